@@ -15,7 +15,7 @@ struct Running {
 };
 }  // namespace
 
-// An animator or skeleton that is off when the step comes leaves the list; switched on, it comes back.
+// Called by Enabled(), as Step drops inactive animators and skeletons from the lists.
 template <class T>
 void Animation::Add(std::vector<Ref<T>>& list, T& one) {
   if (!std::exchange(one.listed, true)) list.push_back(&one);
@@ -25,7 +25,7 @@ void Animation::Add(Skeleton& one) { Add(State::Part<Running>().skeletons, one);
 
 template <class T>
 void Animation::Step(std::vector<Ref<T>>& list, double seconds) {
-  for (std::size_t i = 0; i < list.size(); ++i)  // also those that are switched on meanwhile
+  for (std::size_t i = 0; i < list.size(); ++i)  // the list may grow meanwhile
     if (T* one = list[i].Get(); one && one->ActiveAndEnabled()) one->Step(seconds);
   std::erase_if(list, [](auto& ref) {
     T* one = ref.Get();

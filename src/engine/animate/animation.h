@@ -1,4 +1,4 @@
-// Step 9 of the frame: tweens, animators and skeletons.
+// Runs tweens, animators and skeletons once a frame.
 #pragma once
 #include <vector>
 
@@ -11,8 +11,8 @@ class Skeleton;
 
 class Animation {
  public:
-  /// Tweens, then state machines, then skeletons, with all that their clips call. Takes the time of the
-  /// frame.
+  /// Advances tweens, then animators, then skeletons by the frame's time, and calls the events of their
+  /// clips.
   static void Step();
 
  private:

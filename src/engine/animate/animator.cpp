@@ -18,7 +18,7 @@ void Animator::Created() {
   StateBehaviours();
 }
 
-// An object that is drawn before the next step is drawn in its first pose.
+// Sets the first pose at once, as the object may be drawn before the next step.
 void Animator::Enabled() {
   if (!machine) return;
   Animation::Add(*this);
@@ -66,14 +66,14 @@ bool Animator::Tell(std::size_t node, F&& call) {
   return true;
 }
 
-// A state that a parameter ends gets no time any more; its successor gets all of it.
+// When a parameter ends a state, the next state gets all of the frame's time.
 void Animator::Step(double seconds) {
   bool entered = !state;
   if (!state) {
-    seconds = 0;  // it lives from this moment on
+    seconds = 0;  // the first state starts now
     if (!Enter(std::exchange(wanted, {}))) return;
   }
-  constexpr int enough = 16;  // transitions without any time between them
+  constexpr int enough = 16;  // transitions in a row that take no time: an endless loop
   int atOnce = 0;
   while (atOnce < enough) {
     if (wanted.to) {
@@ -89,7 +89,7 @@ void Animator::Step(double seconds) {
     atOnce = passed > 0 ? 0 : atOnce + 1;
     if (wanted.to) continue;
     if (!next) break;
-    if (!Holds(*next)) continue;  // a listener that was called on the way has changed it
+    if (!Holds(*next)) continue;  // a listener called by GoOn has changed a parameter
     Use(*next);
     if (!Enter({next->to, 0, next->blend})) return;
     entered = true;
@@ -179,7 +179,7 @@ bool Animator::Enter(Change change) {
   play = {nodes[to].clip, nodes[to].Loops(), static_cast<double>(change.from * nodes[to].Length())};
   puppet.Forget();
   if (!Tell(to, [this](auto& b) { b.Enter(*this, State()); })) return false;
-  if (wanted.to == to) {  // only a matter of where it starts
+  if (wanted.to == to) {  // a behaviour plays this state from another point
     play.time = static_cast<double>(wanted.from * nodes[to].Length());
     wanted = {};
   }

@@ -1,4 +1,4 @@
-// Runs a state machine on its object and what hangs below it.
+// Runs a state machine that animates its object and those below it.
 #pragma once
 #include "engine/animate/machine.h"
 #include "engine/animate/play.h"
@@ -12,7 +12,7 @@ class Animator : public Behaviour {
  public:
   static void Describe(Description<Animator>& d) { d.Base<Behaviour>().Fields<&Animator::machine>(); }
 
-  /// For parameters that are set often: Set(open, true) finds it by number.
+  /// Returns an id for Set and Get, which find a parameter faster by its id than by its name.
   static ParameterId Id(std::string_view name) { return ParameterName::Id(name); }
 
   /// These also work before the object is active. An unknown name changes nothing and is logged once.
@@ -23,15 +23,14 @@ class Animator : public Behaviour {
   T Get(const ParameterName& name) const {
     return static_cast<T>(Number(name));
   }
-  /// The trigger stays set until a transition uses it. While the object is inactive it is lost.
+  /// Sets a trigger until a transition uses it. A trigger set while the object is inactive is lost.
   void Fire(const ParameterName& name);
   void Unfire(const ParameterName& name);
   const std::vector<Machine::Parameter>& Parameters() const;
 
-  /// The object is active and the Animator enabled.
   bool Ready() const { return IsEnabled() && Object().Active(); }
   AnimatorState State() const;
-  /// Enters the state in its next step, at the normalised time `from`.
+  /// Enters the state in the next step, at the normalised time `from`.
   void Play(std::string_view state, float from = 0);
 
   /// The state behaviours of class T, in the order in which content names them.
@@ -44,7 +43,7 @@ class Animator : public Behaviour {
   }
 
   const Asset<Machine>& GetMachine() const { return machine; }
-  using Behaviour::Get;  // beside Get<bool>("Open")
+  using Behaviour::Get;  // else Get<T>(name) hides it
 
   void Created() override;
   void Enabled() override;
@@ -59,11 +58,11 @@ class Animator : public Behaviour {
   };
 
   void Step(double seconds);
-  /// The first transition within `seconds`, which becomes the time until that transition.
+  /// Returns the first transition due within `seconds`, and sets `seconds` to the time until it.
   const Machine::Transition* NextTransition(double& seconds) const;
   bool Holds(const Machine::Transition& transition) const;
   void Use(const Machine::Transition& transition);
-  // These call listeners, which may reset or destroy this animator: then they return false.
+  // These return false when code that they call has reset or destroyed this animator.
   bool GoOn(double seconds, bool stays);
   bool GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update);
   bool Enter(Change change);
@@ -72,7 +71,8 @@ class Animator : public Behaviour {
   bool Tell(std::size_t node, F&& call);
 
   void Pose();
-  /// Goes through the states that play. False as above.
+  /// Calls `pass` on the behaviours of all playing states. Returns false when one has reset or destroyed this
+  /// animator.
   bool AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&));
   AnimatorState StateOf(std::size_t node, double time) const;
   std::vector<std::unique_ptr<StateBehaviour>>& StateBehaviours();
@@ -83,7 +83,7 @@ class Animator : public Behaviour {
   void Warn(const std::string& fault) const;
 
   Asset<Machine> machine;
-  std::vector<double> values;  // of the parameters; empty: as at the start
+  std::vector<double> values;  // of the parameters; if empty, all are defaults
   std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   Puppet puppet;
   std::size_t state = 0, old = 0;  // nodes, 0 for none; the old state plays on until the blend has ended

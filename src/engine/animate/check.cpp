@@ -17,7 +17,7 @@ void CheckClips(Clips& clips, SceneObject& object, const Puppet::Report& report)
     for (auto& event : clip->events) puppet.Call(event, report);
 }
 
-/// Whether the state calls the operation, or leads by itself to one that does.
+/// Whether the state's clip calls the operation, or the clip of a state that follows without a condition.
 bool Calls(const Machine& machine, std::size_t place, std::string_view operation, std::size_t steps) {
   const Machine::Node& state = machine.Nodes()[machine.Start(place)];
   if (state.clip && state.speed > 0)

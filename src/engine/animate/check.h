@@ -4,7 +4,8 @@
 
 namespace Engine {
 
-/// Sets one parameter of the machine on its object, and waits until a clip that this starts calls it back.
+/// A behaviour that sets DrivenParameter on its object's machine, and then waits for a clip to call
+/// EndOperation.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;

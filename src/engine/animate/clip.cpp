@@ -21,20 +21,20 @@ float Seconds(std::string_view text, int line, const Tree& tree) {
   return seconds;
 }
 
-/// Clips know only the object that plays them: each template that uses a clip has another tree around it.
+/// Refuses absolute paths, as each template that uses a clip has a different tree around it.
 void CheckPath(std::string_view path, int line, const Tree& tree) {
   if (path.starts_with('/'))
     tree.Fail(line, "a path from the object that plays it expected, not " + Quoted(path));
 }
 
-/// x, y, z and w or r, g, b and a; -1 when it is something else.
+/// Returns the index of x, y, z, w or of r, g, b, a; -1 for any other name.
 int PartNamed(std::string_view name) {
   if (name.size() != 1) return -1;
   const auto place = std::string_view("xyzwrgba").find(name[0]);
   return place == std::string_view::npos ? -1 : static_cast<int>(place % 4);
 }
 
-/// Gives back how many numbers the key has. One that leaves out the depth of a place leaves it alone.
+/// Returns how many numbers the key has. A Vec3 written as "x,y" has 2, and its z is left as it is.
 int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_view text, const ReadContext& c,
                 float* to) {
   const auto commas = std::count(text.begin(), text.end(), ',');
@@ -43,7 +43,7 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
     ReadValue(to[0], text, c);
     return 1;
   }
-  if (value.field.starts_with('_') && !colour) {  // a material knows its own numbers
+  if (value.field.starts_with('_') && !colour) {  // a material value has 1 to 4 numbers
     if (commas == 0) ReadParts(text, c, to[0]);
     if (commas == 1) ReadParts(text, c, to[0], to[1]);
     if (commas == 2) ReadParts(text, c, to[0], to[1], to[2]);
@@ -120,7 +120,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Tracks of one object stand together, so that it hears of their change once.
+    // Usually brings the tracks of an object together, so that Puppet::Pose reports its change only once.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {
@@ -129,7 +129,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
   };
   for (auto& track : clip.tracks) within(track.times.back(), track.line);
   for (auto& event : clip.events) within(event.time, event.line);
-  if (clip.length == 0) clip.length = 1;  // one pose
+  if (clip.length == 0) clip.length = 1;  // a still pose
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
 }
 
@@ -174,7 +174,7 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
   if (track.eases.empty()) track.eases.push_back(Ease::Linear);
   if (track.eases.size() > 1 && track.eases.size() + 1 != track.times.size())
     tree.Fail(line.number, "one ease expected, or one for each way between two keys");
-  // Pictures turn in their own plane.
+  // A turn by a single number is about the z axis.
   const bool inPlane = field == "turn" && track.texts[0].find(',') == std::string::npos;
   track.value = ValueOf(line.head, inPlane ? "turn.z" : field, line.number, tree);
   for (auto& other : clip.tracks)
@@ -219,7 +219,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    value.part = -1;  // one number says it all
+    value.part = -1;  // here, `turn` is a single number
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks) {

@@ -1,12 +1,12 @@
-// Clips: how described values change over a span, and what is called on the way.
+// Clips: how fields change over time, and which functions are called on the way.
 //
 //   clip Hurt length=0.3 loop=yes                        without a length: up to the last key or event
-//     Panel scale 0=1 0.06=1.15 0.3=1 ease=[out spring]  one ease, or one for each way between two keys
-//     Panel/Icon+Image colour.a 0=0.7 0.3=1              the class is needed where several have the field
-//     Panel/Zzz active 0=no 0.2=yes                      what can't be mixed jumps from key to key
+//     Panel scale 0=1 0.06=1.15 0.3=1 ease=[out spring]  one ease, or one for each gap between two keys
+//     Panel/Icon+Image colour.a 0=0.7 0.3=1              with the class, if several have the field
+//     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
-//     event 0.3 OnAnimationEnded                         on the object itself, or ..:ChestOpened on another
-//   clip Wave from=Rest                                  also has the tracks of an earlier clip that it lacks
+//     event 0.3 OnAnimationEnded                         called on the object; ..:ChestOpened on its parent
+//   clip Wave from=Rest                                  inherits the tracks of an earlier clip that it lacks
 #pragma once
 #include "engine/animate/ease.h"
 #include "engine/describe/description.h"
@@ -14,9 +14,9 @@
 namespace Engine {
 
 struct Clip {
-  /// The keys of one animated value. They are typed when the track is first bound to an object.
+  /// The keys of one animated value. Its type is known once the track is bound to an object.
   struct Track {
-    std::size_t value = 0;  // its place in Clips::Values
+    std::size_t value = 0;  // index in Clips::Values
     std::vector<float> times;
     std::vector<Ease> eases;
     std::vector<std::string> texts;
@@ -36,7 +36,7 @@ struct Clip {
     std::string path = ".", operation, argument;
     bool hasArgument = false;
     int line = 0;
-    mutable const ValueType* type = nullptr;  // of the argument below, read when it is first needed
+    mutable const ValueType* type = nullptr;  // of `value`, which is parsed when first needed
     mutable std::shared_ptr<const void> value;
     mutable bool reported = false;  // its fault has been logged
   };
@@ -44,22 +44,22 @@ struct Clip {
   std::string name;
   float length = 1;
   bool loop = false;
-  const Clip* from = nullptr;  // whose tracks it has taken
+  const Clip* from = nullptr;  // whose tracks it inherits
   std::vector<Track> tracks;
   std::vector<Event> events;  // in order of their times
   int line = 0;
 };
 
-/// The clips of one machine or skeleton, with the list of all they move.
+/// The clips of one machine or skeleton, and the values that they animate.
 class Clips {
  public:
   struct Value {
     std::string path, component, field;
     int part = -1;  // one number of a vector or colour; -1: all of it
     int line = 0;
-    const ValueType* type = nullptr;  // none until it is bound to an object
+    const ValueType* type = nullptr;  // null until it is bound to an object
     bool reported = false;            // its fault has been logged
-    // Where it was found last: copies of one template have it at the same place.
+    // Where the field was last found: other copies of the template have it in the same place.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
     bool Covers(const Value& other) const {
@@ -68,9 +68,9 @@ class Clips {
     }
   };
 
-  /// "clip Hurt length=0.3" with its tracks and events.
+  /// Reads a line such as "clip Hurt length=0.3", with its tracks and events.
   void ReadClip(const Tree::Line& line, const Tree& tree);
-  /// "skin red" with lines such as "Body sprite=bubbles/red": a clip of constant values.
+  /// Reads "skin red", with lines such as "Body sprite=bubbles/red", as a clip of constant values.
   void ReadSkin(const Tree::Line& line, const Tree& tree);
 
   const Clip* Find(std::string_view name) const;
@@ -86,7 +86,7 @@ class Clips {
   std::size_t ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree);
   void ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree);
   void ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree);
-  /// Reads the keys of all tracks that move this value. Throws ContentError.
+  /// Sets the type of a value, and parses the keys of its tracks. Throws ContentError.
   void SetType(std::size_t value, const ValueType& type);
 
   std::string file;

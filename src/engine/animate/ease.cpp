@@ -9,13 +9,13 @@ namespace {
 
 constexpr float pi = 3.14159265f;
 
-/// A curve from 0,0 to 1,1 by two handles, as style sheets write it.
+/// A curve from 0,0 to 1,1 with two handles, like cubic-bezier() in CSS.
 float Bezier(float x1, float y1, float x2, float y2, float x) {
   auto at = [](float a, float b, float t) {
     const float s = 1 - t;
     return 3 * s * s * t * a + 3 * s * t * t * b + t * t * t;
   };
-  float low = 0, high = 1;  // x grows with t, so halving finds it
+  float low = 0, high = 1;  // x grows with t, so bisection finds t
   for (int i = 0; i < 20; ++i) {
     const float middle = (low + high) / 2;
     (at(x1, x2, middle) < x ? low : high) = middle;
@@ -31,7 +31,7 @@ float OutBounce(float p) {
   return 1;
 }
 
-// The first of each three below; the others are turned from it.
+// InSine to InBounce. Eased derives their Out and InOut curves from them.
 float In(Ease ease, float p) {
   switch (ease) {
     case Ease::InSine: return 1 - std::cos(p * pi / 2);

@@ -1,4 +1,3 @@
-// Easing curves.
 #pragma once
 #include "engine/describe/names.h"
 
@@ -8,7 +7,7 @@ namespace Engine {
 enum class Ease {
   Linear,
   Smooth,           // starts and ends at rest
-  Out, In, Spring,  // our own: soft, with a slight overshoot
+  Out, In, Spring,  // Spring overshoots slightly
   InSine, OutSine, InOutSine,
   InQuad, OutQuad, InOutQuad,
   InCubic, OutCubic, InOutCubic,
@@ -16,17 +15,17 @@ enum class Ease {
   InQuint, OutQuint, InOutQuint,
   InExpo, OutExpo, InOutExpo,
   InCirc, OutCirc, InOutCirc,
-  InBack, OutBack, InOutBack,  // a little beyond, and back
+  InBack, OutBack, InOutBack,  // slightly beyond the start, the end, or both
   InElastic, OutElastic, InOutElastic,
   InBounce, OutBounce, InOutBounce,
 };
 // clang-format on
 
-/// The progress of a movement after this part of its time, both from 0 to 1.
+/// Returns the progress of a movement after the fraction `part` of its time, both from 0 to 1.
 float Eased(Ease ease, float part);
 
 struct EaseNames : Enum<Ease::Linear, Ease::InOutBounce> {
-  /// Content may write them small: ease=out, ease=inBack.
+  /// Also accepts a small first letter, as in ease=out or ease=inBack.
   static std::optional<Ease> Value(std::string_view name);
 };
 EaseNames Names(Ease);

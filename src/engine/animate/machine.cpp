@@ -8,7 +8,7 @@ namespace Engine {
 ENGINE_REGISTER(Machine, StateBehaviour);
 
 namespace {
-// Behaviours keep these numbers in constants, so they outlive every engine state.
+// Static, not part of State: behaviours keep parameter ids in constants, which outlive it.
 std::vector<std::string>& Names() {
   static std::vector<std::string> names;
   return names;

@@ -1,15 +1,15 @@
 // A state machine as content writes it.
 //
-//   +Machine                            "+Machine keep": what it has moved stays moved when it starts afresh
+//   +Machine                            "+Machine keep": the start state needn't reset what others animate
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
-//     state Hidden clip=In speed=0      the first one is where it starts
+//     state Hidden clip=In speed=0      the machine starts in its first state
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       after one play, and mixed for 0.1 s, in which both go on;
-//                                       a loop waits for the end of a round
-//       to Hiding when=[!Open Hits>3]   all of them must hold
-//     machine Idles                     a sub-machine, entered at its first state unless another says so
+//       to Idles exit=1 blend=0.1       after one play, blended for 0.1 s, in which both play on;
+//                                       in a loop, at the end of any round
+//       to Hiding when=[!Open Hits>3]   all conditions must hold
+//     machine Idles                     a sub-machine, entered at its first state unless an "enter" holds
 //       +RandomIdleBehaviour numberOfStates=2
 //       enter Look when=IdleIndex=1
 //       state Breathe clip=Breathe
@@ -27,7 +27,7 @@ struct ParameterId {
   int number = -1;
 };
 
-/// A parameter by its name or, faster, by the number of its name.
+/// A parameter by its name or, faster, by its id.
 class ParameterName {
  public:
   template <std::convertible_to<std::string_view> T>
@@ -52,7 +52,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // at the start
     ParameterId id;
-    mutable bool lost = false;  // the warning that it was set too early has been logged
+    mutable bool lost = false;  // a lost trigger has been logged
   };
   struct Condition {
     std::size_t parameter;
@@ -61,40 +61,40 @@ class Machine : public Resource {
     bool negated;
   };
   struct Transition {
-    std::size_t to;   // a node
+    std::size_t to;   // index of a node
     float exit = -1;  // normalised time; below 0: at any time
     float blend = 0;  // seconds
     std::vector<Condition> when;
     int line = 0;
   };
-  /// A state, or a sub-machine with what it holds.
+  /// A state or a sub-machine.
   struct Node {
     std::string name;
     std::vector<std::unique_ptr<StateBehaviour>> behaviours;  // each animator has copies
-    std::size_t firstBehaviour = 0;                           // among all of the machine
+    std::size_t firstBehaviour = 0;                           // index within the whole machine
     std::size_t parent = 0;
     int line = 0;
-    // Of a state; those that come from its machines stand first.
+    // For a state. The transitions of the machines that contain it come first.
     std::vector<Transition> transitions;
     const Clip* clip = nullptr;
     std::string tag;
     float speed = 1;
     float Length() const { return clip ? clip->length : 1; }
     bool Loops() const { return clip && clip->loop; }
-    // Of a sub-machine.
+    // For a sub-machine.
     bool IsMachine() const { return first != 0; }
-    std::size_t first = 0;  // is entered when none of these holds
+    std::size_t first = 0;  // entered when none of `entries` holds
     std::vector<Transition> entries;
   };
 
   const std::vector<Parameter>& Parameters() const { return parameters; }
-  /// -1 when there is none.
+  /// Returns -1 for an unknown name.
   int Find(const ParameterName& name) const;
-  /// The whole machine is the first; then states and sub-machines as they are written.
+  /// The whole machine, followed by its states and sub-machines in the order of the file.
   const std::vector<Node>& Nodes() const { return nodes; }
-  /// 0 when there is none.
+  /// Returns 0 for an unknown name.
   std::size_t FindNode(std::string_view name) const;
-  /// The state that it starts with, unless an entry says otherwise.
+  /// Returns the state in which a machine or sub-machine starts, unless one of its entries holds.
   std::size_t Start(std::size_t node = 0) const;
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
@@ -110,7 +110,7 @@ class Machine : public Resource {
   std::vector<Parameter> parameters;
   std::vector<Node> nodes;
   std::size_t behaviourCount = 0;
-  mutable Engine::Clips clips;  // learns the types of what it moves from the first object
+  mutable Engine::Clips clips;  // learns its values' types from the first object
   mutable std::vector<std::string> warnings;
 };
 

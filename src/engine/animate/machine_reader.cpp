@@ -198,7 +198,8 @@ void MachineReader::CheckClipsAreUsed() const {
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
 }
 
-// Switched off and on again, a machine starts afresh while all that it has moved is still there.
+// A machine that is switched off and on starts again, but with the values it had animated. So every state in
+// which it can start must set them all.
 void MachineReader::CheckStartSetsAll() const {
   std::vector<const Machine::Node*> starts;
   CollectStarts(0, starts);

@@ -14,7 +14,7 @@ class MachineReader {
   using Transitions = std::vector<Machine::Transition>;
 
   void ReadParameter(const Tree::Line& line, Machine::Kind kind);
-  /// All names first, so that transitions may point anywhere.
+  /// Adds all states and sub-machines by name first, so that transitions can lead to later ones.
   void AddNodes(const Lines& lines, std::size_t parent);
   void ReadNodes(const Lines& lines, std::size_t parent, Transitions fromAll);
   void ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& fromAll);

@@ -1,4 +1,4 @@
-// What a renderer offers to clips beside its described fields.
+// Lets clips animate the material values of a renderer.
 #pragma once
 #include <string_view>
 
@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-/// The values of its material, changed for this renderer alone.
+/// The values of a renderer's material. Changes affect this renderer alone.
 class IMaterialValues {
  public:
   virtual ~IMaterialValues() = default;

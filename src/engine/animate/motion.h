@@ -5,9 +5,9 @@
 
 namespace Engine {
 
-/// Moves its object from where it stood at first, along and about its own axes. A round lasts `every`
-/// seconds, in which a wave goes from 0 to 1, to -1 and back, or as `curve` says. All rounds are counted from
-/// the start of the program, so that motions of one length keep in step.
+/// Moves, turns and scales its object from its initial pose, along and about the object's own axes. In a
+/// round, which lasts `every` seconds, a wave goes from 0 to 1, to -1 and back, or follows `curve`. Rounds
+/// are counted from the program's start, so that motions of the same length keep in step.
 class Motion : public Behaviour {
  public:
   static void Describe(Description<Motion>& d) {
@@ -23,12 +23,12 @@ class Motion : public Behaviour {
 
  private:
   Vec3 spin{0};                    // degrees a second
-  Vec3 sway{0}, bob{0}, swell{0};  // degrees, way and growth, times the wave
-  Vec3 drift{0};                   // the way of a round, after which it begins again
+  Vec3 sway{0}, bob{0}, swell{0};  // degrees, distance and growth, times the wave
+  Vec3 drift{0};                   // distance per round, then back to the start
   float every = 4;
-  float phase = 0;  // part of a round that it is ahead
-  Curve curve;      // from 0 to 1 over a round
-  Curve grow;       // its size, likewise; what drifts without one comes out of nothing and ends in it
+  float phase = 0;  // head start, as a fraction of a round
+  Curve curve;      // the wave over a round, instead of a sine
+  Curve grow;       // size over a round; without it, a drifting object grows from 0 and shrinks again
 
   Vec3 restPosition{0}, restScale{1};
   Quat restRotation{1, 0, 0, 0};

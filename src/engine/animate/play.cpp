@@ -13,7 +13,7 @@ bool ClipPlay::Advance(double to, Puppet& puppet, const Tracked& player, const s
   if (!clip || clip->events.empty()) return true;
   const std::uint32_t mine = revision;
   const double length = static_cast<double>(clip->length);
-  // From one round earlier: the division may round across the end of the last one.
+  // Starts one round early, in case the division has rounded up.
   double round = loop ? std::max(0., std::floor(from / length) - 1) : 0;
   for (; round * length <= to; ++round) {
     for (auto& event : clip->events) {

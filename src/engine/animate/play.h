@@ -7,15 +7,15 @@ namespace Engine {
 struct ClipPlay {
   const Clip* clip = nullptr;
   bool loop = false;
-  double time = 0;  // seconds, through all rounds
+  double time = 0;  // seconds, including earlier rounds
 
   float TimeInClip() const;
 
-  /// Advances to `to` and calls the events on the way. They may end this play: then the player is gone or has
-  /// another revision, and this returns false.
+  /// Advances to `to` and calls the events on the way. Returns false when one of them has ended this play:
+  /// the player is gone or has another revision.
   bool Advance(double to, Puppet& puppet, const Tracked& player, const std::uint32_t& revision);
 
-  bool begun = false;  // what lies at its very start has been called
+  bool begun = false;  // events at its very start have been called
 };
 
 }  // namespace Engine

@@ -10,8 +10,8 @@ namespace {
 
 std::string QuotedName(std::string_view text) { return '"' + std::string(text) + '"'; }
 
-/// The object at the end of the path. None without a fault: above the root of a template, which only the
-/// place where that is used can tell.
+/// Returns the object at `path`, or null and a fault. A path that leads out of a template is no fault: what
+/// surrounds it is known only where the template is used.
 SceneObject* Walk(SceneObject& from, std::string_view path, std::string& fault) {
   SceneObject* at = from.Walk(path);
   if (path.empty()) return at;
@@ -61,7 +61,7 @@ std::string Puppet::Find(std::size_t place, SceneObject& object) {
     targets[place].owner = &object;
     return SetType(place, TypeOf<bool>());
   }
-  // What places an object belongs to its Rect, if it has one; then comes the object itself, then the rest.
+  // Searches the fields of a Rect first, then the object's own, then those of other behaviours.
   Behaviour* found = nullptr;
   for (auto& b : object.Behaviours()) {
     if (!b->Alive() || !(value.component.empty() || b->Class().name == value.component)) continue;
@@ -87,7 +87,7 @@ std::string Puppet::Take(std::size_t place, Tracked& owner, const ClassInfo& inf
   target.owner = &owner;
   target.at = field.at(&owner);
   target.changed = info.changed;
-  // The flag of a behaviour calls Enabled and Disabled.
+  // Writes `enabled` through SetEnabled, which calls Enabled or Disabled.
   static const ClassInfo& behaviours = ClassOf<Behaviour>();
   const bool flag = field.name == "enabled" && info.Is(behaviours);
   target.how = flag ? How::Enabled : field.type->floats ? How::Floats : How::Thing;
@@ -175,7 +175,7 @@ void Puppet::Pose(const Clip& clip, float time, float mix) {
         for (int k = 0; k < track.floats; ++k) numbers[k] = Lerp(target.before[k], numbers[k], mix);
       other |= Write(target, track.value, numbers, track.floats);
     }
-    // The owner hears of it once, after the last of its neighbouring tracks.
+    // Tells the owner only once, after the last of its neighbouring tracks.
     if (other && (i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].value].owner != target.owner)) {
       other = false;
       Changed(target);
@@ -222,7 +222,7 @@ void Puppet::Restore(const Clip* moves) {
     const ValueType& type = *clips->values[i].type;
     const int floats = target.how == How::Material ? 4 : type.floats;
     const int parts = clips->values[i].part < 0 ? floats : 1;
-    target.shown = nullptr;  // another may have written since
+    target.shown = nullptr;  // the value may have changed since
     if (setup[i].thing ? WriteThing(target, type, setup[i].thing.get())
                        : Write(target, i, setup[i].numbers.data(), parts))
       Changed(target);

@@ -10,20 +10,21 @@ class Puppet {
  public:
   using Report = std::function<void(const std::string& mistake)>;
 
-  /// Looks everything up. Each fault goes to `report`, or once to the log.
+  /// Finds the objects and fields that the clips name. Faults go to `report` or, without one, once to the
+  /// log.
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
   bool Bound() const { return root != nullptr; }
 
-  /// Writes the values of the clip at this time. With `mix` below 1 they are blended with the remembered
-  /// ones.
+  /// Writes the clip's values at `time`. With `mix` below 1 they are blended with those of Remember().
   void Pose(const Clip& clip, float time, float mix = 1);
   void Remember();
-  /// The next Pose writes the values that can't be blended again, even if its keys haven't changed.
+  /// Makes the next Pose write all values. Otherwise, those that can't be blended are only written when their
+  /// key changes.
   void Forget();
 
   /// Remembers the object's present values as its setup pose.
   void KeepSetup();
-  void Restore(const Clip* moves = nullptr);  // only what this one moves
+  void Restore(const Clip* moves = nullptr);  // with a clip, only the values that it moves
 
   /// Calls the event's operation on each behaviour that has it.
   void Call(const Clip::Event& event, const Report& check = nullptr);
@@ -32,12 +33,12 @@ class Puppet {
   enum class How : std::uint8_t { Floats, Thing, Active, Enabled, Material };
   struct Target {
     Ref<Tracked> owner;
-    void* at = nullptr;                // of the field, or the renderer's IMaterialValues
-    void (*changed)(void*) = nullptr;  // of the owner
+    void* at = nullptr;                // the field, or the renderer's IMaterialValues
+    void (*changed)(void*) = nullptr;  // called with the owner when it has changed
     const void* shown = nullptr;       // the thing written last
     int id = 0;                        // of a material value
     How how = How::Floats;
-    std::array<float, 4> before{};  // remembered for a mix
+    std::array<float, 4> before{};  // from Remember(), for blending
   };
   struct Setup {
     std::array<float, 4> numbers{};
@@ -51,7 +52,7 @@ class Puppet {
   bool TakeMaterial(std::size_t value, Behaviour& renderer);
 
   void Read(const Target& target, std::size_t value, float* to) const;
-  /// Returns whether the value has changed.
+  /// Returns whether the owner must be told by Changed.
   bool Write(const Target& target, std::size_t value, const float* from, int floats);
   bool WriteThing(Target& target, const ValueType& type, const void* thing);
   static void Changed(const Target& target);

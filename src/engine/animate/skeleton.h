@@ -11,7 +11,7 @@ namespace Engine {
 ///   +SkeletonClips
 ///     clip idle
 ///       Wing turn 0=0 0.2=30 0.4=0
-///     skin red                         beside "default", which is what the template shows
+///     skin red                         besides "default", the look of the template
 ///       Body sprite=bubbles/bee-red
 class SkeletonClips : public Resource {
  public:
@@ -23,10 +23,10 @@ class SkeletonClips : public Resource {
   void ReadLine(const Tree::Line& line, const ReadContext& context) override;
 
  private:
-  mutable Engine::Clips clips, skins;  // learn the types of what they move from the first object
+  mutable Engine::Clips clips, skins;  // learn their values' types from the first object
 };
 
-/// Its object tree is the skeleton: parts are child objects. What a clip has moved stays so when it ends.
+/// Animates a figure whose parts are the objects below its own. When a clip ends, they stay as it left them.
 class Skeleton : public Behaviour {
  public:
   static void Describe(Description<Skeleton>& d) {
@@ -37,14 +37,14 @@ class Skeleton : public Behaviour {
   /// none of that name.
   float Play(std::string_view clip, bool loop = false);
   void SetTimeScale(float value) { timeScale = value; }
-  /// Nothing plays any more; all parts stay where they are.
+  /// Stops the clip; all parts stay where they are.
   void Clear();
-  /// All parts as the template has them, in the present skin.
+  /// Puts all parts back as the template has them, in the present skin.
   void SetupPose();
   /// Clears clip and pose whenever it is disabled.
   void SetClearWhenOff(bool value) { clearWhenOff = value; }
 
-  /// The first is "default".
+  /// The first skin is "default".
   std::size_t SkinCount() const;
   std::string_view SkinName(std::size_t index) const;
   void SetSkin(std::string_view name);
@@ -71,9 +71,9 @@ class Skeleton : public Behaviour {
   float timeScale = 1;
   bool clearWhenOff = false;
   Puppet bones, skin;
-  const Clip* worn = nullptr;  // none: the default skin
+  const Clip* worn = nullptr;  // null: the default skin
   ClipPlay play;
-  std::uint32_t revision = 0;  // changes with what plays
+  std::uint32_t revision = 0;  // changes with each Play and Clear
   bool listed = false;
 };
 

@@ -7,7 +7,7 @@ namespace Engine {
 
 using Floats = std::array<float, 4>;
 
-/// All that run, oldest first.
+/// All running tweens, oldest first.
 class Tweens {
  public:
   struct Motion {
@@ -22,12 +22,12 @@ class Tweens {
     bool wobbles = false, turns = false, begun = false, over = false;
     Listener<> onStart, onDone;
 
-    /// After this part of its time.
+    /// The value after the fraction `part` of its time.
     Floats At(float part) const;
   };
 
   static Tweens& Running() { return State::Part<Tweens>(); }
-  Tweens() { motions.reserve(64); }  // more than a screen has: it never grows in the middle of play
+  Tweens() { motions.reserve(64); }  // more than any screen uses, so it never grows during play
 
   Motion& Add(const Tween::Value& value, float seconds) {
     Motion& m = motions.emplace_back();
@@ -37,7 +37,7 @@ class Tweens {
     m.seconds = seconds;
     return m;
   }
-  /// None when it is over.
+  /// Null when the tween is over.
   Motion* Find(std::uint32_t number) {
     const auto found = std::lower_bound(motions.begin(), motions.end(), number,
                                         [](auto& m, std::uint32_t n) { return m.number < n; });
@@ -58,12 +58,13 @@ class Tweens {
     if (!m) return;
     m->over = true;
     const Motion last = *m;
-    // What wobbles never stays out of shape, and before it begins it has none.
+    // A punch that is stopped midway also goes to its end, or the object would stay out of shape. Its `to` is
+    // only known once it has begun.
     if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
     if (complete) Tell(last, last.onDone);
   }
   void Step() {
-    const std::size_t n = motions.size();  // those that start now come next time
+    const std::size_t n = motions.size();  // tweens started meanwhile wait for the next step
     for (std::size_t i = 0; i < n; ++i)
       if (Find(motions[i].number)) Step(i);
     std::erase_if(motions, [](auto& m) { return m.over || !m.value.target; });
@@ -114,7 +115,7 @@ void Tweens::Step(std::size_t i) {
   Motion& m = motions[i];
   const float part = m.seconds > 0 ? static_cast<float>(passed) / m.seconds : 1;
   m.over = part >= 1;
-  const Motion now = m;  // the calls from here on may add other motions
+  const Motion now = m;  // a copy, as the calls below may add motions
   now.value.write(*now.value.target, now.At(part).data());
   if (now.over) Tell(now, now.onDone);
 }

@@ -11,20 +11,20 @@
 
 namespace Engine {
 
-/// A value that may be copied and kept: when the movement is over it does nothing. Each runs on game time
-/// from the call on, ends silently with its object, and takes over from an earlier one of the same value.
+/// A handle that may be copied and kept: once the movement is over, it does nothing. A tween runs on game
+/// time from the call on, ends silently with its object, and replaces an earlier one of the same value.
 class Tween {
  public:
   Tween() = default;
-  static Tween Move(SceneObject& object, Vec3 to, float seconds);  // in the world
+  static Tween Move(SceneObject& object, Vec3 to, float seconds);  // `to` is in world space
   static Tween MoveLocal(SceneObject& object, Vec3 to, float seconds);
-  /// In its own plane, the shorter way round.
+  /// Turns about the z axis, the shorter way round.
   static Tween Turn(SceneObject& object, float toDegrees, float seconds);
   static Tween Scale(SceneObject& object, Vec3 to, float seconds);
-  /// Has the scale `from` at once and comes back to its own.
+  /// Sets the scale to `from` at once, then returns to the object's own.
   static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
-  /// Swells and shrinks in turns, `vibrato` of them a second, by up to so much and less and less. With no
-  /// elasticity it never gets smaller than it was.
+  /// Swells and shrinks by up to `by`, less each time, in `vibrato` half swings a second. Without elasticity,
+  /// it only swells.
   static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10, float elasticity = 1);
   /// Any value of up to four floats: Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f).
   template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
@@ -36,7 +36,7 @@ class Tween {
   Tween& OnDone(const Listener<>& listener);
 
   bool Running() const;
-  /// Stops where it is; with `complete` at its end, and OnDone is called.
+  /// Stops where it is or, with `complete`, jumps to the end and calls OnDone.
   void Stop(bool complete = false);
   static bool Running(const SceneObject& object);
   static void Stop(const SceneObject& object, bool complete = false);

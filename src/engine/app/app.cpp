@@ -51,7 +51,7 @@ void App::SetPaused(bool paused) {
   if (!paused) return;
   RunningState().onAway();
   Settings::Save();
-  Files::Saved().wait();  // a phone may never come back to us
+  Files::Saved().wait();  // a phone may end a paused program
 }
 
 void App::Away(double seconds) {
@@ -63,7 +63,7 @@ void App::Away(double seconds) {
 void App::End() {
   if (RunningState().quitting) return;
   const bool killed = Simulation::Killed();
-  if (killed) Log::Quiet(true);  // all that still tries to save fails
+  if (killed) Log::Quiet(true);  // all further saves fail
   if (!killed) SetPaused(true);
   RunningState().quitting = true;
   if (!killed) RunningState().onQuit();

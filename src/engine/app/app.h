@@ -1,4 +1,4 @@
-// The running program, as the system sees it.
+// Pause, focus, frame rate and end of the running program.
 #pragma once
 #include "engine/base/listener.h"
 
@@ -6,32 +6,32 @@ namespace Engine {
 
 class App {
  public:
-  /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time
-  /// stands still.
+  /// Called with true when the program goes to the background, and with false when it is back. In between, no
+  /// frames run and game time stands still.
   static Signal<bool>& OnPause();
-  /// When all have heard of a pause that begins: the last moment to save what that has changed.
+  /// Called when a pause begins, after all OnPause listeners: the last chance to save what they changed.
   static Signal<>& OnAway();
-  /// The window gains or loses the keyboard focus. That is no pause.
+  /// Called with true when the window gains the keyboard focus, and with false when it loses it. Neither is a
+  /// pause.
   static Signal<bool>& OnFocus();
-  /// The last call before all scenes go; a pause comes before it.
+  /// Called when the program ends: after OnPause, just before all scenes are destroyed.
   static Signal<>& OnQuit();
 
-  /// After this frame; tools say with their exit code whether all is well.
+  /// Ends the program after this frame.
   static void Quit(int exitCode = 0);
   /// True from OnQuit on: nothing new should be created.
   static bool Quitting();
 
-  /// A debug build has what players never see: the object viewer, cheats, debug lines. Tools always are one;
-  /// the game is one with --debug.
+  /// A debug build has what players never see: the object viewer, cheats, debug lines. Tools are always debug
+  /// builds, and so is the game with --debug.
   static bool DebugBuild();
   static void SetDebugBuild(bool value);
 
-  /// 60 frames a second, whatever the monitor does, or less.
+  /// At most 60, whatever the monitor's rate.
   static int FrameRate();
   static void SetFrameRate(int framesPerSecond);
 
-  /// Pauses, lets that time pass for all clocks but the game's, and comes back: to try what happens
-  /// meanwhile.
+  /// Simulates time in the background: pauses, advances all clocks but the game's, and resumes.
   static void Away(double seconds);
 
   // For the program's loop:
@@ -39,7 +39,7 @@ class App {
   static bool Paused();
   static bool AskedToQuit();
   static int ExitCode();
-  /// Pause, OnQuit, then the scenes go. After Simulation::Kill only the scenes go.
+  /// Pauses, calls OnQuit, then destroys the scenes. After Simulation::Kill it only destroys the scenes.
   static void End();
 };
 

@@ -1,4 +1,3 @@
-// Command-line options.
 #pragma once
 #include <functional>
 #include <string>
@@ -11,17 +10,17 @@ struct Option {
   std::string name;   // "--frames"
   std::string value;  // the name of its value, for the help; empty when it takes none
   std::string help;
-  std::function<void(const std::string& value)> take;  // may throw when the value is no good
+  std::function<void(const std::string& value)> take;  // may throw when the value is wrong
 };
 
-/// An option for a plain value: a number, text, or "1080x1920" for two whole numbers.
+/// Makes an option that writes its value to `to`.
 Option Takes(std::string name, std::string value, std::string help, std::string& to);
 Option Takes(std::string name, std::string value, std::string help, int& to);
 Option Takes(std::string name, std::string value, std::string help, double& to);
 Option Takes(std::string name, std::string help, bool& to);
 
-/// Takes all in their order. False when one is unknown or its value is no good; then the list has been
-/// printed. "--help" prints it and ends the program.
+/// Handles the arguments in order. If one is unknown or has a wrong value, prints all options and returns
+/// false. "--help" also prints the options, and ends the program.
 bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words);
 
 }  // namespace Engine

@@ -21,7 +21,8 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view tools[] = {"gallery"};
-/// Beside "game". Tools and the embedded level server read levels without, or before, the game's start.
+/// Bundles that are opened together with "game", as tools and the embedded level server read levels before
+/// the game starts, or without it.
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
 struct OwnBundle {
@@ -37,7 +38,7 @@ struct PackersList {
 
 constexpr const char* packedFolders[] = {"android", "ios", "unshipped"};
 
-/// By their bundles' names.
+/// Returns the paths of all bundles, by name.
 std::map<std::string, std::string> FilesOf(const std::string& folder) {
   std::map<std::string, std::string> files;
   for (const char* part : packedFolders)
@@ -51,7 +52,7 @@ bool HasShaders(const Bundle* bundle) {
   return std::any_of(files.begin(), files.end(), [](auto& file) { return file.Extension() == "glsl"; });
 }
 
-/// What the layers are called must be known before anything else is read.
+/// Reads the names of the layers, which must be known before any other content is read.
 void TakeLayers(const Bundle& game) {
   if (const BundleEntry* layers = game.Text("layers"))
     ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
@@ -124,15 +125,15 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   }
   try {
     for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
-  } catch (const ContentError&) {}        // the check comes to it again
-  std::optional<OffscreenGraphics> card;  // it alone knows whether it takes a shader
+  } catch (const ContentError&) {}        // ContentCheck reports it below
+  std::optional<OffscreenGraphics> card;  // only the GPU's driver can check shaders
   try {
     if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
-  } catch (const std::runtime_error& fault) {  // some draw in windows only: one can play there
+  } catch (const std::runtime_error& fault) {  // some drivers only draw in windows
     std::fprintf(stderr, "the shaders go unchecked: %s\n", fault.what());
   }
   const auto& languages = Terms::Languages();
-  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // not that of whoever checks
+  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // not the language of this machine
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();

@@ -4,16 +4,16 @@
 
 namespace Engine {
 
-/// Opens the game's own bundle in the package, and that of a tool for developers when it has one. Throws when
-/// there is none.
+/// Opens the bundles that the game starts with, and that of a developers' tool if named. Throws when one
+/// can't be opened.
 void OpenContent(const std::string& toolsBundle = {});
 
-/// Throws when one of the game's own bundles is not the one that the packer has listed. Reading them whole
-/// takes a moment, so that it is done once after each change.
+/// Throws when an open bundle doesn't have the hash that the packer listed. As hashing takes a moment, each
+/// bundle is only checked once after a change.
 void CheckOpenContent();
 
-/// Loads every text in the packed folder as play would, and prints all mistakes. A tool looks at its own
-/// bundle alone, and the game at all others.
+/// Loads all texts in the packed folder as the game would, and prints all mistakes. Returns false if there
+/// are any. Checks only `toolsBundle` if given, else all but those of tools.
 bool CheckContent(const std::string& folder, const std::string& toolsBundle);
 
 }  // namespace Engine

@@ -9,7 +9,7 @@ namespace Engine {
 
 namespace {
 
-/// As if it stood in content.
+/// Parses the text as if it stood in content.
 bool ReadAgain(const ValueType& type, void* value, const std::string& text) {
   const Tree tree("object viewer", "");
   try {

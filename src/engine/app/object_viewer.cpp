@@ -23,7 +23,7 @@ namespace Engine {
 
 namespace {
 constexpr std::size_t linesKept = 200;
-constexpr float plainHeight = 960;  // of a window in which letters have their usual size
+constexpr float plainHeight = 960;  // pixels; in higher windows, the text grows
 
 bool Has(std::string_view name, std::string_view part) {
   return std::search(name.begin(), name.end(), part.begin(), part.end(),
@@ -60,7 +60,7 @@ bool ObjectViewer::Takes(const SDL_Event& event) {
     case SDL_MOUSEMOTION:
     case SDL_MOUSEWHEEL: return io.WantCaptureMouse;
     case SDL_KEYDOWN: return io.WantTextInput;
-    default: return false;  // what goes up may have gone down in the game
+    default: return false;  // the game gets releases, too: it may have got the press
   }
 }
 

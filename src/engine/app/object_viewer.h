@@ -16,16 +16,16 @@ class Animator;
 
 class ObjectViewer : public Tracked {
  public:
-  /// The context of the window is current.
+  /// The window's OpenGL context must be current.
   ObjectViewer(SDL_Window* window, void* context);
   ~ObjectViewer() override;
 
   void Toggle() { open = !open; }
-  /// True when the event is meant for the viewer alone.
+  /// Handles an event. Returns true when it is meant for the viewer alone.
   bool Takes(const SDL_Event& event);
   /// False while the viewer has paused the game.
   bool LetsFramePass();
-  /// Over the finished picture.
+  /// Draws on top of the finished frame.
   void Draw();
 
  private:
@@ -42,11 +42,11 @@ class ObjectViewer : public Tracked {
 
   bool open = false, still = false, oneFrame = false;
   Ref<SceneObject> chosen;
-  std::string wanted;    // part of a name
+  std::string wanted;    // part of an object's or class's name
   std::string argument;  // for the next operation
   struct Line {
     LogLine line;
-    std::string stack;  // as text, once it has been shown
+    std::string stack;  // filled when first shown
   };
   std::deque<Line> log;
   std::uint64_t allocationsBefore = 0;

@@ -1,4 +1,4 @@
-// Paces the frames: when one begins, and how long the last one counts.
+// Decides when a frame begins, and how much time it covers.
 #pragma once
 #include <chrono>
 
@@ -8,11 +8,11 @@ class Pace {
  public:
   /// Waits until the next frame is due and returns the seconds since the last one, evened out.
   double Wait(int framesPerSecond);
-  /// After a pause: what has passed does not count.
+  /// Call it after a pause, so that the pause doesn't count.
   void Restart();
 
-  /// Cuts what is too long. What is near a whole number of steps of 1/60 s counts as that, so that a steady
-  /// game makes one physics step a frame.
+  /// Cuts long times short, and rounds those close to a multiple of 1/60 s, so that a steady game makes one
+  /// physics step a frame.
   static double Even(double seconds);
 
  private:

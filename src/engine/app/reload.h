@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Packs the content and opens it anew; false when a mistake keeps the old one in place. What is loaded
-/// already stays as it is.
+/// Packs the content and reopens it. If there are mistakes in it, returns false and keeps the old content.
+/// Assets that are already loaded stay as they are.
 bool PackAgain(const std::string& toolsBundle);
 
 }  // namespace Engine

@@ -36,14 +36,15 @@ namespace {
 
 constexpr int startAnew = -1;  // in place of an exit code
 
-volatile std::sig_atomic_t askedToEnd = 0;  // by the system
+volatile std::sig_atomic_t askedToEnd = 0;  // by a signal
 
 void TakeSignal(int signal) {
   askedToEnd = 1;
   std::signal(signal, SIG_DFL);  // the second one ends a program that hangs
 }
 
-/// If a launcher has closed them, the log would go into what is opened next: the connection to the desktop.
+/// Opens the streams that a launcher has closed. Else the log would go to whatever is opened next, such as
+/// the connection to the desktop.
 void OpenStandardStreams() {
   int number;
   do number = open("/dev/null", O_RDWR);
@@ -94,15 +95,15 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-std::string notShownAlone;  // what a crash says then
+std::string notShownAlone;  // printed by EndShowAlone
 
-/// Some templates ask services that only the running program has.
+/// Handles the crash of a template that needs services of the running game.
 void EndShowAlone(int) {
   std::fputs(notShownAlone.c_str(), stderr);
   std::_Exit(1);
 }
 
-/// A template stands before a camera of its own; a scene brings its own.
+/// Shows a scene or, with a new camera, a template.
 void ShowAlone(const std::string& path) {
   notShownAlone = '"' + path + "\" can't be shown alone: it needs the running game. --debug shows where.\n";
   if (!App::DebugBuild()) std::signal(SIGSEGV, EndShowAlone);
@@ -142,7 +143,7 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool trial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || trial);
-  // Without a window there is no player: then the files are new, and go again.
+  // Without a window there is no player, and the files are temporary.
   if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
@@ -158,7 +159,7 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenFirstScene();
 }
 
-/// Without a folder the game is played on temporary files, and tells the player.
+/// If no folder can be made, the game runs on temporary files and tells the player so.
 void Session::OpenProfile() {
   const std::string name = options.profile.empty() ? "player" : options.profile;
   const auto result =
@@ -219,7 +220,7 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, whose one scene needs nothing else
     LoadScene(program.firstScene);
-  } else {  // a later scene needs what those before it have begun
+  } else {  // starts again, as later scenes need what earlier ones have created
     if (window) window->LeaveOpen();
     App::Quit(startAnew);
   }
@@ -231,7 +232,7 @@ void Session::Play() {
     if (!options.shot.empty()) WriteShot(options.shot);
     if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
   } catch (...) {
-    App::End();  // while the window and all that the scenes stand on are still there
+    App::End();  // while the window and all that the scenes use still exist
     throw;
   }
   App::End();
@@ -272,15 +273,15 @@ int RunOnce(const Program& program, int count, const char* const* words) {
   }
   if (!options.shot.empty()) {
     options.offscreen = true;
-    if (!options.frames) options.frames = 90;  // by then what opens is open
+    if (!options.frames) options.frames = 90;  // by then, screens have opened
   }
   ReportCrashes();
   try {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
-    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the player plays on when nobody reads the log
-    std::signal(SIGXFSZ, SIG_IGN);  // a limit on the size of files is told like a full disk
+    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the game goes on when the log's reader ends
+    std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
     Session(program, options).Play();
     const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
@@ -294,7 +295,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
 
 int Run(const Program& program, int count, const char* const* words) {
   OpenStandardStreams();
-  askedToEnd = 0;  // not between two starts: a signal that comes while F5 packs ends the new one
+  askedToEnd = 0;  // before the loop, so that a signal while F5 packs also ends the next run
   int exitCode = startAnew;
   while (exitCode == startAnew) exitCode = RunOnce(program, count, words);
   return exitCode;

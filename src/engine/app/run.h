@@ -8,20 +8,20 @@
 namespace Engine {
 
 struct Program {
-  std::string name;  // also that of the players' data folders
+  std::string name;  // also names the players' data folder
   std::string firstScene;
   std::string bundle = {};           // its own, besides "game"
   bool debug = false;                // a debug build even without --debug
   std::vector<Option> options = {};  // besides those that all programs have
-  /// Asked when the options are read. A trial has the tools for developers, and opens no profile.
+  /// Called once the options are read. A trial is a debug build and opens no profile.
   std::function<bool()> isTrial = {};
-  /// When the content is open. What it throws ends the program, with its text.
+  /// Called once the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};
-  /// For a robot that is watched. With one, the program is a Simulation in a window too.
+  /// Called before each frame, so that a robot can play in a window. If set, the program is a Simulation.
   std::function<void()> beforeFrame = {};
 };
 
-/// Ends with the program; returns its exit code.
+/// Runs the program to its end and returns the exit code.
 int Run(const Program& program, int count, const char* const* words);
 
 }  // namespace Engine

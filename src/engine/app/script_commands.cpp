@@ -21,7 +21,7 @@ struct ScriptWait {
   std::optional<Vec2> pixel;  // of the target, in the frame before
 };
 
-/// A target that still slides in would be somewhere else when the finger comes up.
+/// Returns the target's pixel once it stands still, so that press and release both hit it.
 std::optional<Vec2> WaitForTarget(const std::string& name) {
   auto& wait = State::Part<ScriptWait>();
   const auto target = TapTargets::Find(name);
@@ -36,7 +36,7 @@ std::optional<Vec2> WaitForTarget(const std::string& name) {
   throw std::runtime_error("no finger reaches \"" + name + '"');
 }
 
-/// False while it waits.
+/// Returns false while the command has to wait.
 bool RunScriptCommand(const InputScript::Command& command) {
   using Word = InputScript::Command::Word;
   switch (command.word) {
@@ -67,7 +67,7 @@ void RunScriptCommands() {
 void WriteShot(const std::string& file) {
   if (!Graphics::Drawing()) throw std::runtime_error("no shot without pictures: take --offscreen");
   Stage::DrawFrame();
-  // Not by Files: a simulated full disk or kill concerns the game alone.
+  // Doesn't use Files: a simulated full disk or kill must not stop it.
   if (!(std::ofstream(file, std::ios::binary) << Graphics::ReadScreen().ToPng() << std::flush))
     throw std::runtime_error("can't write " + file);
 }

@@ -4,11 +4,12 @@
 
 namespace Engine {
 
-/// For the frame, before the input's step. A name that doesn't come within a minute of game time is an error,
-/// and ends the program.
+/// Call it each frame, before Input::Step. Ends the program with an error if a named target can't be tapped
+/// within a minute of unscaled game time.
 void RunScriptCommands();
 
-/// Draws the frame once more and writes it as a PNG file. Throws when nothing draws, or it can't be written.
+/// Draws the frame once more and writes it as a PNG file. Throws without graphics, or if it can't write the
+/// file.
 void WriteShot(const std::string& file);
 
 }  // namespace Engine

@@ -3,8 +3,8 @@
 
 namespace Engine {
 
-/// The window's events have been taken before. Without `draw` nothing is rendered, for callers that need only
-/// a later frame.
+/// Call it after Window::TakeEvents. Without `draw` nothing is rendered: for callers that only need a later
+/// frame.
 void StepFrame(double seconds, bool draw = true);
 
 }  // namespace Engine

@@ -13,7 +13,7 @@
 namespace Engine {
 
 namespace {
-/// Where a target is tried, in half sizes from its middle.
+/// Points of a target to try, in half sizes from its middle.
 constexpr Vec2 tapProbes[] = {{0, 0},        {-0.6f, 0},    {0.6f, 0},    {0, 0.6f},     {0, -0.6f},
                               {-0.8f, 0.8f}, {0.8f, -0.8f}, {0.8f, 0.8f}, {-0.8f, -0.8f}};
 

@@ -14,21 +14,21 @@ struct TapTarget {
   Vec2 pixel{0};     // where nothing covers it; its middle, if that is free
 };
 
-/// Controls that react, and colliders that the main camera shows beside all screens.
+/// Finds controls that react, and colliders that the main camera shows and no screen covers.
 class TapTargets {
  public:
   /// In the order of the hierarchy.
   static std::vector<TapTarget> All();
   /// The first one that the name matches.
   static std::optional<TapTarget> Find(std::string_view name);
-  /// None when this object is no target now.
+  /// Empty when the object can't be tapped now.
   static std::optional<TapTarget> Of(const SceneObject& object);
 
-  /// "Close" is the object's own name. "SettingsUI/Close" also names objects above it, in their order and
-  /// with any others between them.
+  /// "Close" matches the object's own name. "SettingsUI/Close" only matches if the object stands below a
+  /// "SettingsUI", at any depth.
   static bool Matches(const SceneObject& object, std::string_view name);
 
-  /// Down in the next frame, up in the one after it.
+  /// Presses at the next Input::Step, and releases at the one after it.
   static void Tap(Vec2 pixel);
 };
 

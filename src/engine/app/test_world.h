@@ -16,10 +16,10 @@ namespace Engine {
 
 class TestWorld {
  public:
-  /// Files by their paths in a bundle.
+  /// `content` maps files' paths in a bundle to their texts.
   explicit TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content = {});
   struct Options {
-    std::string home = {};  // of the profiles, for a later world to go on from; empty: a temporary one
+    std::string home = {};  // the profiles' folder, which a later world can reopen; empty: temporary
     std::string profile = "player";
     Simulation::Options simulation = {};
   };
@@ -27,14 +27,14 @@ class TestWorld {
   /// Ends as a program does, with pause and OnQuit, unless it was killed.
   ~TestWorld();
 
-  /// As the system ends a process: no listener is called, and no write succeeds any more.
+  /// Simulates that the system kills the process: no listener is called, and all further writes fail.
   void Kill() { Simulation::Kill(); }
 
-  /// One object with all below it, live.
+  /// Adds an object with all below it, written as in content, to the world.
   SceneObject& Place(const std::string& tree);
   /// One whole frame.
   void Step(double seconds = 1 / 60.);
-  /// As many as the time takes.
+  /// Runs as many frames as `seconds` take.
   void Play(double seconds, double frame = 1 / 60.);
 
  private:

@@ -17,11 +17,11 @@ namespace {
 
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
-constexpr int longestSleep = 200;          // ms; then a signal to end may have come
-constexpr double shortestSleep = 10;       // s; of the device
+constexpr int longestSleep = 200;          // ms between checks for a signal to end
+constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
 constexpr std::uint32_t wakingClick = 50;  // ms; some desktops give the focus just before the click
-/// SDL 2 knows of no notch, so a phone's shell names the height that it hides: an SDL hint, or a variable of
-/// the environment, in pixels.
+/// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
+/// SDL hint or environment variable.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
 SDL_Window* leftOpen = nullptr;
@@ -35,18 +35,19 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
-/// Of the device, since it was switched on: the steady clock stands still meanwhile.
+/// Grows by the time that the device sleeps, as the steady clock stands still meanwhile.
 double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
 
-/// Without it, pictures tear, or are left out while the timer of Pace drifts past the display's. But a window
-/// that has no focus may be covered, and then some desktops hold each frame back for up to a second.
+/// Switches vertical sync on or off. Without it, frames tear, or are lost while Pace's timer drifts past the
+/// display's. With it, some desktops hold back each frame of a covered window for up to a second, so it is
+/// off without focus.
 void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
 
 bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }
 
-/// Of a tap SDL makes a click, too, and tells that first.
+/// Whether a mouse button or finger goes down. Ignores the click that SDL also sends for each tap.
 bool IsPress(const SDL_Event& event) {
   return event.type == SDL_FINGERDOWN ||
          (event.type == SDL_MOUSEBUTTONDOWN && event.button.which != SDL_TOUCH_MOUSEID);
@@ -54,7 +55,7 @@ bool IsPress(const SDL_Event& event) {
 
 }  // namespace
 
-// Some desktops set a driver of their own in the environment, which is for windows.
+// Overrides the environment, where some desktops set a driver for visible windows.
 void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE); }
 
 Window::Window(const std::string& title, int width, int height) : secondsAsleep(SecondsAsleep()) {
@@ -72,8 +73,8 @@ Window::Window(const std::string& title, int width, int height) : secondsAsleep(
     const bool known = SDL_GetDisplayUsableBounds(0, &free) == 0;
     height = std::min(wholeHeight, int(float(free.h) * partOfDesktop));
     width = height * wholeWidth / wholeHeight;
-    // SDL's middle is that of the whole display, and the lower edge would lie behind a panel. Most of the
-    // room stays below, since the title bar pushes the picture down.
+    // SDL would centre the window on the whole display, with its lower edge behind a panel. Most of the room
+    // is left below, since the title bar pushes the picture down.
     if (known) left = free.x + (free.w - width) / 2, top = free.y + (free.h - height) / 4;
   }
   Graphics::AskForContext();
@@ -108,7 +109,7 @@ void Window::FollowSize() {
     Screen::SetSafeArea({0, 0, float(width), float(height - std::clamp(std::atoi(notch), 0, height))});
 }
 
-/// A desktop tells nobody that it goes to sleep, or that it wakes up.
+/// Whether the device has slept since the last call. Desktops send no event for that.
 bool Window::HasSlept() {
   const double before = std::exchange(secondsAsleep, SecondsAsleep());
   return secondsAsleep - before > shortestSleep;
@@ -126,7 +127,7 @@ void Window::TakeEvents() {
     if (event.type == SDL_QUIT) App::Quit();
     if (event.type == SDL_APP_DIDENTERBACKGROUND) GoToBackground(true);
     if (event.type == SDL_APP_DIDENTERFOREGROUND) GoToBackground(false);
-    // The click or tap that brings the window to the front would shoot a bubble.
+    // Skips the click or tap that brings the window to the front: it would shoot a bubble.
     if (IsPress(event) && event.common.timestamp <= std::exchange(wakesUntil, 0)) continue;
     if (event.type != SDL_WINDOWEVENT) {
       TakeInput(event);
@@ -159,8 +160,8 @@ void Window::TakeEvents() {
   if (missedRelease) TellNextPress();
 }
 
-/// SDL takes the button for pressed when it came up while the window was minimised, and would drop the next
-/// press.
+/// If the button was released while the window was minimised, SDL believes it still pressed and drops the
+/// next press. This sends that press.
 void Window::TellNextPress() {
   const bool isUp = !LeftButton(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
   if (LeftButton(SDL_GetMouseState) && isUp) return;

@@ -13,22 +13,22 @@ namespace Engine {
 
 class Window {
  public:
-  /// Before one is made: it will be seen in pictures alone, and needs no display.
+  /// Makes later windows invisible: they only serve screenshots, and need no display.
   static void Hide();
-  /// As high as the desktop has room for when the size is 0. Throws when there is no display.
+  /// With a size of 0, the window gets as high as the desktop has room for. Throws when there is no display.
   Window(const std::string& title, int width, int height);
   ~Window();
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  /// Hands the window's events to App, Input and Screen. In the background it blocks until one comes.
+  /// Hands the window's events to App, Input and Screen. In the background it waits for one, at most 0.2 s.
   void TakeEvents();
-  /// Shows what was drawn, below the viewer when that is open.
+  /// Shows the finished frame, with the viewer on top when that is open.
   void Present();
-  /// The next Window takes this one's place on the desktop, and nothing flickers.
+  /// Leaves the desktop's window open for the next Window, so that nothing flickers.
   void LeaveOpen();
 
-  /// None unless this is a program for developers.
+  /// Null except in debug builds.
   ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }
 
  private:
@@ -38,7 +38,7 @@ class Window {
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;          // when TakeEvents last looked
+  double secondsAsleep;          // at the last TakeEvents
   bool missedRelease = false;    // of the mouse button
   std::uint32_t wakesUntil = 0;  // ms; a press until then only brings the window to the front
   std::optional<Graphics> graphics;

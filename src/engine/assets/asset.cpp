@@ -38,7 +38,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const Mistakes* mistakes = Mistakes::Collecting();
   const std::size_t before = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
-  if (mistakes && mistakes->All().size() > before) return asset;  // what else is wrong may follow from these
+  if (mistakes && mistakes->All().size() > before) return asset;  // AfterRead may fail because of these
   Mistakes::Try([&] {
     try {
       asset->AfterRead();
@@ -55,7 +55,7 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
   const BundleEntry* entry = bundle.Text(path);
   if (!entry) return nullptr;
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
-  if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+')) return nullptr;  // objects
+  if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+')) return nullptr;  // a template
   if (tree.Lines().size() > 1) tree.Fail(tree.Lines()[1].number, "a file holds one asset");
   return Resource::FromLine(tree.Lines()[0], tree);
 }

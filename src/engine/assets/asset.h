@@ -6,32 +6,31 @@ namespace Engine {
 
 class Bundle;
 
-/// Base of all assets. Counted: each goes with its last user. Those written in content text (+LevelData …)
-/// describe themselves and need nothing else; others say how they come out of a bundle, in
-///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);    // none: not
-///   there
+/// Base of all assets. They are reference-counted: each is freed with its last user. A class that is written
+/// as text in content (+LevelData …) only needs Describe. Others define how they are read from a bundle:
+///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);  // null: not there
 class Resource : public Tracked {
  public:
   static void Describe(Description<Resource>&) {}
   Resource();
   ~Resource() override;
 
-  /// The last part of the path; what is made in code may be given one.
+  /// The last part of the path, or a name that code has set.
   const std::string& Name() const { return name; }
   void SetName(std::string_view value) { name = value; }
-  /// As it is loaded: "Configurations/AdColonyConfig". Empty when it was made in code.
+  /// The path for Load, such as "Configurations/AdColonyConfig". Empty when it was made in code.
   const std::string& Path() const { return path; }
   /// Unique in a run.
   int Number() const { return number; }
   std::string Where() const override { return path.empty() ? name : path; }
 
-  /// "+LevelData …", as it stands in a file of its own or below the field that holds it.
+  /// Reads "+LevelData …", from a file of its own or from below the field that holds it.
   static std::unique_ptr<Resource> FromLine(const Tree::Line& line, const Tree& tree);
 
  protected:
-  /// From the line that names the class, with what stands below it; by default the described fields.
+  /// Reads the line that names the class and those below it; by default, into the described fields.
   virtual void ReadLine(const Tree::Line& line, const ReadContext& context);
-  /// After all fields are read and before the asset is handed out. An exception refuses the asset.
+  /// Called when all fields are read. An exception rejects the asset.
   virtual void AfterRead() {}
 
  private:
@@ -45,7 +44,7 @@ class Resource : public Tracked {
 
   std::string name, path;
   int number, users = 0;
-  const ClassInfo* info = nullptr;  // of those written in text
+  const ClassInfo* info = nullptr;  // only if written as text
   std::shared_ptr<Bundle> home;     // may be closed before its last asset goes
 };
 
@@ -62,17 +61,17 @@ constexpr AssetMaker MakerOf() {
 struct NeedsItself : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
-/// None when no open bundle has it.
+/// Null when no open bundle has it.
 Resource* FindAsset(std::string_view path, AssetMaker maker);
 /// Throws ContentError when there is none.
 Resource& NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context);
-/// "+RainbowBlast shootThree=yes": an asset that has no file of its own.
+/// Reads an asset that has no file of its own, such as "+RainbowBlast shootThree=yes".
 Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context);
 [[noreturn]] void WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context);
 void LogWrongAsset(const Resource& came, std::string_view wanted);
 }  // namespace Detail
 
-/// A counted reference to an asset; as a field of content it holds a path, or lines that begin with +Class.
+/// A counted reference to an asset. In content, such a field has a path, or lines that begin with +Class.
 template <class T>
 class Asset {
  public:
@@ -109,7 +108,7 @@ class Asset {
 
  private:
   static Asset Fitting(Resource& found, const ReadContext& c) {
-    const Asset<Resource> user(&found);  // an unwanted one goes again
+    const Asset<Resource> user(&found);  // frees it if it doesn't fit
     if (T* fitting = dynamic_cast<T*>(&found)) return fitting;
     Detail::WrongAsset(found, Detail::LastName(Detail::TypeName<T>()), c);
   }
@@ -119,15 +118,14 @@ class Asset {
   Resource* object = nullptr;
 };
 
-/// An asset that no file describes.
 template <std::derived_from<Resource> T, class... A>
 Asset<T> MakeAsset(A&&... a) {
   return new T(std::forward<A>(a)...);
 }
 
-/// Looks into all open bundles; "Configurations/AdColonyConfig" always gives the same object. None when
-/// nothing is there. Throws ContentError when its text is wrong. The loader keeps it until Unload or
-/// Assets::Trim.
+/// Returns the asset at a path such as "Configurations/AdColonyConfig", always the same object; null when no
+/// open bundle has it. Throws ContentError when its text is wrong. Even without users, the asset stays loaded
+/// until Assets::Unload, Assets::Trim or Bundle::Close.
 template <class T>
 Asset<T> Load(std::string_view path) {
   Resource* found = Detail::FindAsset(path, Detail::MakerOf<T>());

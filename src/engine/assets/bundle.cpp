@@ -64,7 +64,7 @@ void Bundle::Forget(const Resource& asset) {
 }
 
 void Bundle::DropHolds(const Resource* only) {
-  std::vector<Asset<Resource>> dropped;  // what goes may take others along
+  std::vector<Asset<Resource>> dropped;  // freed after the loop, as each may free others
   for (auto& [path, entry] : loaded)
     if (!only || entry.asset == only) dropped.push_back(std::move(entry.held));
 }
@@ -81,7 +81,8 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
     if (means(bundle)) return bundle.get();
   std::erase_if(All().closed, [](auto& bundle) { return bundle.expired(); });
   for (auto& bundle : All().closed)
-    if (const auto kept = bundle.lock(); means(kept)) return &Add(kept);  // its last sound may end meanwhile
+    // Locked, as the end of a sound may free the bundle at any time.
+    if (const auto kept = bundle.lock(); means(kept)) return &Add(kept);
   return nullptr;
 }
 
@@ -115,7 +116,7 @@ void Assets::Unload(const Resource* asset) {
   if (asset && asset->home) std::shared_ptr(asset->home)->DropHolds(asset);
 }
 
-// One that goes may have been the last user of others, also in other bundles.
+// Repeats, as a freed asset may have been the last user of others, even in other bundles.
 void Assets::Trim() {
   for (bool again = true; std::exchange(again, false);)
     for (std::size_t i = 0; i < All().bundles.size(); ++i) again |= All().bundles[i]->Trim();

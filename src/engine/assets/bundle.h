@@ -1,4 +1,4 @@
-// Open bundles and the assets that have come out of them.
+// Open bundles and the assets loaded from them.
 #pragma once
 #include <map>
 
@@ -13,18 +13,18 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
  public:
   Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address = {}, std::string hash = {});
 
-  /// Finishes in a later frame. The address is that of a file, with or without "file://"; the hash is the one
-  /// in the list of versions. Opening an open bundle gives the same bundle.
+  /// Opens a bundle in a later frame. The address is that of a file, with or without "file://"; the hash is
+  /// the one in the list of versions. Opening an open bundle returns the same one.
   static BundleOpening Open(std::string_view address, std::string_view hash);
   /// No more assets are loaded from it; those in use stay.
   void Close();
 
   const std::string& Name() const { return name; }
   const BundleFile& File() const { return *file; }
-  /// The text file at the path: Text("Localization/terms", "csv"). None when there is none.
+  /// Returns the text file at the path, as in Text("Localization/terms", "csv"), or null.
   const BundleEntry* Text(std::string_view path, std::string_view extension = "tree") const;
 
-  /// As Engine::Load, from this bundle alone.
+  /// Like Engine::Load, but from this bundle alone.
   template <class T>
   Asset<T> Load(std::string_view path) {
     return dynamic_cast<T*>(Find(path, Detail::MakerOf<T>()));
@@ -37,7 +37,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   struct Loaded {
     Detail::AssetMaker maker;
     Resource* asset;
-    Asset<Resource> held;  // the loader's own hold
+    Asset<Resource> held;  // keeps it loaded without users
   };
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
@@ -50,28 +50,28 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
 
 class Assets {
  public:
-  /// Open ones; those opened first are asked first.
+  /// The open bundles, in the order in which they are searched.
   static const std::vector<std::shared_ptr<Bundle>>& Bundles();
   static Bundle& Add(std::shared_ptr<Bundle> bundle);
   static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file) {
     return Add(std::make_shared<Bundle>(std::move(name), std::move(file)));
   }
-  /// One with this address and hash that is open, or still in use; none when there is none.
+  /// Finds an open bundle, or reopens a closed one that is still in use. Null when there is none.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
-  /// The file at the address has this hash, so an open bundle that came from there without one is the same;
-  /// none when there is none.
+  /// Sets the hash of an open bundle that came from this address without one. The caller has checked it.
+  /// Returns the bundle, or null.
   static Bundle* Confirm(std::string_view address, std::string_view hash);
-  /// Content that developers and tests write on the spot. It is asked before all bundles.
+  /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 
-  /// Drops the loader's hold: the asset goes with its last user.
+  /// Stops keeping the asset loaded: it is freed with its last user.
   static void Unload(const Resource* asset);
   /// Frees all assets without a user.
   static void Trim();
 
-  /// Spreads loading over frames: while it lives, an asset that would begin after the time is up throws Ended
-  /// instead. The caller that catches it goes on in the next slice, where what was loaded is found at once.
-  /// Each slice loads at least one asset.
+  /// Spreads loading over frames: while a slice lives, loading another asset after its time is up throws
+  /// Ended. The caller that catches it tries again in the next slice, where assets that are already loaded
+  /// are found at once. Each slice loads at least one asset.
   class Slice {
    public:
     struct Ended {};

@@ -15,7 +15,7 @@ namespace Engine {
 namespace {
 constexpr double secondsOfAFrame = 0.004;
 constexpr std::size_t piece = 1 << 20;
-constexpr int stepsUntilSaving = 60;  // after the last new bundle: a loading bar opens many, one by one
+constexpr int stepsUntilSaving = 60;  // after the last new bundle, so that many in a row are saved once
 
 std::string FileOf(std::string_view address) {
   constexpr std::string_view scheme = "file://";
@@ -65,13 +65,13 @@ struct Cache {
     if (!Files::Write(List(), text)) Log::Warning("the list of known bundles can't be written");
   }
 
-  std::vector<std::string> sound;  // "hash address"
+  std::vector<std::string> sound;  // a line for each checked bundle: "hash address"
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0, stepOfSaving = 0;
 };
 Cache& TheCache() { return State::Part<Cache>(); }
 
-/// True when there is no more to do.
+/// Returns true when the job is finished.
 bool Step(Job& job, double end) {
   if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
     job.bundle = open->weak_from_this();

@@ -1,4 +1,4 @@
-// Bundles beside the game's own are opened by address. The hash of each is checked once on every machine.
+// Opens bundles by address. The hash of each is checked once on every machine.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -18,7 +18,7 @@ class BundleOpening {
   float Progress() const;
   /// Empty when all is well.
   const std::string& Error() const;
-  /// None until it is done, or when it can't be opened.
+  /// Null until it is done, or when it can't be opened.
   Bundle* Get() const;
 
   struct Job;
@@ -31,15 +31,15 @@ class BundleOpening {
 /// The bundles whose hash this machine has checked.
 class BundleCache {
  public:
-  /// From the second frame.
+  /// True from the second frame on.
   static bool Ready();
   static bool Holds(std::string_view address, std::string_view hash);
-  /// Compares an open file with its hash, once after each change of it.
+  /// Whether an open file has this hash. It is checked only once after each change of the file.
   static bool IsSound(const BundleFile& opened, const std::string& file, const std::string& hash);
-  /// Bytes of the disk.
+  /// Free bytes on the disk.
   static std::uint64_t FreeSpace();
 
-  /// Goes on with what is being opened: step 3 of the frame, before the scenes.
+  /// Continues to open bundles: step 3 of the frame, before the scenes.
   static void Step();
 };
 

@@ -11,13 +11,13 @@
 
 namespace Engine {
 
-/// The numbers stand in the files: new kinds get new ones. A reader passes over kinds that it doesn't know.
+/// The numbers are stored in the files, so new kinds get new ones. Readers skip kinds that they don't know.
 enum class AssetKind : std::uint32_t {
   Text = 1,     // a file of content/ as it stands
   Page = 2,     // a texture page, see packed_page.h
   Sprites = 3,  // the pictures of the bundle, see packed_sprites.h
   Font = 4,     // see packed_font.h
-  Sound = 5,    // samples of 16 bits, left and right in turn, 48,000 of each a second
+  Sound = 5,    // 16-bit stereo samples at 48 kHz, interleaved
   Music = 6,    // Ogg Vorbis
   Mesh = 7,     // see packed_mesh.h
 };
@@ -31,15 +31,15 @@ struct BundleEntry {
   Bytes data;
 
   std::string_view Text() const { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
-  /// Of the source, without its point: "tree".
+  /// The extension of the source, without the dot: "tree".
   std::string_view Extension() const;
 };
 
 class BundleFile {
  public:
-  /// None when the file is missing, damaged or of another version; `fault` says which.
+  /// Null when the file is missing, damaged or of another version; `fault` says which.
   static std::unique_ptr<BundleFile> Open(const std::string& file, std::string* fault = nullptr);
-  /// One that was never a file: what a writer has packed.
+  /// Opens what BundleWriter::Pack has returned.
   static std::unique_ptr<BundleFile> Open(std::vector<std::byte> packed);
   ~BundleFile();
   BundleFile(const BundleFile&) = delete;
@@ -47,12 +47,11 @@ class BundleFile {
 
   /// The file as it stands, to check its hash.
   std::string_view Whole() const { return {reinterpret_cast<const char*>(start), size}; }
-  /// By path, then kind, then source. Views and data live as long as the file is open.
+  /// Sorted by path, then kind, then source. Views and data live as long as the file is open.
   const std::vector<BundleEntry>& Entries() const { return entries; }
-  /// The first one of this path and kind; none when there is none.
+  /// Returns the first entry of this path and kind, or null.
   const BundleEntry* Find(std::string_view path, AssetKind kind) const;
-  /// What has been read of a mapped file leaves the memory of the process; it comes back when it is read
-  /// again.
+  /// Frees the memory that a mapped file takes up. It is read from the disk again when needed.
   void ReleasePages() const;
 
  private:
@@ -68,10 +67,10 @@ class BundleFile {
 /// Puts a bundle file together. The order of the calls makes no difference to the file.
 class BundleWriter {
  public:
-  /// The data is borrowed until Write.
+  /// The data must live until Pack or Write.
   void Add(std::string path, std::string source, AssetKind kind, Bytes data);
   std::vector<std::byte> Pack();
-  /// False when the disk refuses; then no new file is there.
+  /// Returns false if the file can't be written. Then an older one is still there.
   bool Write(const std::string& file);
 
  private:

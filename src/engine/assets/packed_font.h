@@ -1,31 +1,30 @@
-// A font as it lies in a bundle: glyphs drawn as distances from their outline, so that one drawing serves all
-// sizes, outlines and shadows.
+// A font in a bundle. Its glyphs are distance fields, so that one picture of each serves all sizes, outlines
+// and shadows.
 #pragma once
 #include "engine/assets/bundle_file.h"
 #include "engine/base/math.h"
 
 namespace Engine {
 
-/// All lengths are parts of the font's size.
+/// All lengths are fractions of the font's size.
 struct PackedGlyph {
   std::uint32_t code;                 // the character; 0 is the box for missing ones
   std::uint32_t page;                 // of this font
   std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
-  Box drawn;                          // what they cover, from the pen on the base line; y up
+  Box drawn;                          // where to draw them; the pen is at 0,0 on the base line, y up
   float advance;                      // from this pen position to the next
   std::uint32_t firstPair, pairs;
 };
 static_assert(sizeof(PackedGlyph) == 44);
 
-/// Kerning: the pen moves by this much more between the two.
+/// Kerning: extra distance between a glyph and the next character, often below 0.
 struct PackedPair {
   std::uint32_t next;  // character
   float distance;
 };
 
 struct PackedFontHeader {
-  /// A texel is 1/2 on the outline, more inside; it falls to 0 this far outside and grows to 1 this far
-  /// inside.
+  /// Texels are 1/2 on the outline, 0 at this distance outside and 1 at this distance inside.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;
@@ -33,7 +32,7 @@ struct PackedFontHeader {
   std::uint32_t glyphs, pairs;
 };
 
-/// Reads the font in place; it must outlive this.
+/// Reads the font in place, so the data must outlive this.
 class PackedFont {
  public:
   PackedFont() = default;
@@ -41,8 +40,8 @@ class PackedFont {
   explicit PackedFont(Bytes data);
 
   const PackedFontHeader& Header() const { return header; }
-  std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // by character; the box comes first
-  /// None when the font lacks it.
+  std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // sorted by character; the box comes first
+  /// Null when the font lacks it.
   const PackedGlyph* Find(char32_t character) const;
   /// The kerning between the two.
   float Distance(const PackedGlyph& first, char32_t next) const;

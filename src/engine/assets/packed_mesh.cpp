@@ -11,7 +11,7 @@ struct MeshHeader {
   Vec3 least, greatest;
   float margin;
   std::uint32_t bones, tones, vertices, indexBytes, outlined;
-  std::uint32_t unused[4];  // so that what follows is aligned as the entry is
+  std::uint32_t unused[4];  // keeps the data after it aligned to 64 bytes
 };
 static_assert(sizeof(MeshHeader) == 64);
 

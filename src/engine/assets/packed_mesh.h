@@ -1,4 +1,4 @@
-// A model as it lies in a bundle, ready to be handed to the graphics card.
+// A model in a bundle, ready for upload to the GPU.
 #pragma once
 #include "engine/assets/bundle_file.h"
 #include "engine/base/math.h"
@@ -8,12 +8,12 @@ namespace Engine {
 struct ModelVertex {
   Vec3 at{0};
   std::uint32_t normal = 0;  // ten signed bits for each of x, y and z
-  std::uint32_t hull = 0;    // likewise: where the outline grows to
+  std::uint32_t hull = 0;    // likewise: direction in which the outline grows
   std::uint8_t tone = 0;     // row of the mesh's palette
   std::uint8_t bones[2] = {0, 0};
   std::uint8_t unused = 0;
-  std::uint8_t sky = 255;    // how much of the sky it sees
-  std::uint8_t share = 255;  // of the first bone
+  std::uint8_t sky = 255;    // ambient light: 255 where the whole sky is visible
+  std::uint8_t share = 255;  // weight of the first bone; the second has the rest
   std::uint8_t padding[2] = {0, 0};
 
   static std::uint32_t PackDirection(Vec3 direction);
@@ -40,12 +40,12 @@ struct PackedMesh {
   std::span<const PackedTone> palette;
   std::span<const ModelVertex> vertices;
   Bytes indices;               // of IndexSize bytes each; triangles run clockwise
-  std::uint32_t outlined = 0;  // so many triangles, the first ones, have an outline
+  std::uint32_t outlined = 0;  // number of triangles with an outline; they come first
 
   std::size_t IndexSize() const { return vertices.size() > 0x10000 ? 4 : 2; }
   std::size_t Triangles() const { return indices.size() / IndexSize() / 3; }
 
-  /// Looks at the header alone. Without vertices when the data is no mesh.
+  /// Checks the header alone. The result has no vertices when the data is no mesh.
   static PackedMesh Read(Bytes data);
   static std::vector<std::byte> Write(const PackedMesh& mesh);
 };

@@ -10,7 +10,7 @@ namespace Engine {
 namespace {
 struct PageHeader {
   std::uint32_t width, height, format, compressed;
-  std::uint32_t unused[12];  // so that the pixels are aligned as the entry is
+  std::uint32_t unused[12];  // keeps the pixels aligned to 64 bytes
 };
 static_assert(sizeof(PageHeader) == 64);
 
@@ -21,7 +21,7 @@ std::size_t SizeOfPixels(const PackedPage& page) {
   return std::size_t(page.width) * std::size_t(page.height) * PixelSize(page.format);
 }
 
-constexpr int compressionLevel = 7;  // higher ones save little, and every changed picture waits for them
+constexpr int compressionLevel = 7;  // higher levels save little, and slow the packer down
 }  // namespace
 
 PackedPage PackedPage::Read(Bytes data) {

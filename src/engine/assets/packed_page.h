@@ -1,4 +1,4 @@
-// A texture page as it lies in a bundle: compressed, or ready to be handed to the graphics card.
+// A texture page in a bundle: compressed, or ready for upload to the GPU.
 #pragma once
 #include <string>
 
@@ -7,8 +7,8 @@
 namespace Engine {
 
 enum class PageFormat : std::uint32_t {
-  Colour = 1,    // red, green, blue, opacity: a byte each, colours multiplied by the opacity
-  Distance = 2,  // one byte: how far the outline of a glyph is, see packed_font.h
+  Colour = 1,    // RGBA, a byte each, premultiplied
+  Distance = 2,  // one byte: the distance to a glyph's outline, see packed_font.h
 };
 
 struct PackedPage {
@@ -17,16 +17,16 @@ struct PackedPage {
   Bytes pixels;           // rows from the bottom, without gaps between them
   Bytes compressed = {};  // in place of the pixels
 
-  /// Sprites and fonts number their own pages from 0; this is where one lies: "fonts/Quicksand/0".
+  /// The path of a page, such as "fonts/Quicksand/0". Sprites and fonts number their own pages from 0.
   static std::string Path(std::string_view owner, std::uint32_t number) {
     return std::string(owner) + '/' + std::to_string(number);
   }
   /// An empty page (width 0) when the data is no page.
   static PackedPage Read(Bytes data);
   static std::vector<std::byte> Write(const PackedPage& page);
-  /// The page must have its pixels.
+  /// Compresses the page's pixels, so these must be set.
   static std::vector<std::byte> WriteCompressed(const PackedPage& page);
-  /// The pixels, however they are stored; empty when they are damaged.
+  /// Returns the pixels, decompressed if necessary; empty when they are damaged.
   std::vector<std::byte> Unpacked() const;
 };
 

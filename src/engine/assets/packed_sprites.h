@@ -1,4 +1,4 @@
-// The pictures of a bundle: which part of which page each one is, and how it wants to be drawn.
+// The pictures of a bundle: where each one is on the texture pages, and how it is drawn.
 #pragma once
 #include <map>
 
@@ -13,20 +13,21 @@ struct Borders {
   explicit operator bool() const { return left || bottom || right || top; }
 };
 
-/// Lengths without another unit are pixels of a screen 1080 wide. Corners are lower left.
+/// Lengths are in pixels of a screen 1080 wide, unless they name another unit. Positions are those of lower
+/// left corners.
 struct PackedSprite {
   std::uint32_t nameStart, nameLength;  // in the table's names
   std::uint32_t page;                   // of this table
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
   Box drawn;                            // the part of it that the texels show; the rest is empty
-  Borders borders;                      // with any, the texels show the whole picture
+  Borders borders;                      // if set, the texels show the whole picture
   Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
   float pixelsPerUnit;                  // how many make one unit of the world
 };
 static_assert(sizeof(PackedSprite) == 72 && alignof(PackedSprite) == 4);
 
-/// Reads the table in place; it must outlive this.
+/// Reads the table in place, so the data must outlive this.
 class PackedSprites {
  public:
   static constexpr const char* path = "sprites";
@@ -35,11 +36,11 @@ class PackedSprites {
   /// No sprites when the data is no table.
   explicit PackedSprites(Bytes table);
 
-  std::span<const PackedSprite> All() const { return sprites; }  // by name
+  std::span<const PackedSprite> All() const { return sprites; }  // sorted by name
   std::string_view Name(const PackedSprite& sprite) const {
     return names.substr(sprite.nameStart, sprite.nameLength);
   }
-  /// "ui/panel", or one layer of a picture: "ui/button#pressed". None when there is none.
+  /// Finds "ui/panel", or one layer of a picture, such as "ui/button#pressed". Null when there is none.
   const PackedSprite* Find(std::string_view name) const;
 
   static std::vector<std::byte> Write(const std::map<std::string, PackedSprite>& sprites);

@@ -23,12 +23,12 @@ namespace {
 struct SoundEvent {
   std::string sound;                  // path of its own samples; empty when it has none
   std::vector<std::string> playlist;  // pieces of music, one after another, for ever
-  std::vector<std::string> stop;      // events whose sound ends
+  std::vector<std::string> stop;      // events whose sound this one ends
   std::size_t bus = 0;
   float volume = 1;
   bool loop = false;
   float duckTo = 1, duckSeconds = 0;
-  float apart = 0.03f;  // ten bubbles that pop in one frame are one pop
+  float apart = 0.03f;  // seconds: ten bubbles that pop in one frame are heard once
   std::uint32_t tag = 0;
   double lastFired = -1;
   int line = 0;
@@ -40,7 +40,7 @@ class Player {
   std::unique_ptr<AudioDevice> device;
   std::vector<std::string_view> fired = [] {
     std::vector<std::string_view> first;
-    first.reserve(1000);  // a level in play asks no memory for it
+    first.reserve(1000);  // so that a running level allocates nothing here
     return first;
   }();
 
@@ -63,7 +63,8 @@ class Player {
     Apply(bus, seconds);
   }
 
-  /// What is playing goes on, and can still be stopped: bundles come and go with every island.
+  /// Reads all events again, since every island opens and closes bundles. Sounds continue, and can still be
+  /// stopped.
   void Reload() {
     const auto before = std::exchange(events, {});
     const SoundEvent* playing = std::exchange(list, nullptr);
@@ -128,7 +129,7 @@ class Player {
     if (unpacking.valid()) PieceReady();
   }
 
-  /// Tells what play passes over in silence.
+  /// Reports missing music, which the game ignores.
   void Check(const BundleEntry& file, const ContentCheck::Tell& tell) {
     ReadEvents(file);
     for (const auto& [name, event] : events)
@@ -203,7 +204,7 @@ class Player {
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
-        // A simulation without a device is silent, unless a test asks with FinishUnpacking.
+        // In a simulation without a device, music is only unpacked if a test calls FinishUnpacking.
         const bool heard = device || !Simulation::Running();
         if (unpacking.valid() && heard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;
@@ -216,9 +217,10 @@ class Player {
     const Samples samples = unpacking.get();
     pieces[unpackingPath] = samples;
     if (list && list->playlist[piece] == unpackingPath)
-      PlayPiece(samples);  // else another has been asked for
+      PlayPiece(samples);  // otherwise it is no longer wanted
   }
-  /// An unpacked piece takes 17 MB, so no other is kept; one that still fades out is held by its voice.
+  /// Plays a piece and forgets all others, as each takes 17 MB unpacked. One that is fading out is kept by
+  /// its voice.
   void PlayPiece(Samples samples) {
     std::erase_if(pieces, [this](const auto& kept) { return kept.first != list->playlist[piece]; });
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
@@ -226,7 +228,7 @@ class Player {
 
   std::set<std::string, std::less<>> names;  // that were ever fired
   std::map<std::string, SoundEvent, std::less<>> events;
-  std::size_t known = ~std::size_t(0);  // so many bundles were open when the events were read
+  std::size_t known = ~std::size_t(0);  // number of open bundles when the events were read
   std::vector<std::string> busNames{"Music", "UI", "Action"};
   std::array<float, Mixer::buses> volumes = [] {
     std::array<float, Mixer::buses> all;

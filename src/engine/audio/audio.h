@@ -1,8 +1,8 @@
 // Sounds and music are events, fired by name. Content (Audio/*.sounds) says what a name does:
 //
-//   BubblePop3 bus=Action volume=0.8          its sound stands in the lines below
+//   BubblePop3 bus=Action volume=0.8          the lines below it describe the sound
 //   GameWon bus=Action duck=0.3,2.5           lowers the music to 0.3 for 2.5 s
-//   Coin bus=UI apart=0.1                     is heard once in 0.1 s, however many arrive
+//   Coin bus=UI apart=0.1                     is heard at most once in 0.1 s
 //   IslandMusic bus=Music playlist=[Music/Bay Music/Evening]
 //   StopIslandMusic stop=[IslandMusic]        "all" stops everything
 #pragma once
@@ -18,23 +18,24 @@ class Audio {
  public:
   /// Unknown names are silent.
   static void Fire(std::string_view event);
-  /// "Music", "UI", "Action"; glides, so that nothing clicks.
+  /// The bus is "Music", "UI", "Action" or another that content names. Fades, so that nothing clicks.
   static void SetMuted(std::string_view bus, bool muted);
   static bool Muted(std::string_view bus);
   static void SetVolume(std::string_view bus, float volume, float seconds = 0.25f);
-  /// While the game is away. All goes on where it was.
+  /// Pauses all sounds while the game is in the background. They continue where they stopped.
   static void SetPaused(bool paused);
 
-  /// Reads the names from the open bundles; done by itself at the first Fire and when bundles change.
+  /// Reads the events from the open bundles. Fire does this itself when a bundle was opened or closed.
   static void Reload();
-  /// False when there is no device. Without one everything goes on in silence.
+  /// Returns false when there is no device. The game then goes on in silence.
   static bool OpenDevice();
-  /// Once a frame: the next piece of a playlist, the end of a ducking, a device that has come back.
+  /// Called once a frame. Starts the next piece of a playlist, ends a ducking, and reopens a device that has
+  /// come back.
   static void Step();
 
-  /// The first thousand that have been fired; kept for tests.
+  /// The first thousand events that were fired; kept for tests.
   static const std::vector<std::string_view>& Fired();
-  /// The next samples as a device would get them.
+  /// Fills `out` with the next samples, as a device would play them.
   static void Mix(std::span<std::int16_t> out);
   /// Waits until pieces that are being unpacked can play.
   static void FinishUnpacking();

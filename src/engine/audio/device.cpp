@@ -44,23 +44,24 @@ void AudioDevice::Step() {
     secondsBetweenLooks = shortestWait;
     return;
   }
-  // Ever more rarely: SDL 2.32 keeps a thread and three open files each time a server refuses.
+  // Tries more and more rarely, as SDL 2.32 leaks a thread and three open files each time a server refuses.
   secondsBetweenLooks *= 1.05;
   opening = std::async(std::launch::async, [this] {
     OpenAgain();
-    SDL_TLSCleanup();  // what SDL keeps for each thread
+    SDL_TLSCleanup();  // frees what SDL keeps for this thread
   });
 }
 
 void AudioDevice::OpenAgain() {
   id = 0;  // SDL_AudioInit closes it
-  // Not through another kind of server: that might take the sound card before the first one is back.
+  // Doesn't try another kind of server, which might take the sound card before the first one is back.
   if (SDL_AudioInit(server)) return;
   // Without any device, an attempt would only write into the log each time.
   if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();
 }
 
-/// Else what was fired meanwhile would sound all at once, and music that has ended would stay in memory.
+/// Mixes without a device. Otherwise, sounds fired meanwhile would all play at once later, and finished music
+/// would stay in memory.
 void AudioDevice::PassUnheard() {
   unheard.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
   mixer.Fill(unheard);

@@ -9,7 +9,7 @@ namespace Engine {
 
 class Mixer;
 
-/// Pulls the mix from a thread of its own while it lives.
+/// Plays the mixer's output from a thread of its own, until it is destroyed.
 class AudioDevice {
  public:
   /// Not open when the machine has none.
@@ -18,8 +18,8 @@ class AudioDevice {
   AudioDevice(const AudioDevice&) = delete;
   AudioDevice& operator=(const AudioDevice&) = delete;
   bool Open() const { return id != 0; }
-  /// Once a frame, which doesn't wait for it: opens the device when the sound server has come back, or comes
-  /// late. Until then the mix passes unheard.
+  /// Called once a frame. If the sound server is missing or has gone, opens the device in the background once
+  /// it is there. Until then, the mix is discarded.
   void Step();
 
  private:
@@ -31,7 +31,7 @@ class AudioDevice {
 
   Mixer& mixer;
   std::atomic<unsigned> id = 0;
-  const char* server = nullptr;  // SDL's name for the kind that it was open with
+  const char* server = nullptr;  // SDL's name for the driver that the device was opened with
   double nextLook = 0, secondsBetweenLooks = shortestWait;
   std::future<void> opening;
   std::vector<std::int16_t> unheard;

@@ -6,7 +6,7 @@
 namespace Engine {
 
 namespace {
-// Loud moments bend towards the limit instead of breaking off at it.
+// Compresses loud samples towards the limit, instead of cutting them off there.
 float Soften(float x) {
   constexpr float knee = 24000, room = 32767 - knee;
   const float over = std::fabs(x) - knee;

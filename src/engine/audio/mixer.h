@@ -17,19 +17,19 @@ class Mixer {
     std::size_t bus = 0;
     float volume = 1;
     bool loop = false;
-    std::uint32_t tag = 0;  // what Stop and Playing ask for
+    std::uint32_t tag = 0;  // identifies the sound for Stop and Playing
   };
 
   Mixer();
-  /// With all voices taken, the oldest short one is dropped.
+  /// If all voices are taken, drops the oldest that doesn't loop.
   void Play(Voice voice);
   /// Fades out, so that nothing clicks.
   void Stop(std::uint32_t tag, float seconds = 0.08f);
   void StopAll(float seconds = 0.08f);
   bool Playing(std::uint32_t tag);
-  /// Fades there in that time.
+  /// Fades to the volume in that time.
   void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
-  /// Fades out and stands still; all voices go on from there.
+  /// Pauses all voices after a short fade, or lets them continue from there.
   void SetPaused(bool paused);
   void Fill(std::span<std::int16_t> out);
 

@@ -66,7 +66,7 @@ std::vector<std::byte> PackMusic(std::span<const std::int16_t> samples) {
     float** to = vorbis_analysis_buffer(&state, static_cast<int>(frames));
     for (std::size_t i = 0; i < frames; ++i, at += 2)
       for (std::size_t c : {0, 1}) to[c][i] = static_cast<float>(samples[at + c]) / 32768;
-    vorbis_analysis_wrote(&state, static_cast<int>(frames));  // 0: the end
+    vorbis_analysis_wrote(&state, static_cast<int>(frames));  // 0 frames end the stream
     while (vorbis_analysis_blockout(&state, &block) == 1) {
       vorbis_analysis(&block, nullptr);
       vorbis_bitrate_addblock(&block);

@@ -1,4 +1,4 @@
-// Sound as the mixer knows it.
+// Sound samples in memory, and packed music.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -8,7 +8,8 @@
 
 namespace Engine {
 
-/// 16 bits, left and right in turn, 48,000 of each a second. Each voice keeps those that it plays.
+/// 16-bit samples, left and right in turn, 48,000 of each a second. Copies share them, and keep them in
+/// memory.
 class Samples {
  public:
   static constexpr int rate = 48000;
@@ -17,7 +18,7 @@ class Samples {
   explicit Samples(std::vector<std::int16_t> own)
       : owner(std::make_shared<const std::vector<std::int16_t>>(std::move(own))),
         values(*static_cast<const std::vector<std::int16_t>*>(owner.get())) {}
-  /// In memory that `owner` keeps: a mapped bundle.
+  /// Refers to samples that `owner` keeps in memory, such as a mapped bundle.
   Samples(std::shared_ptr<const void> owner, std::span<const std::int16_t> values)
       : owner(std::move(owner)), values(values) {}
 
@@ -32,7 +33,7 @@ class Samples {
 
 /// Music is packed as Vorbis; equal samples give equal bytes.
 std::vector<std::byte> PackMusic(std::span<const std::int16_t> samples);
-/// As many samples as were packed, so that loops have no gap. None when the data is damaged.
+/// Returns as many samples as were packed, so that loops have no gap. Empty if the data can't be opened.
 std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed);
 
 }  // namespace Engine

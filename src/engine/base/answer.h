@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// Made as {this, [this](bool yes) { … }}. Up to 16 captured bytes cost no heap.
+/// Made as {this, [this](bool yes) { … }}. Up to 16 captured bytes need no allocation.
 template <class... A>
 class Answer {
  public:
@@ -16,7 +16,7 @@ class Answer {
   Answer(Tracked* asker, F call) : asker(asker), call(std::move(call)) {}
 
   explicit operator bool() const { return call && asker; }
-  /// None when it is gone.
+  /// Null if it was destroyed.
   Tracked* Asker() const { return asker.Get(); }
   void operator()(A... a) {
     const auto once = std::exchange(call, nullptr);

@@ -4,7 +4,8 @@
 
 namespace Engine {
 
-/// Cubic Hermite between its keys, with flat tangents unless given; held before the first and after the last.
+/// Cubic Hermite interpolation between keys, whose tangents are flat unless given. Constant before the first
+/// key and after the last.
 class Curve {
  public:
   struct Key {

@@ -9,8 +9,8 @@
 
 namespace Engine {
 
-/// Object + member function, or a free function, with at most one bound value. Two made at different times
-/// are equal when these are. One whose Tracked target is gone is dead; any other target must outlive the
+/// An object and its member function, or a free function, with at most one bound value. Listeners are equal
+/// if all of these are. One whose Tracked target was destroyed is dead; any other target must outlive the
 /// list.
 template <class... A>
 class Listener {
@@ -29,7 +29,7 @@ class Listener {
   void operator()(A... a) const {
     if (!Dead()) call(target, bound, std::forward<A>(a)...);
   }
-  /// The object called, if it is a tracked one that still lives.
+  /// The target, if it is a Tracked that still exists.
   const Tracked* Target() const { return slot && !Dead() ? Detail::slots[slot].object : nullptr; }
   friend bool operator==(const Listener&, const Listener&) = default;
 
@@ -107,8 +107,8 @@ auto Listen() {
   return Detail::Maker<F>::Make();
 }
 
-/// The engine's own events: oldest first, a listener added twice runs twice, one added during a call waits
-/// for the next. What a listener throws is logged and ends that listener alone.
+/// A list of listeners. Calls the oldest first; one added twice runs twice, and one added during a call waits
+/// for the next. An exception is logged, and ends only the listener that threw it.
 template <class... A>
 class Signal {
  public:
@@ -117,7 +117,7 @@ class Signal {
   Signal& operator=(const Signal&) = delete;
 
   void Add(const Listener<A...>& listener) { list.push_back(listener); }
-  /// Takes out the newest equal one.
+  /// Removes the newest equal listener.
   void Remove(const Listener<A...>& listener) {
     for (std::size_t i = list.size(); i-- > 0;)
       if (list[i] == listener) return Drop(i);

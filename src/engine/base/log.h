@@ -14,7 +14,7 @@ template <class... A>
 class Signal;
 
 enum class LogKind { Error, Assert, Warning, Log, Exception };
-/// "error: " and the like, to stand before the text; nothing for a plain line.
+/// "error: " and the like, to put before the text; empty for LogKind::Log.
 const char* Prefix(LogKind kind);
 
 struct LogLine {
@@ -23,8 +23,8 @@ struct LogLine {
   LogKind kind = LogKind::Log;
 };
 
-/// May be called from any thread. Handlers run at once when the line comes from the main thread outside of a
-/// handler and of drawing; else at the start of the next frame.
+/// May be called from any thread. Handlers run immediately if the line comes from the main thread, outside
+/// drawing and other handlers. Otherwise they run at the start of the next frame at the latest.
 class Log {
  public:
   static void Error(std::string_view text) { Write(LogKind::Error, text); }
@@ -32,17 +32,18 @@ class Log {
   static void Warning(std::string_view text) { Write(LogKind::Warning, text); }
   static void Info(std::string_view text) { Write(LogKind::Log, text); }
   static void Write(LogKind kind, std::string_view text);
-  /// Inside a catch: what was thrown, by whom, and the stack of its throw. The same one again is left out.
+  /// Call this inside a catch: logs the exception, the object whose call threw it, and the stack of the
+  /// throw. Skips exact repeats.
   static void Exception(const Tracked* who);
 
   static Signal<const LogLine&>& OnLine();
-  /// Hands waiting lines to the handlers; the frame does it first of all.
+  /// Passes waiting lines to the handlers. Called at the start of each frame.
   static void Deliver();
   /// While held, lines wait for the next Deliver.
   static void Hold(bool hold);
-  /// Where lines go besides stderr. Called from any thread, one at a time.
+  /// Sets where lines go besides stderr. The sink is called from any thread, but by one at a time.
   static void SetSink(std::function<void(const LogLine&)> sink);
-  /// Tests that expect errors keep stderr clean.
+  /// Writes nothing to stderr, for tests that expect errors.
   static void Quiet(bool quiet);
 };
 

@@ -16,7 +16,6 @@ using Vec4 = glm::vec4;
 using Quat = glm::quat;
 using Mat4 = glm::mat4;
 
-/// Axis-parallel box by its lower left corner.
 struct Box {
   float left = 0, bottom = 0, width = 0, height = 0;
   float Right() const { return left + width; }

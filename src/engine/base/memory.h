@@ -10,8 +10,8 @@ std::size_t HeapInUse();
 std::size_t Resident();
 /// Gives free pages back to the system.
 void Trim();
-/// Of this thread so far: workers save files beside the frame. 0 in programs that are not linked with the
-/// counter.
+/// Number of allocations by this thread alone, since workers also save files during a frame. 0 in programs
+/// that don't link engine/counter.
 std::uint64_t Allocations();
 
 }  // namespace Engine::Memory

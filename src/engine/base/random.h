@@ -1,18 +1,18 @@
-// Random numbers: one generator for the rules of play, one for what is only seen.
+// Random numbers, with one generator for the rules of play and one for what must not disturb them.
 #pragma once
 #include <cstdint>
 
 namespace Engine {
 
-/// PCG32. Every call makes exactly one draw, also when the range is empty, so a seed gives the same level
+/// PCG32. Every call draws exactly once, even if the range is empty, so a seed gives the same level
 /// everywhere.
 class Random {
  public:
   Random();  // seeded from the system
 
-  /// Whatever decides about play draws from here.
+  /// For everything that affects play.
   static Random& Rules();
-  /// Idles, bursts, shakes and pushes draw from here, and never disturb a seeded level.
+  /// For visual effects, and for other choices that must not change a seeded level.
   static Random& Looks();
 
   void Seed(std::int32_t seed);

@@ -13,8 +13,8 @@
 
 static thread_local Engine::Stack thrown;
 
-// Stands before the one of the C++ library and hands on to it. (The name is set here, since g++ and clang
-// declare it apart.)
+// Replaces __cxa_throw to record the stack, then calls the C++ library's own. (Renamed by __asm__, since g++
+// and clang declare __cxa_throw differently.)
 using Throw = void (*)(void* object, void* type, void (*destroy)(void*));
 extern "C" [[noreturn]] void KeepStackOfThrow(void* object, void* type,
                                               void (*destroy)(void*)) __asm__("__cxa_throw");
@@ -35,8 +35,8 @@ std::string Demangled(const char* symbol) {
   return name;
 }
 
-/// What the running program and its libraries know about the places in their code. (The resolver of backward
-/// searches everything for each address that has none, such as that of _start, and takes seconds.)
+/// The debug information of the running program and its libraries. (The resolver of backward-cpp would take
+/// seconds: it searches everything for an address that has none, such as that of _start.)
 class DebugInformation {
  public:
   DebugInformation() {
@@ -46,7 +46,7 @@ class DebugInformation {
   }
   ~DebugInformation() { dwfl_end(session); }
 
-  /// A line for the function, and before it one for each that was built into it.
+  /// Returns a line for each function inlined at this address, then one for the function that contains it.
   std::string Functions(void* place) const {
     const auto address = reinterpret_cast<Dwarf_Addr>(place);
     Dwfl_Module* module = dwfl_addrmodule(session, address);
@@ -60,7 +60,7 @@ class DebugInformation {
         dwarf_lineno(line, &number);
         source = Source(dwarf_linesrc(line, nullptr, nullptr), number);
       }
-      Dwarf_Die* scopes = nullptr;  // from the innermost to the unit
+      Dwarf_Die* scopes = nullptr;  // from the innermost outwards
       const int count = dwarf_getscopes(unit, address - start, &scopes);
       for (int i = 0; i < count && dwarf_tag(&scopes[i]) != DW_TAG_subprogram; ++i)
         if (dwarf_tag(&scopes[i]) == DW_TAG_inlined_subroutine) {
@@ -92,7 +92,7 @@ class DebugInformation {
                   number(DW_AT_call_line));
   }
 
-  // Of the system's libraries the names will do: their lines lie in files of their own.
+  // Skips separate files of debug information: for system libraries, function names are enough.
   static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
                     char**) {
     return -1;
@@ -107,7 +107,7 @@ class DebugInformation {
 Stack StackHere() {
   Stack s;
   s.count = backtrace(s.frames.data(), static_cast<int>(s.frames.size()));
-  // the call, not what follows it
+  // Return addresses point behind the call, maybe to the next line.
   for (int i = 0; i < s.count; ++i) s.frames[i] = static_cast<char*>(s.frames[i]) - 1;
   return s;
 }
@@ -115,7 +115,7 @@ Stack StackHere() {
 const Stack& StackOfThrow() { return thrown; }
 
 void ReportCrashes() {
-  // Developers' systems name a server there, and the wait for its answers could take minutes.
+  // Developers' systems name a server for debug information there, and waiting for it could take minutes.
   unsetenv("DEBUGINFOD_URLS");
   static backward::SignalHandling handling;
 }
@@ -123,7 +123,7 @@ void ReportCrashes() {
 std::string Stack::Text() const {
   const DebugInformation information;
   std::string text;
-  for (int i = 2; i < count; ++i) text += information.Functions(frames[i]);  // without the two of this file
+  for (int i = 2; i < count; ++i) text += information.Functions(frames[i]);  // skips StackHere and its caller
   return text;
 }
 

@@ -15,16 +15,16 @@ struct Stack {
   friend bool operator==(const Stack&, const Stack&) = default;
 };
 
-/// As the source writes it, with its namespaces.
+/// The type's name as in the source, with namespaces.
 std::string FullNameOf(const std::type_info& type);
 
 Stack StackHere();
-/// Of this thread's last throw: at the catch it is gone.
+/// The stack of this thread's last throw, which a catch can no longer see.
 const Stack& StackOfThrow();
 /// From now on SIGSEGV, SIGABRT and their like write a stack to stderr.
 void ReportCrashes();
 
-/// Holds in every build: a failed check ends one call, not the game.
+/// An assertion for every build. It throws, so that a failure ends one call, not the game.
 inline void Require(bool condition, const char* text) {
   if (!condition) throw std::logic_error(text);
 }

@@ -10,7 +10,7 @@ State::~State() {
   while (!made.empty()) {
     const Made last = made.back();
     made.pop_back();
-    last.destroy(parts[last.place]);  // still found by others while it goes
+    last.destroy(parts[last.place]);  // other parts can still use it meanwhile
     parts[last.place] = nullptr;
   }
   current = before;

@@ -1,5 +1,5 @@
-// All engine state that changes hangs on one object, made by Run or by a test and taken down with it. It
-// belongs to the thread that made it: others have none.
+// Holds all engine state that changes. Created by Run or by a test, and destroyed at its end. Only the thread
+// that created it can use it.
 #pragma once
 #include <cstddef>
 #include <vector>
@@ -8,14 +8,14 @@ namespace Engine {
 
 class State {
  public:
-  /// Becomes the current one; the one before is back when this goes.
+  /// Becomes the current state. Its destructor restores the previous one.
   State();
   ~State();
   State(const State&) = delete;
   State& operator=(const State&) = delete;
 
   static bool Exists() { return current != nullptr; }
-  /// Made when first asked for; parts go in reverse order of their making.
+  /// Returns the state's T, which is created on first use. Parts are destroyed in reverse order of creation.
   template <class T>
   static T& Part() {
     static const std::size_t place = NextPlace();

@@ -29,8 +29,8 @@ class Tracked {
   virtual ~Tracked() { Retire(); }
 
   bool Alive() const { return Detail::slots[slot].generation == generation; }
-  /// From here on every Ref reads as none and every listener is skipped; the memory stays until the owner
-  /// frees it.
+  /// From now on, every Ref to this is null, and listeners that call it are skipped. The memory stays until
+  /// the owner frees it.
   void Retire();
   /// For the log: object path and class.
   virtual std::string Where() const { return {}; }
@@ -49,7 +49,8 @@ struct UntrackedObject : std::logic_error {
   explicit UntrackedObject(const std::type_info& type);
 };
 
-/// Remembers an object that may go away. T may be an interface of a Tracked class.
+/// A weak reference, which becomes null when the object is destroyed. T may be an interface of a Tracked
+/// class.
 template <class T>
 class Ref {
  public:
@@ -78,10 +79,10 @@ class Ref {
   T& operator*() const { return *operator->(); }
   friend bool operator==(const Ref& a, const Ref& b) { return a.Get() == b.Get(); }
 
-  /// The object as a Tracked, none when it is gone.
+  /// The object as a Tracked, or null if it was destroyed.
   Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
 
-  /// The same place inside another object of the same class: how copies turn their references to their own
+  /// Returns the same reference to `copy` instead of `original`, so that copied objects refer to their own
   /// parts.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
     Ref turned;

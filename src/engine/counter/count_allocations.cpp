@@ -1,4 +1,4 @@
-// Linked into tests and tools alone: counts what asks the heap.
+// Counts heap allocations. Linked only into tests and tools.
 #include <cstdlib>
 #include <new>
 

@@ -72,7 +72,7 @@ class FieldReader {
   }
   void ReadLines(const std::vector<Tree::Line>& lines) {
     for (auto& line : lines) {
-      if (line.head.empty()) {  // more pairs
+      if (line.head.empty()) {  // a line with only pairs
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
@@ -86,7 +86,7 @@ class FieldReader {
     const ReadContext at{tree, line.number, paths};
     if (line.pairs.empty())
       field.type->readLines(field.at(to), line.children, at);
-    else  // pairs behind the field's name
+    else  // pairs on the line of the field's name
       field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
   }
   const Field& Next(std::string_view name, int line) {

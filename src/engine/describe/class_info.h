@@ -11,9 +11,9 @@ struct Field {
   std::string_view name;
   const ValueType* type;
   void* (*at)(void* object);
-  std::string_view key;                              // in JSON; the name unless the class says otherwise
-  void (*write)(const void* from, Json&) = nullptr;  // in place of the type's own form
-  // A word of content that the object understands itself, in place of a plain value.
+  std::string_view key;                              // in content and JSON; by default the name
+  void (*write)(const void* from, Json&) = nullptr;  // replaces type->write
+  // Replaces type->read if the object reads the text itself.
   void (*word)(void* object, std::string_view text, const ReadContext&) = nullptr;
 
   void Write(void* object, Json& to) const { (write ? write : type->write)(at(object), to); }
@@ -22,33 +22,33 @@ struct Field {
   }
 };
 
-/// Takes nothing or one value of any field type.
+/// A member function that content can call.
 struct Operation {
   std::string_view name;
-  const ValueType* argument;  // none: takes nothing
+  const ValueType* argument;  // null: it takes none
   void (*call)(void* object, const void* argument);
 };
 
 /// A reference that defaults to a component of the same object.
 struct OwnReference {
   std::string_view name;
-  /// True when it points somewhere now; takes the candidate if that fits.
+  /// Sets a null reference to the candidate if that has the right type. Returns false if it is still null.
   bool (*take)(void* object, Tracked* candidate);
 };
 
 struct ClassInfo {
   std::string_view name, fullName;  // content uses the short one
   const ClassInfo* base = nullptr;
-  const ClassInfo* needs = nullptr;  // put on the same object before this one, if it is missing there
-  Tracked* (*make)() = nullptr;      // none for records and abstract classes
-  bool updates = false, lateUpdates = false,
-       physicsSteps = false;  // the callbacks it overrides: others are never called
-  int order = 0;              // below 0: before the physics steps
-  void (*changed)(void* object) =
-      nullptr;  // called after fields were written from outside: content, clips, viewer
+  const ClassInfo* needs = nullptr;  // added to the same object first, if it is missing there
+  Tracked* (*make)() = nullptr;      // null for records and abstract classes
+  /// The callbacks that the class overrides: others are never called.
+  bool updates = false, lateUpdates = false, physicsSteps = false;
+  int order = 0;  // below 0: before the physics steps
+  /// Called after content, a clip or the object viewer has set fields.
+  void (*changed)(void* object) = nullptr;
   std::vector<Field> fields;
   std::vector<Operation> operations;
-  Field value{};  // a record whose bare value this is; no type: it has none
+  Field value{};  // set by Description::Value; otherwise without a type
   std::vector<OwnReference> own;
 
   const Field* FindField(std::string_view name) const;
@@ -56,7 +56,7 @@ struct ClassInfo {
   bool Is(const ClassInfo& other) const;
 };
 
-/// By its short name; none when unknown.
+/// Finds a class by its short name. Returns null if it is unknown.
 ClassInfo* FindClass(std::string_view name);
 std::vector<const ClassInfo*> AllClasses();
 

@@ -1,8 +1,9 @@
-// One description a class serves content text, copies, JSON, clips, bound events and the object viewer:
+// A class describes itself once, for content, copies, JSON, clips, bound events and the object viewer:
 //
 //   static void Describe(Engine::Description<ConfirmUI>& d) {
-//     d.Base<UIContainer>().Fields<&ConfirmUI::headlineText,
-//     &ConfirmUI::confirmButton>().Operations<&ConfirmUI::Close>();
+//     d.Base<UIContainer>()
+//         .Fields<&ConfirmUI::headlineText, &ConfirmUI::confirmButton>()
+//         .Operations<&ConfirmUI::Close>();
 //   }
 //   …
 //   ENGINE_REGISTER(ConfirmUI);          // in the .cpp
@@ -25,20 +26,20 @@ class Description {
  public:
   explicit Description(ClassInfo& info) : info(info) {}
 
-  /// Must stand first among the bases, so that both have one address.
+  /// B must be the first of the base classes, so that both have the same address.
   template <class B>
   Description& Base() {
     Detail::Inherit(info, ClassOf<B>(),
                     static_cast<B*>(reinterpret_cast<T*>(64)) == reinterpret_cast<B*>(64));
     return *this;
   }
-  /// The object gets a T first, if it has none.
+  /// Adding a T to an object first adds an N, if it has none.
   template <class N>
   Description& Needs() {
     info.needs = &ClassOf<N>();
     return *this;
   }
-  /// Names come from the compiler.
+  /// Fields that go by their C++ names in content and JSON.
   template <auto... M>
   Description& Fields() {
     (AddField<M>(Detail::NameOf<M>()), ...);
@@ -50,16 +51,15 @@ class Description {
     AddField<M>(Detail::NameOf<M>()).key = key;
     return *this;
   }
-  /// A value that lies deeper in the object: static Vec3& Position(SceneObject&).
+  /// A value deeper in the object, which a function returns: static Vec3& Position(SceneObject&).
   template <auto Get>
   Description& Part(std::string_view name) {
     using Member = std::remove_reference_t<decltype(Get(std::declval<T&>()))>;
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
     return *this;
   }
-  /// Content says it in words of its own, which may mean several fields:
-  /// void ReadSize(std::string_view, const ReadContext&). The field of that name, if there is one, stays for
-  /// copies and clips.
+  /// A key of content that a member function reads: void ReadSize(std::string_view, const ReadContext&). It
+  /// may set several fields. If a field has the same name, copies and clips still use that.
   template <auto Read>
   Description& Word(std::string_view name) {
     auto found =
@@ -79,13 +79,13 @@ class Description {
      ...);
     return *this;
   }
-  /// A bare value stands for the whole record, in content and JSON.
+  /// Content and JSON write the whole record as the bare value of this field.
   template <auto M>
   Description& Value() {
     info.value = AddField<M>(Detail::NameOf<M>());
     return *this;
   }
-  /// References that take the component of the same object when content leaves them out.
+  /// References that default to a fitting component of the same object.
   template <auto... M>
   Description& Own() {
     (AddField<M>(Detail::NameOf<M>()), ...);
@@ -98,7 +98,7 @@ class Description {
     (AddOperation<M>(), ...);
     return *this;
   }
-  /// For updates; below 0 is before the physics steps.
+  /// Lower orders update first. Those below 0 update before the physics steps.
   Description& Order(int order) {
     info.order = order;
     return *this;
@@ -157,7 +157,7 @@ ClassInfo& ClassOf() {
     if constexpr (std::derived_from<T, Tracked>) {
       if constexpr (std::is_default_constructible_v<T>) info.make = []() -> Tracked* { return new T; };
       if constexpr (requires { typename T::IsBehaviour; }) {
-        // The type changes as soon as a class overrides it; what can't be reached is a private override.
+        // &T::Update has another type if T overrides it, and doesn't compile if the override is private.
         using None = void (T::IsBehaviour::*)();
         info.updates = true, info.lateUpdates = true, info.physicsSteps = true;
         if constexpr (requires { &T::Update; }) info.updates = !std::is_same_v<decltype(&T::Update), None>;
@@ -173,8 +173,8 @@ ClassInfo& ClassOf() {
   return info;
 }
 
-/// One line in the class's .cpp makes it known to content. Two classes with one name stop the program, unless
-/// one derives from the other: then that one is meant.
+/// Makes classes known to content, by their short names. If two classes share one, the program stops, unless
+/// one derives from the other: then content gets the derived class.
 template <class... T>
 struct Registered {
   Registered() { (Detail::AddClass(ClassOf<T>()), ...); }
@@ -184,6 +184,6 @@ struct Registered {
 
 #define ENGINE_PASTE(a, b) a##b
 #define ENGINE_JOIN(a, b) ENGINE_PASTE(a, b)
-/// In a .cpp: content may name this class. The variable gets a number, since a folder's sources are compiled
-/// together.
+/// Put this in a .cpp, so that content can name the class. The variable is numbered, since a folder's sources
+/// are compiled together.
 #define ENGINE_REGISTER(...) static const Engine::Registered<__VA_ARGS__> ENGINE_JOIN(registered, __COUNTER__)

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-/// "Close", "..:ChestOpened", "/:Show(Gems)" in its parts.
+/// The parts of a call in content: "Close", "..:ChestOpened" or "/:Show(Gems)".
 struct CallText {
   std::string_view path = ".", operation, argument;
   bool hasArgument = false;
@@ -16,12 +16,12 @@ struct CallText {
 struct BoundCall {
   Ref<Tracked> target;
   const Operation* operation = nullptr;
-  std::shared_ptr<const void> argument;  // none: the signal's own first value, if the operation takes one
+  std::shared_ptr<const void> argument;  // null: passes the signal's first value, if the operation takes one
 
   void operator()(const void* own) const {
     if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
   }
-  /// `own` is what the signal can hand over itself, or none.
+  /// `own` is the type of the signal's first value, or null.
   static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
                    const ReadContext& c);
 };
@@ -37,7 +37,7 @@ class Event : public Signal<A...> {
     }
     Signal<A...>::operator()(a...);
   }
-  /// No listener is there, neither of code nor of content.
+  /// Whether neither code nor content listens.
   bool Empty() const { return bound.empty() && this->Count() == 0; }
   void Read(std::string_view text, const ReadContext& c) {
     bound.clear();

@@ -5,7 +5,7 @@
 namespace Engine {
 
 namespace {
-// What a fault deeper inside says gets the way to it: "items: 2: price: a number expected, not …".
+// Puts the place before the message of an exception: "items: 2: price: a number expected, not …".
 template <class F>
 void At(std::string_view place, F&& call) {
   try {
@@ -110,7 +110,7 @@ std::string ToJsonText(const void* from, const ValueType& type) {
   return json.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 void FromJsonText(void* to, const ValueType& type, std::string_view text) {
-  constexpr int deepest = 64;  // whatever copies or writes JSON recurses
+  constexpr int deepest = 64;  // protects the stack, as copying and writing JSON recurse
   const auto check = [](int depth, Json::parse_event_t, const Json&) {
     if (depth > deepest) throw std::runtime_error("it is nested too deeply");
     return true;

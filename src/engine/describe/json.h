@@ -1,8 +1,8 @@
-// Records as JSON: keys are the field names in described order, absent keys keep what the constructor set,
-// unknown ones are ignored. A fault throws with what was expected and what came.
+// Records as JSON: keys are the field names in described order. Absent keys leave the constructor's value,
+// and unknown ones are ignored. A wrong value throws an exception that says what was expected and what came.
 //
-// Nearly every file sees this header, so it keeps the JSON library out of it: a source that works with Json
-// itself includes <nlohmann/json.hpp>.
+// Nearly every file includes this header, so the JSON library stays out of it: sources that use Json directly
+// include <nlohmann/json.hpp>.
 #pragma once
 #include "engine/describe/values.h"
 
@@ -32,7 +32,7 @@ std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greate
 std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest);
 double TakeNumber(const Json& from);
 const std::string& TakeText(const Json& from);  // null is empty text
-// Null has none.
+// Null counts as empty.
 void ForEachItem(const Json& from, void (*call)(void* to, const Json& value), void* to);
 void ForEachMember(const Json& from, void (*call)(void* to, const std::string& key, const Json& value),
                    void* to);
@@ -98,7 +98,7 @@ void WriteJson(const T& from, Json& to) {
   }
 }
 
-/// An enumeration, or a list of one, by its names.
+/// Writes an enumeration, or a list of its values, by name.
 template <class T>
 void WriteNames(const T& from, Json& to) {
   if constexpr (isList<T>) {
@@ -178,7 +178,7 @@ template <class T>
 std::string ToJsonText(const T& value) {
   return Detail::ToJsonText(&value, TypeOf<T>());
 }
-/// Throws when the text is no JSON or does not fit.
+/// Throws if the text isn't JSON, or doesn't fit the type.
 template <class T>
 void FromJsonText(T& value, std::string_view text) {
   Detail::FromJsonText(&value, TypeOf<T>(), text);

@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-/// While one lives, reading goes on after a mistake, which is kept here in place of being thrown.
+/// While one exists, reading continues after a mistake, which is stored here instead of thrown.
 class Mistakes {
  public:
   Mistakes() : outer(std::exchange(current, this)) {}
@@ -16,12 +16,12 @@ class Mistakes {
   Mistakes(const Mistakes&) = delete;
   Mistakes& operator=(const Mistakes&) = delete;
 
-  /// Each once: others that build on the same file meet it too.
+  /// Lists each mistake once, though every file that uses the faulty one reports it again.
   const std::vector<std::string>& All() const { return all; }
   void Add(std::string text);
 
   static Mistakes* Collecting() { return current; }
-  /// A mistake in here ends this call alone, if they are collected.
+  /// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
   template <class F>
   static void Try(F&& call) {
     if (!current) return call();

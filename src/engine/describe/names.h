@@ -20,9 +20,9 @@ constexpr std::string_view LastName(std::string_view s) {
   const auto colon = s.rfind("::");
   return colon == s.npos ? s : s.substr(colon + 2);
 }
-// "… M = QIV::Currency::None]" gives "None", and "… M = (QIV::Currency)7]" nothing. From the end and without
-// a search, since the compiler itself runs this for each number of each enumeration. (The return type stands
-// there as auto, or g++ would explain it behind the name.)
+// "… M = QIV::Currency::None]" gives "None", "… M = (QIV::Currency)7]" an empty text. Reads from the end,
+// without a search, since the compiler runs this for every number of every enumeration. (Returns auto, since
+// g++ would add an explanation of the type after the name.)
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"
@@ -30,7 +30,7 @@ constexpr auto NameOf() {
   while (begin[-1] != ':' && begin[-1] != ')') --begin;
   return begin[-1] == ':' ? std::string_view(begin, end) : std::string_view();
 }
-/// Of each number from the first on.
+/// The names of consecutive values, beginning with `first`.
 template <class E, int first, int... i>
 constexpr std::array<std::string_view, sizeof...(i)> NamesFrom(std::integer_sequence<int, i...>) {
   return {NameOf<static_cast<E>(first + i)>()...};
@@ -47,9 +47,9 @@ constexpr std::string_view TypeName() {
   return Detail::LastName(Detail::TypeName<T>());
 }
 
-/// The values of an enumeration and their names, found by the compiler between the least and the greatest
-/// one. Stands beside the enumeration as
-///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);      declared only; found through its argument
+/// The values of an enumeration from First to Last, with their names, which the compiler finds. Declare it
+/// beside the enumeration, without a definition:
+///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);
 template <auto First, auto Last>
 class Enum {
  public:

@@ -3,7 +3,7 @@
 namespace Engine {
 
 Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)), text(std::move(content)) {
-  std::vector<std::vector<Line>*> level{&lines};  // where a line of each depth goes
+  std::vector<std::vector<Line>*> level{&lines};  // by indent, the list that gets the next line
   int number = 0;
   for (std::size_t at = 0; at < text.size();) {
     const std::size_t end = std::min(text.find('\n', at), text.size());
@@ -23,7 +23,7 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
         continue;
       }
       const bool alone = i + 1 == row.size() || row[i + 1] == ' ';
-      if (row[i] == '#' && alone) break;  // a remark; "#ff8800" is a colour
+      if (row[i] == '#' && alone) break;  // a comment; "#ff8800" is a colour
       Pair pair;
       const std::size_t start = i;
       if (row[i] == '"' && start != indent) {  // - "one of several texts"

@@ -1,5 +1,4 @@
-// The text form of all content: one item a line, two blanks of indent for what belongs to it, "#" for
-// remarks.
+// The text format of all content: one item a line, its children indented by two blanks, and "#" for comments.
 //   head word key=value key="with blanks" key=[a b c]      a line that starts with a pair has no head
 #pragma once
 #include <stdexcept>
@@ -28,7 +27,7 @@ class Tree {
 
   /// Throws ContentError.
   Tree(std::string file, std::string text);
-  Tree(const Tree&) = delete;  // lines look into the text
+  Tree(const Tree&) = delete;  // lines point into the text
   Tree& operator=(const Tree&) = delete;
 
   const std::string& File() const { return file; }
@@ -41,7 +40,7 @@ class Tree {
   std::vector<Line> lines;
 };
 
-/// The items of "a b c", as a list stands between brackets.
+/// Calls `call` for each item of "a b c", the text between a list's brackets.
 template <class F>
 void ForEachWord(std::string_view list, F&& call) {
   while (!list.empty()) {

@@ -1,4 +1,4 @@
-// What can stand in a described field: how such a value is read from text, copied and exchanged as JSON.
+// The types of described fields: how their values are read from text, copied and exchanged as JSON.
 #pragma once
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
@@ -24,16 +24,16 @@ class IPaths {
  public:
   virtual ~IPaths() = default;
   using Fits = bool (*)(Tracked*);
-  /// An object, or the component on it that fits. Throws ContentError when nothing or more than one thing
-  /// fits.
+  /// Returns the object at the path, or its component that fits. Throws ContentError unless exactly one does.
   virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
-  /// All components of the object at the path that have the operation. Throws ContentError when none has.
+  /// Returns all components of the object at the path that have the operation. Throws ContentError if none
+  /// has.
   virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
                                                                     std::string_view operation,
                                                                     const ReadContext&) = 0;
 };
 
-/// Where a value stands, for reports of mistakes, and from where its paths start.
+/// Where in the content a value stands: to report mistakes, and to resolve paths.
 struct ReadContext {
   const Tree& tree;
   int line = 0;
@@ -41,7 +41,8 @@ struct ReadContext {
   [[noreturn]] void Fail(std::string_view what) const { tree.Fail(line, what); }
 };
 
-/// While a tree is copied, references to its parts turn to the copy's parts; all others stay.
+/// Maps the parts of a copied tree to those of its copy, so that references between them stay inside the
+/// copy.
 class CopyMap {
  public:
   void Clear() { ++round; }
@@ -81,7 +82,7 @@ struct ValueType {
   };
   Kind kind;
   std::string_view name;            // for messages and the object viewer
-  int floats = 0;                   // so many floats in a row, which clips can move
+  int floats = 0;                   // number of floats that a clip can animate
   const ClassInfo* (*record)();     // the description of a record's fields
   std::shared_ptr<void> (*make)();  // a fresh value
   void (*read)(void* to, std::string_view text, const ReadContext&);

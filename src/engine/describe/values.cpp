@@ -13,7 +13,7 @@ template const ValueType& TypeOf<Vec3>();
 template const ValueType& TypeOf<Colour>();
 template const ValueType& TypeOf<Curve>();
 
-// g++ 12 leaves out what the lambdas of an explicit instantiation call.
+// With g++ 12, an explicit instantiation misses functions that only its lambdas call.
 template void TakeJson(bool&, const Json&);
 template void WriteJson(const bool&, Json&);
 template void TakeJson(int&, const Json&);

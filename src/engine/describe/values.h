@@ -1,4 +1,4 @@
-// Reading, copying and exchanging the values of described fields. Only description.h includes this.
+// Reads, copies and shows the values of described fields.
 #pragma once
 #include <charconv>
 #include <optional>
@@ -23,7 +23,7 @@ concept Described = requires(Description<T>& d) {
 template <class T>
 concept IsRecord = Described<T> && !std::derived_from<T, Tracked>;
 
-/// A type of its own may read itself from a word: void Read(std::string_view, const ReadContext&).
+/// A type can read itself from a word: void Read(std::string_view, const ReadContext&).
 template <class T>
 concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
   t.Read(text, c);
@@ -40,7 +40,8 @@ template <class T>
 concept WritesItself = requires(T t, const T& from, Json& json) {
   from.Write(json), t.Take(json);
 };
-/// Or it stands everywhere as another type: T::Stored is what Save() gives and Load takes.
+/// A type can also be read, copied and written as another one: T::Stored, which Save() returns and Load()
+/// takes.
 template <class T>
 concept SavedAsAnother = requires(T t, const T& from, typename T::Stored stored) {
   t.Load(std::move(stored)), stored = from.Save();
@@ -55,7 +56,7 @@ inline constexpr bool isList = false;
 template <class T>
 inline constexpr bool isList<std::vector<T>> = true;
 template <class T>
-inline constexpr bool isMap = false;  // in written order
+inline constexpr bool isMap = false;  // a list of pairs, which keeps their order
 template <class K, class V>
 inline constexpr bool isMap<std::vector<std::pair<K, V>>> = true;
 template <class T>
@@ -63,7 +64,7 @@ inline constexpr bool isOptional = false;
 template <class T>
 inline constexpr bool isOptional<std::optional<T>> = true;
 
-// What needs no type stands outside the templates, which every file compiles anew.
+// Code that doesn't depend on T stays outside the templates, which every file compiles anew.
 namespace Detail {
 std::shared_ptr<void> Share(void* value, void (*remove)(void*));
 [[noreturn]] void Expected(std::string_view what, std::string_view text, const ReadContext& c);
@@ -73,7 +74,7 @@ std::shared_ptr<void> Share(void* value, void (*remove)(void*));
 template <class T>
 void ReadValue(T& to, std::string_view text, const ReadContext& c);
 
-/// "0,-40": as many parts as there are places for.
+/// Reads values such as "0,-40", one for each of `parts`.
 template <class... T>
 void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
   std::size_t left = sizeof...(T);
@@ -161,7 +162,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
 template <class T>
 void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c);
 
-/// What stands behind a name and below it: "Red=Red Blue=Blue", or lines.
+/// Reads what follows a name: pairs on its line, such as "Red=Red Blue=Blue", or the lines below it.
 template <class T>
 void ReadBehind(T& to, const Tree::Line& line, const ReadContext& c) {
   if (line.pairs.empty()) return ReadLines(to, line.children, c);
@@ -253,7 +254,7 @@ void CopyValue(T& to, const T& from, const CopyMap& map) {
   }
 }
 
-/// For people; what can be changed there reads this again.
+/// Returns text for the object viewer. ReadValue reads it back if the value is edited there.
 template <class T>
 std::string ShowValue(const T& from) {
   if constexpr (std::is_same_v<T, bool>) {

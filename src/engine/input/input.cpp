@@ -29,14 +29,14 @@ struct Switches {
 
 struct Inputs {
   std::vector<InputEvent> waiting;
-  std::vector<std::pair<int, int>> changed;  // kind of device and which of it, in this frame
+  std::vector<std::pair<int, int>> changed;  // inputs that changed in this frame: Device and number
   std::vector<Touch> touches;
   Switches<keys> keyboard;
   Switches<buttons> mouse;
   Vec2 mousePosition{0}, wheel{0};
   std::string typed, typedNext;
   bool multiTouch = true;
-  // As the window says, for the fingers that the mouse stands for.
+  // The mouse and Ctrl as last reported by the window, to simulate fingers.
   bool pressed = false, mirrored = false, ctrl = false;
   Vec2 pointer{0};
 
@@ -106,7 +106,7 @@ void Inputs::Apply(const InputEvent& event) {
   }
 }
 
-/// The left button is a finger, and with Ctrl held another one faces it.
+/// Simulates a finger with the left mouse button, and a second, mirrored one while Ctrl is held.
 void Inputs::MoveMouseFingers(const InputEvent& event) {
   const bool isKey = DeviceOf(event.kind) == Keyboard;
   if (isKey && event.which != static_cast<int>(Key::Ctrl)) return;

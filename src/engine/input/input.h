@@ -8,8 +8,8 @@
 
 namespace Engine {
 
-/// On the desktop the left mouse button is a finger; with Ctrl held a second one mirrors it in the middle of
-/// the screen.
+/// On the desktop, the left mouse button acts as a finger. While Ctrl is held, a second finger mirrors it
+/// across the middle of the screen.
 struct Touch {
   enum class Phase { Began, Moved, Stationary, Ended, Canceled };
   int finger = 0;  // the same as long as it stays down
@@ -64,12 +64,12 @@ struct InputEvent {
 
 class Input {
  public:
-  /// In the order in which they came down; a finger that was lifted is still there for one frame.
+  /// In the order in which they began. A lifted finger stays in the list for one frame.
   static std::span<const Touch> Touches();
   /// Switched off, only the first finger counts.
   static void SetMultiTouch(bool on);
 
-  /// The key that leads back is Escape.
+  /// The back key of a phone counts as Escape.
   static bool Held(Key key);
   static bool WentDown(Key key);
 
@@ -80,13 +80,13 @@ class Input {
   static Vec2 MousePosition();
   static Vec2 Wheel();
 
-  /// Takes effect at the next Step. A press and its release before one Step are spread over two, so that
-  /// neither is missed.
+  /// Takes effect at the next Step. If a press and its release arrive together, the release waits for the
+  /// Step after that, so that neither is missed.
   static void Take(const InputEvent& event);
   static void TakeTyped(std::string_view text);
   /// Step 1 of the frame.
   static void Step();
-  /// The window has lost the focus or changed its size: every touch is canceled, every key released.
+  /// Cancels all touches and releases all keys and buttons, such as when the window loses the focus.
   static void LetGo();
 };
 

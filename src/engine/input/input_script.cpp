@@ -16,7 +16,7 @@ constexpr Vec2 whole{1080, 1920};
 
 struct Word {
   std::string_view word;
-  Kind first, second;  // the same when there is only one
+  Kind first, second;  // the same if the word means only one event
   std::string_view which;
 };
 constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
@@ -34,7 +34,7 @@ constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
 
-// The area of the script is always whole on the screen, and in its middle.
+// The script's area is scaled to fit the screen, and centred.
 float Scale() { return std::min(float(Screen::Width()) / whole.x, float(Screen::Height()) / whole.y); }
 Vec2 Middle() { return Vec2(Screen::Width(), Screen::Height()) / 2.f; }
 
@@ -47,7 +47,7 @@ struct Script {
   bool Due() const { return next < entries.size() && entries[next].frame <= frame - start + 1; }
   std::vector<Entry> entries;
   std::size_t next = 0;
-  std::uint32_t frame = 1, start = 1, recordedFrom = 1;  // the first one is the next that comes
+  std::uint32_t frame = 1, start = 1, recordedFrom = 1;  // `frame` is the next one to play
   bool recording = false;
   std::string recorded;
 };

@@ -1,5 +1,5 @@
-// Input from a file, for tests, robots and recorded sessions. A line is a frame (1 is the next one), what
-// happens in it, and where, in pixels of a screen 1080 wide and 1920 high, from the lower left:
+// Input from a file, for tests, robots and recorded sessions. Each line names a frame (1 is the next one),
+// what happens in it, and where: in pixels from the lower left of a screen 1080 wide and 1920 high.
 //
 //   60 tap 540,200             down, and up in the next frame
 //   90 down 540,900            finger=1 for a second one
@@ -7,8 +7,8 @@
 //   99 up 540,700
 //   120 key Escape             pressed and released
 //   130 wheel 0,-1
-//   140 wait Play              until a finger would reach it; later lines move back
-//   140 tap SettingsUI/Close   waits in the same way, then taps (engine/app/tap_targets.h: the names)
+//   140 wait Play              until it can be tapped; delays the lines below
+//   140 tap SettingsUI/Close   waits in the same way, then taps (for names, see engine/app/tap_targets.h)
 //   150 away 86400             seconds in the background
 //   160 shot start.png
 #pragma once
@@ -20,16 +20,17 @@ namespace Engine {
 
 class InputScript {
  public:
-  /// From now on; the file's name is for reports of mistakes. Throws ContentError.
+  /// Plays the script from the next frame on. The file's name is only for error messages. Throws
+  /// ContentError.
   static void Start(std::string file, std::string text);
-  /// Lines are left.
+  /// Whether lines are left to play.
   static bool Running();
 
-  /// Writes down all that comes, in the same form.
+  /// Records all input from now on, in the format above.
   static void Record();
   static const std::string& Recorded();
 
-  /// A line that is more than input.
+  /// A line that needs more than an input event. engine/app carries it out.
   struct Command {
     enum class Word { Tap, Wait, Away, Shot };
     Word word;
@@ -37,7 +38,8 @@ class InputScript {
     double seconds = 0;
     std::string where;  // "file:line"
   };
-  /// For the frame. Until it is finished the script's frames don't count on.
+  /// Returns the command for this frame, or null. Until it is finished, the script's frame number stands
+  /// still.
   static const Command* DueCommand();
   static void FinishCommand();
   static void Stop();

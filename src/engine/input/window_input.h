@@ -1,11 +1,11 @@
-// Takes over what the window reports.
+// Passes the window's events on to Input.
 #pragma once
 
 union SDL_Event;
 
 namespace Engine {
 
-/// Fingers, mouse, wheel and keys; all others are left alone.
+/// Handles fingers, mouse, wheel, keys and typed text, and ignores all other events.
 void TakeInput(const SDL_Event& event);
 
 }  // namespace Engine

@@ -7,7 +7,7 @@ namespace Engine {
 ENGINE_REGISTER(Body);
 
 void Body::Created() {
-  std::vector<Collider*> older;  // than a body that is added later
+  std::vector<Collider*> older;  // created before this body
   Object().GetAllBelow(older);
   for (Collider* collider : older) collider->FindBody();
 }

@@ -1,4 +1,4 @@
-// What moves by itself.
+// Moves an object by its velocity and by gravity.
 #pragma once
 #include "engine/scene/behaviour.h"
 
@@ -15,7 +15,7 @@ class Body : public Behaviour {
   }
 
   bool IsDynamic() const { return dynamic; }
-  /// Else only its transform moves it.
+  /// A body that isn't dynamic is moved by its transform alone.
   void SetDynamic(bool value);
   float GravityScale() const { return gravityScale; }
   void SetGravityScale(float value) { gravityScale = value; }
@@ -23,11 +23,11 @@ class Body : public Behaviour {
   /// In units a second.
   Vec2 Velocity() const { return velocity; }
   void SetVelocity(Vec2 value);
-  /// Changes the velocity by the impulse over the mass, which is a value of its own and follows no collider.
+  /// Changes the velocity by impulse / mass. The mass doesn't depend on the colliders.
   void AddImpulse(Vec2 impulse) { SetVelocity(velocity + impulse / mass); }
   /// The same for the angular velocity.
   void AddTorque(float torque);
-  /// Stands still, also under gravity, until it is pushed or becomes dynamic again.
+  /// Stops the body, even under gravity, until it is pushed or becomes dynamic again.
   void Sleep();
   bool Moves() const { return dynamic && !asleep && (velocity != Vec2(0) || gravityScale != 0 || spin != 0); }
 
@@ -41,10 +41,10 @@ class Body : public Behaviour {
   friend class Mover;
   bool dynamic = true, asleep = false;
   float gravityScale = 0, mass = 1;
-  float bounce = 0.8f;  // the part of its speed that a falling body keeps
+  float bounce = 0.8f;  // fraction of its speed that a falling body keeps in a bounce
   Vec2 velocity{0};
   float spin = 0;                    // radians a second
-  std::vector<Collider*> colliders;  // those that are on
+  std::vector<Collider*> colliders;  // the enabled ones
 };
 
 }  // namespace Engine

@@ -1,4 +1,4 @@
-// What can be touched.
+// A shape that others can hit or overlap.
 #pragma once
 #include "engine/physics/shape.h"
 #include "engine/scene/behaviour.h"
@@ -8,21 +8,22 @@ namespace Engine {
 class Body;
 class Collider;
 
-/// For behaviours: the collisions of their object's colliders. Calls come after the movement of a physics
-/// step, also to a disabled behaviour; they may change anything.
+/// For behaviours that react to collisions of their object's colliders. Called when a physics step has moved
+/// all bodies, even if the behaviour is disabled. The calls may change anything.
 class ITouchListener {
  public:
   virtual ~ITouchListener() = default;
-  /// Two overlap, and at least one is a trigger. Also for what lies inside when either is switched on.
+  /// Two colliders overlap, and at least one is a trigger. Also called when either is enabled while they
+  /// overlap.
   virtual void TriggerEntered(Collider&) {}
-  /// Also when either is switched off or destroyed, inside that call.
+  /// They overlap no longer. Also called when either is disabled or destroyed, before that call returns.
   virtual void TriggerLeft(Collider&) {}
-  /// Two solid ones have bounced off each other.
+  /// Two solid colliders have bounced off each other.
   virtual void Contact(Collider&) {}
 };
 
-/// A circle, or with a size a box. It belongs to the body on its object or the nearest one above. Its
-/// object's layer decides what it collides with.
+/// A circle or, with a size, a box. It belongs to the body on its object or on the nearest one above that has
+/// one. Its own object's layer decides what it collides with.
 class Collider : public Behaviour {
  public:
   static void Describe(Description<Collider>& d) {
@@ -39,12 +40,12 @@ class Collider : public Behaviour {
   bool IsTrigger() const { return trigger; }
   void SetTrigger(bool value);
 
-  /// In the world, as it is now.
+  /// The current shape, in world space.
   Engine::Shape Shape() const;
   Vec2 Centre() const { return Shape().centre; }
   Box Bounds() const { return Shape().Bounds(); }
   Engine::Body* Body() const { return body; }
-  /// What it overlaps, if either is a trigger, as its listeners have heard.
+  /// The colliders that TriggerEntered has reported, and TriggerLeft has not.
   const std::vector<Collider*>& Inside() const { return inside; }
 
   void Enabled() override;
@@ -70,7 +71,7 @@ class Collider : public Behaviour {
   bool trigger = false;
 
   Engine::Body* body = nullptr;
-  int place = -1;           // in space, while it is on
+  int place = -1;           // index in Space; -1 while disabled
   std::uint32_t since = 0;  // a new number each time it is switched on
   std::vector<Collider*> inside;
 };

@@ -33,7 +33,7 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) Jostle(*body);
   for (const Entry& entry : entries)
     if (entry.placed || entry.flown) FindOverlaps(entry);
-  // What has flown through something leaves it in the next step, wherever it is then.
+  // When a collider flies right through another, the next step calls TriggerLeft.
   for (Entry& entry : entries) entry.placed = std::exchange(entry.flown, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
@@ -63,7 +63,7 @@ void Mover::Move(Body& body, float seconds) {
   }
 }
 
-// A bounce ends the way of this step: the next one begins at its very point, in the new direction.
+// A bounce ends the body's movement in this step. The next step starts from there, in the new direction.
 Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
   Space& space = Space::Current();
   Vec2 normal(0);
@@ -93,7 +93,7 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
       float distance = endless;
       if (own.shape.Round()) {
         distance = FirstImpact(own.shape.centre, along, own.shape.radius, other.shape, Holding::Hit).distance;
-      } else if (other.shape.Round()) {  // the same, seen from the other
+      } else if (other.shape.Round()) {  // the same, as if the other one moved
         distance =
             FirstImpact(other.shape.centre, -along, other.shape.radius, own.shape, Holding::Hit).distance;
       } else {
@@ -135,9 +135,9 @@ void Mover::FindOverlaps(const Entry& entry) {
     const bool meet = (entry.trigger || other.trigger) && space.Meets(entry) >> other.layer & 1;
     if (!meet || !entry.shape.Overlaps(other.shape)) Note(Kind::Left, 0, entry, other);
   }
-  if (!entry.flown)  // else its way has been looked at
+  if (!entry.flown)  // else FindTouches has checked its way
     ForNews(entry, Vec2(0), [&](const Entry& other) {
-      const bool found = other.flown || (other.placed && &other < &entry);  // by the other one
+      const bool found = other.flown || (other.placed && &other < &entry);  // when `other` was checked
       if (!found && entry.shape.Overlaps(other.shape)) Note(Kind::Entered, 0, entry, other);
     });
   Sort(from);
@@ -171,7 +171,7 @@ void Mover::Sort(std::size_t from) {
 
 void Mover::Tell(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
-  // A handler before may have switched off, stopped or moved them: then all that is over.
+  // Skips the event if an earlier listener has disabled, stopped or moved one of them.
   if (first.place < 0 || first.since != event.firstSince || second.place < 0 ||
       second.since != event.secondSince)
     return;

@@ -1,4 +1,4 @@
-// Moves all bodies by one step and records their contacts. Inside physics only.
+// Moves all bodies by one step and records their contacts. Only for files in physics/.
 #pragma once
 #include "engine/physics/space.h"
 
@@ -10,25 +10,25 @@ class Mover {
   Mover() { events.reserve(64); }
   void Step(float seconds);
 
-  std::vector<Body*> bodies;  // those that are on
+  std::vector<Body*> bodies;  // the enabled ones
 
  private:
   using Entry = Space::Entry;
   enum class Kind { Left, Entered, Bounced };
   struct Event {
     Kind kind;
-    float distance;  // on the way of the first
-    Vec2 place;      // of the second: equal distances come by x, then y
+    float distance;  // that the first has moved until then
+    Vec2 place;      // of the second; sorts equal distances by x, then y
     Collider *first, *second;
     std::uint32_t firstSince, secondSince;
-    bool flying;  // the first, by its body
+    bool flying;  // the first was moved by its body
   };
 
   void Move(Body& body, float seconds);
-  /// The nearest solid collider along `way`, which is shortened to it.
+  /// Shortens `way` to the nearest solid collider, and returns the normal of its surface; 0 without one.
   Vec2 Bounce(const Body& body, Vec2 along, float& way);
   void FindTouches(const Body& body, Vec2 along, float way);
-  /// The colliders that may newly be entered along `way`: of two, at least one is a trigger.
+  /// Calls `call` with each collider along `way` that `own` may start to overlap, if either is a trigger.
   template <class F>
   void ForNews(const Entry& own, Vec2 way, F&& call);
   void Jostle(Body& body);

@@ -6,9 +6,9 @@
 namespace Engine {
 
 struct SweepHit {
-  Collider* collider = nullptr;  // none: nothing is in the way
+  Collider* collider = nullptr;  // null: nothing is in the way
   float distance = endless;      // that the circle can go
-  Vec2 point{0}, normal{0};      // where it touches, and out of what it touches
+  Vec2 point{0}, normal{0};      // where the circle touches, and the surface normal there
 
   explicit operator bool() const { return collider; }
 };
@@ -17,12 +17,12 @@ class Physics {
  public:
   static constexpr float gravity = 9.81f;
 
-  /// The nearest collider that a circle touches on its way, triggers too. `layers` has a bit for each layer
-  /// that counts. One that contains the start is skipped, or hit at distance 0.
+  /// Finds the nearest collider or trigger that a moving circle touches. `layers` has a bit for each layer
+  /// that counts. By default, colliders around the start are skipped.
   static SweepHit Sweep(Vec2 from, Vec2 direction, float radius, float distance = endless,
                         std::uint32_t layers = ~0u, Holding holding = Holding::Skip);
 
-  /// For the frame, after the behaviours' PhysicsStep: moves all bodies, then reports their contacts.
+  /// Moves all bodies, then reports their contacts. Called after the behaviours' PhysicsStep.
   static void Step(float seconds);
 };
 

@@ -11,10 +11,10 @@ float Square(Vec2 a) { return glm::dot(a, a); }
 Vec2 ToBox(const Shape& box, Vec2 v) { return {glm::dot(v, box.right), Cross(box.right, v)}; }
 Vec2 FromBox(const Shape& box, Vec2 v) { return v.x * box.right + v.y * Vec2(-box.right.y, box.right.x); }
 
-/// First touch of a point on its way with a circle around 0; endless when it misses or starts inside.
+/// How far a point outside a circle around 0 moves until it touches the circle; endless when it misses.
 float CircleAhead(Vec2 from, Vec2 direction, float radius) {
   const float along = glm::dot(from, direction);
-  // By the cross product, since the square of a far start would drown that of the radius.
+  // The cross product stays precise far away, where |from|² - radius² would round the radius away.
   const float aside = Cross(from, direction), room = radius * radius - aside * aside;
   return along >= 0 || room < 0 ? endless : -along - std::sqrt(room);
 }
@@ -25,11 +25,11 @@ Impact Held(Vec2 out, Vec2 direction, Holding holding) {
   return {0, length > 0 ? out / length : -direction};
 }
 
-/// All in the axes of the box, its centre at 0.
+/// All arguments are in the axes of the box, with its centre at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 half, Holding holding) {
   const Vec2 out = from - glm::clamp(from, -half, half);
   if (Square(out) < radius * radius || out == Vec2(0)) return Held(out, direction, holding);
-  // The box grown by the radius has round corners: first its straight sides, then the corner's circle.
+  // The box grown by the radius has round corners. Checks its straight sides, then the circle at a corner.
   float enter = 0, leave = endless;
   int axis = -1;
   for (int a = 0; a < 2; ++a) {
@@ -56,7 +56,7 @@ Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 half, Holding
           distance < endless && radius > 0 ? (from + direction * distance - corner) / radius : -direction};
 }
 
-/// The part of a box, or of a circle with half 0, that lies along a direction.
+/// How far a shape extends from its centre in a direction.
 float Reach(const Shape& s, Vec2 direction) {
   return s.radius + std::fabs(glm::dot(s.right, direction)) * s.half.x +
          std::fabs(Cross(s.right, direction)) * s.half.y;

@@ -12,7 +12,7 @@ constexpr float endless = std::numeric_limits<float>::infinity();
 struct Shape {
   Vec2 centre{0};
   float radius = 0;
-  Vec2 half{0};      // of a box; 0 for a circle
+  Vec2 half{0};      // half the size of a box; 0 for a circle
   Vec2 right{1, 0};  // where the x axis of a box points
 
   bool Round() const { return half == Vec2(0); }
@@ -22,17 +22,17 @@ struct Shape {
 
 struct Impact {
   float distance = endless;
-  Vec2 normal{0};  // out of what is touched
+  Vec2 normal{0};  // points away from the touched surface
 };
 
 /// How a shape that contains the start counts.
 enum class Holding {
   Skip,   // not at all
   Hit,    // a touch at distance 0
-  Block,  // the same, but only for what moves further in: how bodies get out of each other
+  Block,  // the same, but only when moving further in, so that bodies can get out of each other
 };
 
-/// When a circle on its way first touches a shape. The direction has length 1.
+/// Finds where a moving circle first touches a shape. The direction must have length 1.
 Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, Holding holding);
 
 }  // namespace Engine

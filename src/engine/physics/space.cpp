@@ -5,12 +5,13 @@
 namespace Engine {
 
 namespace {
-constexpr float tallestInOrder = 5;  // with walls among them, all would look far down
-}
+// Taller colliders, such as walls, are kept apart: among the sorted ones, they would slow each search.
+constexpr float tallestInOrder = 5;
+}  // namespace
 
 Space& Space::Current() { return State::Part<Space>(); }
 
-// Goes before the scenes, whose colliders then have nowhere to be.
+// Destroyed before the scenes, whose colliders must no longer use it.
 Space::~Space() {
   for (auto& entry : entries) {
     entry.collider->place = -1;
@@ -64,7 +65,7 @@ void Space::Sort(float reach) {
 
 void Space::Shelf::Clear(std::size_t room) {
   rising.clear();
-  rising.reserve(room);  // what changes shelves later asks no heap
+  rising.reserve(room);  // so that later steps don't allocate
   tall.clear();
   tallest = 0;
 }

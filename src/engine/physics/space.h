@@ -1,4 +1,4 @@
-// All enabled colliders. Inside physics only.
+// All enabled colliders. Only for files in physics/.
 #pragma once
 #include <array>
 #include <tuple>
@@ -13,13 +13,13 @@ class Space {
     Engine::Shape shape;
     float bound = 0;  // radius of a circle around all of it
     Collider* collider = nullptr;
-    std::uint32_t version = 0;  // of the transform when the shape was taken
+    std::uint32_t version = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
     bool trigger = false;
-    bool placed = true;  // from outside, since the last step
-    bool flown = false;  // by its body, in this step
+    bool placed = true;  // moved from outside since the last step
+    bool flown = false;  // moved by its body in this step
 
-    /// What is equally near comes by x, then y: never by chance.
+    /// Sorts equally near colliders by x, then y, so that the order is never left to chance.
     bool Before(const Entry& other) const {
       return std::tie(shape.centre.x, shape.centre.y) < std::tie(other.shape.centre.x, other.shape.centre.y);
     }
@@ -30,9 +30,9 @@ class Space {
    public:
     void Clear(std::size_t room);
     void Put(const Entry& entry);
-    /// Nothing moves farther than `reach` before the next time.
+    /// Until the next Sort, nothing may move farther than `reach`.
     void Sort(float reach);
-    /// Every entry on these layers that `own` may touch on its way, and some others.
+    /// Calls `call` with every entry on these layers that `own` may touch along `way`, and with some others.
     template <class F>
     void Near(const Entry& own, Vec2 way, std::uint32_t layers, F&& call) const {
       for (const Entry* entry : tall)
@@ -65,15 +65,15 @@ class Space {
   void Remove(Collider& collider);
   Entry& Of(const Collider& collider) { return entries[static_cast<std::size_t>(collider.place)]; }
   std::vector<Entry>& Entries() { return entries; }
-  /// Follows the transforms.
+  /// Updates all entries whose transform or layer has changed.
   void Refresh();
   void Follow(Entry& entry);
-  /// Takes a changed shape over with the next Refresh.
+  /// Makes the next Refresh update a changed shape.
   void Reshaped(const Collider& collider) { Of(collider).version = ~collider.GetTransform().Version(); }
 
-  /// For a step: fills the shelves and asks which layers meet.
+  /// Before a step: fills the shelves and looks up which layers collide.
   void Sort(float reach);
-  Shelf still, moving, triggers;  // solid ones at rest and on their way, and all triggers
+  Shelf still, moving, triggers;  // solid colliders at rest, moving ones, and all triggers
   std::uint32_t Meets(const Entry& entry) const { return meets[entry.layer]; }
 
  private:

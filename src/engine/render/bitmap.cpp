@@ -17,14 +17,14 @@ struct FreeSurface {
 };
 using Surface = std::unique_ptr<SDL_Surface, FreeSurface>;
 
-/// SDL's rows go from the top to the bottom.
+/// Visits the rows from the bottom up; SDL stores them from the top down.
 template <class Row>
 void ForEachRow(SDL_Surface& surface, Row&& row) {
   for (int y = 0; y < surface.h; ++y)
     row(y, static_cast<std::uint8_t*>(surface.pixels) + (surface.h - 1 - y) * surface.pitch);
 }
 
-/// Lets `write` save a picture and returns what it wrote.
+/// Returns the contents of the image file that `write` makes from the bitmap.
 template <class Write>
 std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Write&& write) {
   Surface surface(SDL_CreateRGBSurfaceWithFormat(0, bitmap.width, bitmap.height, 32, SDL_PIXELFORMAT_RGBA32));

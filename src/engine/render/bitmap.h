@@ -16,10 +16,10 @@ struct Rgba {
   std::uint8_t r = 255, g = 255, b = 255, a = 255;
   friend bool operator==(const Rgba&, const Rgba&) = default;
 };
-/// The nearest bytes.
+/// Rounds each channel to the nearest byte.
 Rgba ToBytes(Colour colour);
-/// As the graphics card wants it: colours multiplied by the opacity. `light` from 0 to 1 is how much of it
-/// shines instead of covering what lies below.
+/// Multiplies the colour by its opacity, as the graphics card expects. With `light` 0 the colour covers what
+/// is behind it, with 1 it is only added to that.
 Rgba Multiplied(Colour colour, float light = 0);
 
 /// Rows go from the bottom to the top, pixels from left to right. Colours are not multiplied by the opacity.
@@ -35,9 +35,9 @@ struct Bitmap {
   Rgba& At(int x, int y) { return Row(y)[x]; }
   Rgba At(int x, int y) const { return Row(y)[x]; }
 
-  /// The bytes of a PNG or JPEG file, told apart by what they hold. None when they are neither.
+  /// Decodes a PNG or JPEG file. Returns nullopt if the bytes are neither, or damaged.
   static std::optional<Bitmap> Decode(std::string_view file);
-  /// At quality 100; without opacity.
+  /// Quality 100. The opacity is lost.
   std::string ToJpeg() const;
   std::string ToPng() const;
 };

@@ -13,7 +13,7 @@ namespace {
 
 const int texel = Material::Id("_Texel");
 
-/// Shrinks and grows again, and takes a few neighbours along at every step.
+/// Shaders that halve the picture and enlarge it again, averaging neighbouring pixels each time.
 struct Passes {
   Shader shrinking{R"(
 uniform sampler2D _MainTex;

@@ -1,21 +1,21 @@
-// Blurs all that its camera draws.
+// Blurs a camera's picture.
 #pragma once
 #include "engine/render/render_target.h"
 #include "engine/scene/behaviour.h"
 
 namespace Engine {
 
-/// On the object of a camera, on or off.
+/// Belongs on a camera's object. It also blurs what earlier cameras drew into the same picture.
 class Blur : public Behaviour {
  public:
   static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
 
-  /// What is in the target now, or in the window when there is none.
+  /// Blurs the picture in `target`, or in the window if that is null.
   void Soften(RenderTarget* target) const;
 
  private:
-  /// Each step doubles how far the colours run: 1 softens edges, 3 suits what lies behind a popup, 5 leaves
-  /// only light and dark.
+  /// Each step doubles the radius: 1 softens edges, 3 suits the view behind a popup, 5 leaves only light and
+  /// dark.
   int strength = 3;
 };
 

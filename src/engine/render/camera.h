@@ -1,4 +1,3 @@
-// Cameras.
 #pragma once
 #include "engine/render/render_target.h"
 #include "engine/render/view.h"
@@ -10,29 +9,29 @@ struct Ray {
   Vec3 from{0}, direction{0, 0, 1};
 };
 
-/// Looks along the forward axis of its object. Points on the screen are pixels from the lower left; their z
-/// is the distance in front of the camera. A viewport goes from 0,0 to 1,1 instead.
+/// Looks along its object's forward axis. Screen points are in pixels from the lower left, viewport points go
+/// from 0,0 to 1,1; the z of both is the distance in front of the camera.
 class Camera : public Behaviour {
  public:
   enum class Clear { ColourAndDepth, Depth, Nothing };
   static constexpr const char* mainTag = "MainCamera";
   static void Describe(Description<Camera>& d);
 
-  /// The active one with the tag; none when there is none.
+  /// The active camera tagged `mainTag`, or null.
   static Camera* Main();
 
-  /// Half of what is seen from bottom to top, when there is no perspective.
+  /// Half the height of the view, in units. Only used without perspective.
   float HalfHeight() const { return halfHeight; }
   void SetHalfHeight(float units) { halfHeight = units; }
-  /// In degrees, from bottom to top; 0: no perspective.
+  /// The vertical angle in degrees; 0 means no perspective.
   float FieldOfView() const { return fieldOfView; }
   void SetFieldOfView(float degrees) { fieldOfView = degrees; }
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// Leaves out what hangs below an object with Drawable::onScreenTag that stands nearer.
+  /// Hides all below an object tagged Drawable::onScreenTag while that object is nearer than this.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
-  /// Cameras with less are drawn first.
+  /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }
   void SetDepth(float value) { depth = value; }
   LayerMask Shows() const { return shows; }
@@ -40,11 +39,11 @@ class Camera : public Behaviour {
   void SetClears(Clear what, Colour background = {0, 0, 0, 1}) {
     clears = what, this->background = background;
   }
-  /// For each pixel; 4 make the edges of models smooth. With more than 1 the camera draws a picture of its
-  /// own and lays it over what is there, so it shares no depth with other cameras.
+  /// Samples per pixel; 4 give models smooth edges. With more than 1, the camera draws into a separate
+  /// picture, which is then laid over what earlier cameras drew. So it doesn't share their depth buffer.
   int Samples() const { return samples; }
   void SetSamples(int count) { samples = count; }
-  /// Into this instead of the screen.
+  /// Makes the camera draw into `target`, or to the screen if that is null.
   void SetTarget(RenderTarget* target) { this->target = target; }
   RenderTarget* Target() const { return target.Get(); }
 
@@ -59,7 +58,7 @@ class Camera : public Behaviour {
   Vec3 ViewportToWorld(Vec3 point) const;
   Ray RayThrough(Vec2 pixel) const;
 
-  /// Draws at once, also in the middle of an update. Canvases without a camera are no part of it.
+  /// Draws immediately, even in the middle of an update. Canvases without a camera are left out.
   void Render();
 
   void Enabled() override;

@@ -16,7 +16,7 @@ struct Lines {
   std::vector<Line> all;
   bool shown = false;
 };
-constexpr float pixels = 3;  // wide
+constexpr float pixels = 3;  // the width of a line
 }  // namespace
 
 void DebugLine(Vec3 from, Vec3 to, Colour colour, float seconds) {
@@ -34,7 +34,7 @@ bool DebugLines::Shown() { return State::Part<Lines>().shown; }
 
 void DebugLines::Draw(DrawList& list) {
   auto& lines = State::Part<Lines>().all;
-  // A picture of a frame is drawn a second time.
+  // This frame's lines are kept, as a screenshot draws the frame a second time.
   std::erase_if(lines, [](const Line& line) { return line.seen && line.until < Frame::Time(); });
   if (lines.empty()) return;
   const View& view = list.View();

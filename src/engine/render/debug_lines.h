@@ -4,12 +4,12 @@
 
 namespace Engine {
 
-/// In the world, drawn over everything that the main camera sees. Costs nothing while lines are not shown.
+/// Draws a line in the world, over everything the main camera sees. Costs nothing while lines are hidden.
 void DebugLine(Vec3 from, Vec3 to, Colour colour = {}, float seconds = 0);
 
 class DebugLines {
  public:
-  /// The application shows them in debug builds.
+  /// Called by App: debug builds show the lines.
   static void Show(bool show);
   static bool Shown();
   static void Draw(DrawList& list);

@@ -13,7 +13,7 @@ namespace Engine {
 namespace {
 
 constexpr std::uint32_t none = ~0u;
-constexpr std::size_t reach = 24;  // so many calls back an item looks for its like
+constexpr std::size_t reach = 24;  // an item can join one of this many recent draw calls
 
 std::uint64_t Biased(std::int64_t value, int bits) {
   const std::int64_t half = std::int64_t(1) << (bits - 1);
@@ -38,7 +38,8 @@ Vertex Between(const Vertex& a, const Vertex& b, float part) {
           Lerp(a.uv2, b.uv2, part), colour(a.edge, b.edge)};
 }
 
-/// Room for a picture with somewhat more in it: particles come and go.
+/// Doubles the capacity before it runs out, so that a few more particles need no allocation in the next
+/// frame.
 template <class T>
 void Widen(std::vector<T>& list) {
   if (list.size() * 4 > list.capacity() * 3) list.reserve(list.capacity() * 2);
@@ -137,7 +138,7 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
   item.call.tint = Multiplied(tint, light);
 }
 
-/// Before a camera with perspective, where model_text.h gives it the depth for that.
+/// True for lit models: with perspective, the shader in model_text.h puts them behind all canvases.
 static bool StaysBehindScreens(const DrawItem& look) {
   static const int lit = Material::Id("_Lit");
   const Vec4* own = look.own ? look.own->Find(lit) : nullptr;
@@ -154,7 +155,7 @@ float DrawList::NearestSolid(std::size_t since) const {
     if (!call.mesh->IsModel())
       for (int corner = 0; corner < 8; ++corner)
         nearest = std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->Corner(corner), 1))));
-    // The box of a model may reach all round the camera: some of its vertices in the picture say more.
+    // A model's bounding box may surround the camera, so some of its visible vertices are measured instead.
     constexpr std::size_t stride = 64;
     const auto corners = call.mesh->Packed().vertices;
     for (std::size_t k = 0; k < corners.size(); k += stride) {
@@ -166,7 +167,7 @@ float DrawList::NearestSolid(std::size_t since) const {
   return nearest;
 }
 
-/// Leaves of the item what its crop shows.
+/// Clips the item's triangles to its cropping planes.
 void DrawList::Cut(Item& item) {
   const Cropping& crop = *item.call.look.crop;
   bool inside = true;
@@ -194,7 +195,7 @@ void DrawList::Cut(Item& item) {
   item.corners = static_cast<std::uint32_t>(vertices.size()) - item.firstCorner;
 }
 
-/// False when it lies beside the picture.
+/// Finds the grid cells that the item covers. Returns false if it lies outside the picture.
 bool DrawList::CoverOf(const Item& item, Cover& cover) {
   constexpr int most = Cover::cells - 1;
   bool behind = false;
@@ -234,7 +235,7 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
   return seen || behind;
 }
 
-/// Into the newest call of its kind, unless something that came in between touches it.
+/// Adds the item to the newest draw call of its kind, unless a later call overlaps it.
 void DrawList::Join(std::uint32_t number, const Cover& cover) {
   const Call& call = items[number].call;
   if (!call.mesh && !call.look.own) {
@@ -256,12 +257,12 @@ void DrawList::Join(std::uint32_t number, const Cover& cover) {
 }
 
 void DrawList::Finish() {
-  // Where a model is near more lamps than it can take, the first ones count.
+  // Lamps with a long reach come first, as a model is lit by at most `mostLamps`.
   std::sort(lighting.lamps.begin(), lighting.lamps.end(),
             [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
-    // Near solids first: what they hide need not be coloured.
+    // Near solids first, so that the pixels they hide needn't be shaded.
     const bool solid = look.material && look.material->Solid();
     const std::uint64_t key = KeyOf(look.sorting);
     order.push_back({solid ? ~key & 0xffffffffu : key, look.sorting.place, i});

@@ -1,19 +1,19 @@
-// What a camera draws after the solid meshes: sprites, texts, lines, particles and whole canvases, all in one
-// order. A class that shows something derives from Drawable (drawable.h) and hands over its corners when a
-// camera asks:
+// Everything that a camera draws: the solid meshes first, then sprites, texts, lines, particles and canvases
+// in one sorted order. A class that shows something derives from Drawable (drawable.h) and adds its corners
+// when a camera asks:
 //
 //   void Label::Draw(DrawList& list) {
 //     Vertex* corner = list.Quads({.material = material, .page = font->Page(), .sorting = sorting}, glyphs);
 //     for (auto& glyph : …) *corner++ = …;     // four for each
 //   }
 //
-// Smaller numbers are drawn first: sorting layer, then order, then distance (the farthest first), then place
-// in the hierarchy, then the order of the calls. So a canvas gives all its parts one layer, order and
-// distance, and calls in the order of its hierarchy. Neighbours with equal material and page go out in one
-// call, also when others stand between them that neither touches on the screen.
+// Items are sorted by layer, order, distance (farthest first), place in the hierarchy, and then as they were
+// added. So a canvas gives all its parts one layer, order and distance, and adds them in the order of its
+// hierarchy. Items with the same material and page share a draw call, unless something drawn between them
+// overlaps the later one on the screen.
 //
-// A hole in a canvas: take a number from NewHole, hand over what cuts with Hole::Cut first, then the panels
-// that are to have the hole with Hole::Spare.
+// To cut a hole into panels, take a number from NewHole. Give it to the shapes of the hole, with Hole::Cut,
+// and then to the panels, with Hole::Spare.
 #pragma once
 #include <span>
 #include <vector>
@@ -31,29 +31,29 @@ struct Sorting {
   int layer = 0;            // id of the sorting layer
   int order = 0;            // within ± 500,000
   float distance = 0;       // list.View().Distance(point); differences below 0.001 don't count
-  std::uint32_t place = 0;  // in the hierarchy
+  std::uint32_t place = 0;  // position in the hierarchy
 };
 
 /// Cuts off what lies outside a rectangle in space: a point p is inside when dot(plane, (p, 1)) >= 0 for all
 /// four.
 struct Cropping {
   Vec4 planes[4];
-  /// The rectangle lies in a space that `toWorld` leads out of.
+  /// `toWorld` transforms the rectangle to world space.
   static Cropping Around(const Box& rectangle, const Mat4& toWorld);
 };
 
 enum class Hole : std::uint8_t { None, Cut, Spare };
 
-/// All that is pointed at must stay until the picture is done.
+/// Everything it points to must live until the picture is drawn.
 struct DrawItem {
-  const Material* material = nullptr;  // none: plain pictures
-  const Texture* page = nullptr;       // what the shader reads as _MainTex; none: white
-  const Properties* own = nullptr;     // instead of the material's; such an item goes out alone
+  const Material* material = nullptr;  // null: the engine's "sprite" shader
+  const Texture* page = nullptr;       // what the shader reads as _MainTex; null: white
+  const Properties* own = nullptr;     // override the material's values; the item gets its own draw call
   Sorting sorting{};
   const Cropping* crop = nullptr;
   Hole hole = Hole::None;
   std::uint8_t holeNumber = 0;
-  std::span<const Mat4> bones = {};  // of a model: how each has moved from its rest, in the mesh's space
+  std::span<const Mat4> bones = {};  // of a model: how each bone has moved from its rest pose, in mesh space
 };
 
 /// What lights the models of one picture.
@@ -62,47 +62,48 @@ struct Lighting {
     Vec3 at;
     float reach, strength;
   };
-  Vec3 dusk{1};                    // what is left of a colour where no lamp is near
-  Vec3 haze{0.52f, 0.47f, 0.70f};  // what far things fade into
+  Vec3 dusk{1};                    // factor for colours where no lamp is near
+  Vec3 haze{0.52f, 0.47f, 0.70f};  // the colour that distant models fade into
   std::vector<Lamp> lamps;
 };
 
 class DrawList {
  public:
-  /// None for canvases that lie over the finished picture.
+  /// Null for canvases that are drawn over the finished picture.
   const Camera* GetCamera() const { return camera; }
   const Engine::View& View() const { return view; }
 
-  /// Four corners for each: lower left, lower right, upper left, upper right. Good until the next call.
+  /// Adds quads and returns their corners, to be filled in: lower left, lower right, upper left and upper
+  /// right of each. The pointer is valid until the next call.
   Vertex* Quads(const DrawItem& item, int count);
-  /// With a solid material it is drawn before everything else.
+  /// Meshes with a solid material are drawn before everything else.
   void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
            float light = 0);
 
   Engine::Lighting& Lighting() { return lighting; }
   const Engine::Lighting& Lighting() const { return lighting; }
 
-  /// 1 to 255, anew for every picture.
+  /// Returns the number of a new hole, from 1 to 255. Begin resets the count.
   std::uint8_t NewHole();
 
   std::size_t Count() const { return items.size(); }
-  /// How near the solid things come that were added since the count was this and could hide a screen;
-  /// infinite when there are none.
+  /// Returns the distance of the nearest solid mesh that could hide a canvas, or infinity. Skips the first
+  /// `since` items.
   float NearestSolid(std::size_t since) const;
 
   // For the painter:
   struct Call {
     DrawItem look;
-    const Mesh* mesh = nullptr;  // none: indices of the list
+    const Mesh* mesh = nullptr;  // null: draws the list's indices from `first`
     int part = 0;
     Mat4 toWorld{1};
     Rgba tint;
     std::uint32_t first = 0, count = 0;
   };
   void Begin(const Engine::View& view, const Camera* camera);
-  /// Sorts and joins. Nothing may be added after it.
+  /// Sorts the items and joins them into draw calls. Nothing may be added afterwards.
   void Finish();
-  /// Near ones first.
+  /// The solid items, from near to far.
   std::span<const Call> Solids() const { return solids; }
   std::span<const Call> Calls() const { return calls; }
   std::span<const Vertex> Vertices() const { return vertices; }
@@ -112,9 +113,9 @@ class DrawList {
   struct Item {
     Call call;
     std::uint32_t firstCorner, corners;
-    std::uint32_t next;  // of the same call
+    std::uint32_t next;  // the next item of the same draw call
   };
-  /// Which cells of a grid over the screen something touches.
+  /// The cells of a grid over the screen that an item touches.
   struct Cover {
     static constexpr int cells = 32;
     std::uint32_t rows[cells] = {};
@@ -142,9 +143,9 @@ class DrawList {
   const Camera* camera = nullptr;
   std::uint8_t holes = 0;
   Engine::Lighting lighting;
-  // All keep their room from picture to picture.
+  // These lists keep their capacity between frames.
   std::vector<Vertex> vertices;
-  std::vector<std::uint32_t> given, indices;  // as handed over, and in the order of drawing
+  std::vector<std::uint32_t> given, indices;  // as added, and in drawing order
   std::vector<Item> items;
   std::vector<Place> order;
   std::vector<Group> groups;

@@ -8,27 +8,27 @@ class Camera;
 class DrawList;
 struct DrawItem;
 
-/// Drawn by every camera that sees its layer, once it has started. An override of Enabled or Disabled calls
-/// these too.
+/// Drawn by every camera that sees its layer, once it has started. Overrides of Enabled and Disabled must
+/// call the base's.
 class Drawable : public Behaviour {
  public:
-  /// What hangs below an object with this tag stands before a screen on purpose.
+  /// All objects below one with this tag count as parts of a screen, so they may stand in front of it.
   static constexpr const char* onScreenTag = "OnScreen";
   static void Describe(Description<Drawable>& d) { d.Base<Behaviour>(); }
   void Enabled() override;
   void Disabled() override;
 
-  /// The camera is none for what lies over the finished picture.
+  /// Whether `camera` shows this. Null stands for canvases that are drawn over the finished frame.
   virtual bool SeenBy(const Camera* camera) const;
   virtual void Draw(DrawList& list) = 0;
-  /// Hangs in front of the camera, before all that belongs to the world.
+  /// True for canvases: they hang in front of the camera, nearer than the whole world.
   virtual bool IsScreen() const { return false; }
-  /// Lets nothing of the world through, so the camera spares its models.
+  /// True if this covers the whole view, so that the camera can skip the models of the world.
   virtual bool HidesWorld() const { return false; }
 
  private:
   friend class Stage;
-  std::size_t number = 0;  // on the stage
+  std::size_t number = 0;  // index in the stage's list
   bool reported = false;
 };
 

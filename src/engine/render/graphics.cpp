@@ -48,9 +48,9 @@ struct OffscreenGraphics::Window {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
 
-  /// Once for all pictures of the program: drivers start slowly, and leave memory behind when they go.
+  /// Called once per process, as drivers start slowly and leak memory when they are unloaded.
   static bool Load() {
-    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);  // whatever windows take
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
     Graphics::AskForContext();
     return SDL_GL_LoadLibrary(nullptr) == 0;

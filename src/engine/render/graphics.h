@@ -9,36 +9,37 @@ namespace Engine {
 
 struct Bitmap;
 
-/// While one lives, frames are drawn. Without one (--headless, most tests) nothing touches the graphics card.
+/// Frames are drawn only while an instance exists. Without one (--headless, most tests) nothing touches the
+/// graphics card.
 class Graphics {
  public:
   enum class Shown { InWindow, Offscreen };
 
-  /// Tells SDL what the engine needs; before the window is made.
+  /// Sets the OpenGL attributes that the engine needs. Call it before creating the window.
   static void AskForContext();
 
-  /// The context of the window is current, and stays so until this goes.
+  /// The window's OpenGL context must be current, and stay so until this is destroyed.
   explicit Graphics(Shown shown = Shown::InWindow);
   ~Graphics();
   Graphics(const Graphics&) = delete;
   Graphics& operator=(const Graphics&) = delete;
 
   static bool Drawing() { return context != 0; }
-  /// What was put on the card of an earlier context is gone.
+  /// The number of the current OpenGL context, or 0. OpenGL objects of earlier contexts no longer exist.
   static std::uint32_t Context() { return context; }
 
-  /// The processor draws for want of a graphics card, and the player waits for each picture.
+  /// True if the processor draws the window because there is no graphics card.
   static bool Slow() { return slow; }
 
-  /// Until all is drawn: the card works on while the program goes on.
+  /// Waits until the GPU has finished drawing.
   static void Wait();
-  /// What stands in the window's picture, before it is shown.
+  /// Reads the picture that the window will show next.
   static Bitmap ReadScreen();
 
-  /// Since it was last set to 0: how often the card was told to draw, and how many triangles.
+  /// Draw calls and triangles since the counts were last reset.
   struct Work {
     int calls = 0, triangles = 0;
-    int outlineTriangles = 0;  // among those
+    int outlineTriangles = 0;  // included in `triangles`
   };
   static Work& Done();
 
@@ -58,10 +59,10 @@ class OnCard {
   std::uint32_t name = 0, context = 0;
 };
 
-/// Real pictures without a window, for tests and shots.
+/// Draws without a window, for tests and screenshots.
 class OffscreenGraphics {
  public:
-  /// As if InWindow, it saves what a window would when the processor draws.
+  /// With Shown::InWindow, Graphics::Slow() answers as it would for a window.
   OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
   ~OffscreenGraphics();
 

@@ -1,10 +1,10 @@
-// Marks what can be recoloured of a model.
+// Marks the parts of a model that can be recoloured.
 #pragma once
 #include "engine/render/renderer.h"
 
 namespace Engine {
 
-/// While it is enabled, the outline of the tinted surfaces of the renderer beside it is wide and honey.
+/// While enabled, gives the tintable surfaces of its object's renderer a wide, honey-coloured outline.
 class Highlight : public Behaviour {
  public:
   static void Describe(Description<Highlight>& d) { d.Base<Behaviour>(); }

@@ -14,7 +14,7 @@ namespace {
 constexpr Colour shadowColour = Colour::Hex(0x0d1736);
 constexpr float shadowLift = 0.04f;  // above the ground, which is never quite flat
 constexpr float shadowNearer = 0.2f;
-constexpr int shadowOrder = -2, haloOrder = -1;  // below the screens and effects of the same layer
+constexpr int shadowOrder = -2, haloOrder = -1;  // drawn under screens and effects of the same layer
 
 struct SpotLook {
   Material material{Shader::Find("spot")};
@@ -26,10 +26,10 @@ struct SoftSpot {
   bool shadow;
 };
 
-// Near the eye, lit models get a greater depth than they have (model_text.h). A shadow goes as far back along
-// the line of sight, or it would lie on what stands on it.
+// The shader moves lit models near the eye back in depth (model_text.h). Their shadows move back as far, or
+// they would cover the models that stand on them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-constexpr int cellsOfNearShadow = 8;  // along each side: pushing bends it
+constexpr int cellsOfNearShadow = 8;  // quads along each side, as moving a shadow back bends it
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);
@@ -76,8 +76,8 @@ void Lamp::Draw(DrawList& list) {
   if (shine <= 0 || size <= 0) return;
   if (reach > 0) list.Lighting().lamps.push_back({at, reach * size, shine});
   if (halo <= 0) return;
-  // A little nearer than the lamp, whose glass would cut it. It covers a little, too, so that it doesn't burn
-  // out what is bright already.
+  // The glow is drawn a little nearer than the lamp, or the lamp's glass would cut into it. It is slightly
+  // opaque, so that it doesn't overexpose what is already bright.
   const float radius = halo * size, part = std::min(shine, 1.6f);
   const Vec3 middle = at + glm::normalize(view.eye - at) * std::min(radius, 0.8f);
   const Rgba bytes =
@@ -87,7 +87,7 @@ void Lamp::Draw(DrawList& list) {
 
 void BlobShadow::Draw(DrawList& list) {
   const Mat4& place = GetTransform().ToWorld();
-  // The wider it is, the more the ground below it rises and falls: it comes a little towards the eye.
+  // Wide shadows move a little towards the eye, as the ground below them is less even.
   const Vec3 across = Vec3(place[0]) * radius, middle = Vec3(place[3]) + Vec3(0, shadowLift, 0);
   const Vec3 nearer = -list.View().forward * (shadowNearer * std::max(glm::length(across) - 1, 0.f));
   DrawSpot(

@@ -1,17 +1,17 @@
-// Light and shadow round models. Both are soft spots, and all of a picture go out in one call.
+// Light and shadow for models. Both are drawn as soft spots, which share a draw call.
 #pragma once
 #include "engine/render/drawable.h"
 
 namespace Engine {
 
-/// Turns all lamps below it up and down.
+/// Scales the brightness of all lamps on its object and below it.
 class Dimmer : public Behaviour {
  public:
   static void Describe(Description<Dimmer>& d) { d.Base<Behaviour>().Fields<&Dimmer::brightness>(); }
   float brightness = 1;
 };
 
-/// Warms the models near it, and shines in the air. Its lengths grow and shrink with its object.
+/// Lights the models near it and has a visible glow. Its lengths scale with its object.
 class Lamp : public Drawable {
  public:
   static void Describe(Description<Lamp>& d) {
@@ -20,9 +20,9 @@ class Lamp : public Drawable {
 
   float strength = 1;
   float reach = 3;                        // how far it lights models; 0: not at all
-  float halo = 1;                         // radius of the shine
-  Colour colour = Colour::Hex(0xffcf5e);  // of the shine
-  float flicker = 0;                      // how much of its strength comes and goes
+  float halo = 1;                         // radius of the glow
+  Colour colour = Colour::Hex(0xffcf5e);  // of the glow
+  float flicker = 0;                      // fraction of its strength that comes and goes
 
   void Enabled() override;
   void Draw(DrawList& list) override;
@@ -31,7 +31,7 @@ class Lamp : public Drawable {
   Ref<Dimmer> dimmer;
 };
 
-/// A soft oval that lies flat below something.
+/// A soft oval shadow that lies flat below a model.
 class BlobShadow : public Drawable {
  public:
   static void Describe(Description<BlobShadow>& d) {

@@ -61,14 +61,14 @@ void Material::SetPicture(int id, TexturePart picture) {
 }
 
 void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
-  // The property that carries it stands right behind its picture.
+  // A picture's tiling is the property right after it.
   const auto* property = Property(id);
   if (property && property->kind == Shader::Property::Picture)
     values.Set(property[1].id, Vec4(tiling, offset));
 }
 
 void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
-  // The shader first: it tells what the other words mean.
+  // The shader is read first, as it defines the other keys.
   for (auto& [key, value] : line.pairs)
     if (key == "shader") ownShader.Read(value, context);
   shader = ownShader ? ownShader.Get() : Shader::Find("sprite");

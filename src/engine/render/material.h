@@ -1,4 +1,4 @@
-// A shader with its values: how things look.
+// How a surface looks: a shader and the values of its properties.
 #pragma once
 #include <vector>
 
@@ -14,7 +14,7 @@ class Properties {
   void Set(int id, int value) { Set(id, static_cast<float>(value)); }
   void Set(int id, Colour c) { Set(id, Vec4(c.r, c.g, c.b, c.a)); }
   void Set(int id, Vec4 value);
-  /// None when it was not set.
+  /// Returns null if the value was not set.
   const Vec4* Find(int id) const;
   bool Empty() const { return values.empty(); }
 
@@ -31,13 +31,13 @@ class Material : public Resource {
   explicit Material(const Shader* shader) : shader(shader) {}
   Asset<Material> Clone() const;
 
-  /// One number per name for the whole run, also for unknown names.
+  /// Returns the id of a property name, even of a new one. It stays the same until the program ends.
   static int Id(std::string_view name) { return Shader::Id(name); }
 
   const Shader& GetShader() const { return *shader; }
   bool Has(int id) const { return Property(id) != nullptr; }
 
-  /// What the material lacks reads as 0, and setting it does nothing.
+  /// Properties that the shader lacks read as 0, and setting them does nothing.
   float Number(int id) const { return Vector(id).x; }
   int Whole(int id) const { return static_cast<int>(Vector(id).x); }
   Colour GetColour(int id) const;
@@ -52,7 +52,8 @@ class Material : public Resource {
   /// The picture is repeated `tiling` times, and starts at `offset`.
   void SetTiling(int id, Vec2 tiling, Vec2 offset);
 
-  /// Covers all behind it and writes depth. Others are drawn after these, in one sorted order.
+  /// Solid materials hide what is behind them and write depth. All others are drawn afterwards, in one sorted
+  /// order.
   bool Solid() const { return solid; }
   void SetSolid(bool value) { solid = value; }
   /// Which sides of its triangles are seen.
@@ -67,7 +68,7 @@ class Material : public Resource {
   void ReadPair(const Tree::Pair& pair, const ReadContext& context);
 
   const Shader* shader = nullptr;
-  Asset<Shader> ownShader;  // when it came from content
+  Asset<Shader> ownShader;  // holds `shader` if it came from content
   bool solid = false;
   Sides sides = Sides::Both;
   Properties values;

@@ -1,4 +1,4 @@
-// Corners and triangles of a thing in space.
+// The corners and triangles of a 3D shape.
 #pragma once
 #include <span>
 #include <vector>
@@ -11,40 +11,40 @@
 
 namespace Engine {
 
-/// Each channel has a value for every corner or is empty. Triangles run clockwise, seen from their front.
+/// SetUv and SetColours need a value for every corner. Triangles run clockwise, seen from the front.
 class Mesh : public Resource {
  public:
   ~Mesh() override;
-  /// A model of the packer, for shaders of the stages model and outline. It is read in place, goes to the
-  /// card when it is first drawn, and can't be changed.
+  /// Loads a packed model, which needs a shader of the stage "model" or "outline". It is read in place,
+  /// uploaded when first drawn, and can't be changed.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   bool IsModel() const { return !model.vertices.empty(); }
-  /// Of a model: from its space into that of each bone at rest.
+  /// A model's inverse bind matrices: from mesh space into that of each bone at rest.
   std::span<const Mat4> Bones() const { return model.bones; }
 
   void SetCorners(std::span<const Vec3> corners);
-  /// Channel 0 places the picture; 1 is for the shader.
+  /// Channel 0 maps the texture; channel 1 is free for the shader.
   void SetUv(int channel, std::span<const Vec2> uv);
   void SetColours(std::span<const Colour> colours);
-  /// Three numbers of corners each. Every part is drawn with a material of its own.
+  /// Three corner indices for each triangle. Each part is drawn with a material of its own.
   void SetTriangles(std::span<const int> corners, int part = 0);
   void Clear();
-  /// Its buffers are kept for the next change.
+  /// Tells the graphics card that the mesh will change often.
   void MarkDynamic() { dynamic = true; }
 
   int Corners() const { return static_cast<int>(IsModel() ? model.vertices.size() : vertices.size()); }
   int Parts() const { return IsModel() ? 1 : static_cast<int>(parts.size()); }
   int Triangles() const;
-  /// One of the eight of the box around it, wherever its bones may take it.
+  /// One of the eight corners of the bounding box, which has room for every pose of the bones.
   Vec3 Corner(int number) const;
-  /// What the packer has made; without vertices for a mesh of code.
+  /// The packed model; it has no vertices if the mesh was made in code.
   const PackedMesh& Packed() const { return model; }
   bool IsOnCard() const { return static_cast<bool>(array); }
 
-  /// Draws a part with what is set up, and says how many triangles; for the painter. A model puts its palette
-  /// on the active texture unit.
+  /// For the painter: draws a part with the current OpenGL state and returns its number of triangles. A model
+  /// binds its palette to the active texture unit.
   int Draw(int part) const;
-  /// Likewise those triangles of a model that have an outline.
+  /// The same for the triangles of a model that have an outline.
   int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
 
  private:

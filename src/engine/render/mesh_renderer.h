@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-/// Each part of the mesh is drawn with the material of its slot; further ones draw the last part again.
+/// Draws each part of the mesh with the material of the same slot. Extra materials draw the last part again.
 class MeshRenderer : public Renderer {
  public:
   static void Describe(Description<MeshRenderer>& d) { d.Base<Renderer>().Fields<&MeshRenderer::mesh>(); }

@@ -1,4 +1,4 @@
-// What the engine puts before the shaders of the stages model and outline.
+// GLSL code that precedes every shader of the stages "model" and "outline".
 #pragma once
 #include <string_view>
 
@@ -6,11 +6,11 @@ namespace Engine::ModelText {
 
 inline constexpr int mostLamps = 24;
 
-// _TintColor: the colour of all tinted tones; with opacity 0 they keep their own.
-// _Highlight: 1 makes the outline of all tinted tones wide and honey.
-// _Line: times the width of the outline.
-// _Lit: 0 takes neither lamps nor dusk, for models on screens.
-// _Haze: how much of it the air hides when it is far away.
+// _TintColor: the colour of all tintable surfaces; with opacity 0 they keep their own.
+// _Highlight: 1 gives all tintable surfaces a wide, honey-coloured outline.
+// _Line: factor for the width of the outline.
+// _Lit: 0 ignores lamps and dusk, for models on screens.
+// _Haze: how much a distant model fades into the haze, 0 to 1.
 inline constexpr std::string_view properties = R"(
 uniform vec4 _TintColor = 1,1,1,0;
 uniform float _Highlight = 0;

@@ -65,7 +65,7 @@ void SetPicture(const Shader::Program::Spot& spot, GLuint unit, const Texture& t
   glUniform4f(spot.limits, drawn.left + x, drawn.bottom + y, drawn.Right() - x, drawn.Top() - y);
 }
 
-/// Says how many texture units it has taken.
+/// Returns the number of texture units used.
 GLuint SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
                      Tools& tools) {
   const auto& properties = material.GetShader().Properties();
@@ -90,7 +90,7 @@ GLuint SetProperties(const DrawItem& look, const Material& material, const Shade
   return unit;
 }
 
-/// Those that reach the box around the mesh.
+/// Sets the lamps that reach the mesh's bounding box.
 void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader::Program::OfModels& spots) {
   Vec3 least(1e9f), greatest(-1e9f);
   for (int i = 0; i < 8; ++i) {
@@ -147,7 +147,7 @@ void SetSides(Material::Sides sides) {
 void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   const Material& material = call.look.material ? *call.look.material : tools.plain;
   const bool model = call.mesh && call.mesh->IsModel();
-  if (model != material.GetShader().ForModels()) return;  // it could not read these corners
+  if (model != material.GetShader().ForModels()) return;  // the shader expects the other vertex format
   const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
   if (!program) return;
   glUseProgram(program->card.Name());

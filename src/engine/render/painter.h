@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Into the current target. Only while drawing.
+/// Draws into the bound target. Only call it while Graphics::Drawing().
 void Paint(const DrawList& list);
 
 }  // namespace Engine

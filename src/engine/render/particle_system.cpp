@@ -16,7 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Everything about a particle comes from one draw, so that pictures never change what is drawn after it.
+/// Generates all random values of a particle from one seed. So Random::Looks advances equally with and
+/// without graphics.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -29,7 +30,7 @@ struct Chance {
 
 float Times(const Curve& curve, float at) { return curve.Empty() ? 1 : curve.At(at); }
 
-/// Along a list of colours that share the way evenly.
+/// Blends through evenly spaced colours, for `at` from 0 to 1.
 Colour Along(const std::vector<Colour>& colours, float at) {
   if (colours.empty()) return {};
   const float place = std::clamp(at, 0.f, 1.f) * static_cast<float>(colours.size() - 1);
@@ -38,7 +39,7 @@ Colour Along(const std::vector<Colour>& colours, float at) {
               place - static_cast<float>(index));
 }
 
-/// Up, turned to the right by degrees.
+/// Returns the direction that is this many degrees to the right of straight up.
 Vec3 Leaning(float degrees) {
   const float angle = glm::radians(degrees);
   return {std::sin(angle), std::cos(angle), 0};
@@ -121,7 +122,7 @@ void ParticleSystem::Disabled() {
   Clear(false);
 }
 
-/// For as many as can be there at once.
+/// Reserves memory for as many particles as can exist at once.
 void ParticleSystem::MakeRoom() {
   if (!Graphics::Drawing()) return;
   int most = 0;
@@ -133,7 +134,7 @@ void ParticleSystem::MakeRoom() {
 void ParticleSystem::StepAll(float seconds) {
   auto& systems = Engine::State::Part<Systems>().on;
   for (std::size_t i = 0; i < systems.size(); ++i)
-    systems[i]->Step(seconds);  // a listener may switch some off
+    systems[i]->Step(seconds);  // by index, as a listener may disable systems
 }
 
 void ParticleSystem::Step(float seconds) {
@@ -157,7 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// The next seconds of this round, when `rest` of the whole step is still to come.
+/// Emits the particles of the next `seconds`. `whole` is the length of the step, `rest` is what is left of
+/// it.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };
@@ -172,7 +174,8 @@ void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
 
 void ParticleSystem::Emit(int count) { Emit(count, 0, 1); }
 
-/// Born `age` ago, when its object had made `part` of its way from the last step to now.
+/// Emits particles that are already `age` seconds old. `part` is the fraction of this step that had passed
+/// when they were born.
 void ParticleSystem::Emit(int count, float age, float part) {
   for (int i = 0; i < count; ++i) {
     const std::uint32_t seed = Random::Looks().Next();
@@ -213,7 +216,7 @@ void ParticleSystem::Emit(int count, float age, float part) {
         break;
       }
       case ParticleLook::Shape::Box:
-        // Braces: only they draw in the same order with every compiler.
+        // Braces, not parentheses: they evaluate in the same order with every compiler.
         p.from = Vec3{chance() - 0.5f, chance() - 0.5f, chance() - 0.5f} * look.box;
         break;
     }
@@ -273,7 +276,7 @@ void ParticleSystem::Draw(DrawList& list) {
   const Vec2 whole = sprite ? sprite->Size() : Vec2(1), cell = whole / look.sheet;
   const Box drawn = sprite ? sprite->Drawn() : Box{0, 0, 1, 1};
   const float longer = std::max(cell.x, cell.y), cells = look.sheet.x * look.sheet.y;
-  // What stays with its object turns and grows with it.
+  // Local particles turn and scale with their object.
   float roll = 0, grown = 1;
   if (now.toWorld) {
     const Vec3 across((*now.toWorld)[0]);
@@ -284,7 +287,7 @@ void ParticleSystem::Draw(DrawList& list) {
   for (const Particle& p : particles) {
     const float part = p.age / p.life;
     const float frame = p.frame + (look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(part));
-    // The share of a frame rarely is its exact number.
+    // The small offset makes up for rounding, as `frame` is a fraction.
     const float number = std::floor(std::clamp(frame * cells + 0.001f, 0.f, cells - 1));
     const float row = std::floor(number / look.sheet.x), column = number - row * look.sheet.x;
     const Vec2 corner(column * cell.x, whole.y - (row + 1) * cell.y);

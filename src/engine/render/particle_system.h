@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// "2" or "2,5": somewhere between.
+/// A range to pick a random value from. In content "2" or "2,5".
 struct Span {
   float least = 0, most = 0;
   Span(float both = 0) : least(both), most(both) {}
@@ -17,80 +17,78 @@ struct Span {
   friend bool operator==(Span, Span) = default;
 };
 
-/// So many particles at once, at a time after the start.
+/// Emits `least` to `most` particles at once, `time` seconds into each round.
 struct Burst {
   static void Describe(Description<Burst>& d) { d.Fields<&Burst::time, &Burst::least, &Burst::most>(); }
   float time = 0;
   int least = 0, most = 0;
 };
 
-/// How particles look and move, in lengths and directions of their object. Curves run from 0 to 1 over a
-/// life.
+/// How particles look and move, in their object's local space. Curves run from 0 to 1 over a particle's life.
 struct ParticleLook {
-  /// Fan and Circle are flat; Cone and Sphere are round in space. A Fan, a Cone and what leaves a Box fly up,
-  /// the others away from the middle.
+  /// Fan and Circle are flat, Cone and Sphere three-dimensional. Particles leave a Fan, Cone or Box upwards,
+  /// a Circle or Sphere away from its centre.
   enum class Shape { Fan, Circle, Cone, Sphere, Box };
 
   Span life = 1, speed = 1, size = 0.2f;  // size: of the longer side
   Span turn, spin;                        // degrees, and degrees a second
-  std::vector<Colour> colours;            // one of them; none: white
-  std::vector<Colour> fades;              // times these, one after the other
-  Curve sizeOverLife, alphaOverLife;      // times these; without: 1
-  float gravity = 0;                      // 1: as things fall on earth, with a unit a metre
-  float drag = 0;                         // how much of its speed it loses, at first, in a second
-  bool alongWay = false;                  // the picture's top is ahead
+  std::vector<Colour> colours;            // a random one for each particle; empty: white
+  std::vector<Colour> fades;              // factors, blended from first to last over its life
+  Curve sizeOverLife, alphaOverLife;      // factors; empty: 1
+  float gravity = 0;                      // 1: as on earth, if a unit is a metre
+  float drag = 0;                         // speed falls by the factor exp(-drag) each second
+  bool alongWay = false;                  // the picture's top points in the direction of flight
 
   Shape shape = Shape::Fan;
-  float radius = 0;   // they start within it
-  bool rim = false;   // or just there
-  float angle = 25;   // to each side of up
-  Vec3 box{1, 1, 0};  // its sides
+  float radius = 0;   // particles start within it
+  bool rim = false;   // or only on its edge
+  float angle = 25;   // greatest angle from straight up, in degrees
+  Vec3 box{1, 1, 0};  // width, height and depth
 
-  Vec2 sheet{1, 1};     // the picture holds so many, across and down
-  Span frame;           // 0: the first, 1: behind the last
-  Curve frameOverLife;  // added to that
+  Vec2 sheet{1, 1};     // frames in the picture, across and down
+  Span frame;           // which of them is shown: 0 is the first, 1 just past the last
+  Curve frameOverLife;  // added to `frame`
 };
 
-/// Draws from Random::Looks. Without graphics only the times are kept: a system ends in the same frame all
-/// the same.
+/// Uses Random::Looks. Without graphics only lifetimes are tracked, so that a system ends in the same frame
+/// either way.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind
   static void Describe(Description<ParticleSystem>& d);
 
-  /// From the start; a paused one goes on.
+  /// Starts from the beginning, or resumes if paused.
   void Play(bool withChildren = true);
-  /// Emits no more; the particles that are there live on.
+  /// Stops emitting. Particles that exist live on.
   void Stop(bool withChildren = true);
   void Pause(bool withChildren = true);
-  /// Removes all particles.
   void Clear(bool withChildren = true);
-  /// Started, and neither stopped nor at its end.
+  /// True from Play until Stop or the end, even while paused.
   bool Playing() const { return phase != Phase::Stopped; }
-  /// Still playing, or some of its particles are there.
+  /// True while it plays or has particles left.
   bool Alive(bool withChildren = true) const;
 
-  /// At once, also while stopped.
+  /// Emits particles immediately, even while stopped.
   void Emit(int count);
   void SetRate(float particlesPerSecond) { rate = particlesPerSecond; }
   const std::vector<Burst>& Bursts() const { return bursts; }
   void SetBursts(std::vector<Burst> value) { bursts = std::move(value); }
 
   bool Looping() const { return looping; }
-  /// How fast its time runs.
+  /// Speed factor; 2 plays twice as fast.
   float Pace() const { return pace; }
   void SetPace(float value) { pace = value; }
 
   const Asset<Engine::Sprite>& Sprite() const { return sprite; }
   void SetSprite(Asset<Engine::Sprite> value) { sprite = std::move(value); }
-  /// For particles that come from now on.
+  /// Changes of start values, such as `speed`, only affect new particles.
   ParticleLook& Look() { return look; }
   void SetStartColour(Colour colour) { look.colours.assign(1, colour); }
 
-  /// So many have come into one of its areas in this frame.
+  /// Called with the number of particles that entered one of its areas in this frame.
   Event<int> OnEntered;
 
-  /// Step 11 of the frame, for all.
+  /// Step 11 of the frame: advances all systems.
   static void StepAll(float seconds);
 
   void Enabled() override;
@@ -105,10 +103,10 @@ class ParticleSystem : public Renderer {
     Colour colour;
     bool inside = false;
   };
-  /// What is the same for all particles in one moment.
+  /// Values that all particles share, calculated once for all of them.
   struct Moment {
     Vec3 fall;
-    const Mat4* toWorld;  // none: they are in the world already
+    const Mat4* toWorld;  // null: particles are in world space already
   };
   template <class F>
   void ForEachSystem(bool withChildren, F&& call) const;
@@ -135,14 +133,14 @@ class ParticleSystem : public Renderer {
   Space space = Space::Local;
   float duration = 1, pace = 1, rate = 0;
   bool looping = false, autoplay = true, emitting = true;
-  bool full = false;  // begins as if it had played for long
+  bool full = false;  // starts as if it had been playing for a while
   std::vector<Burst> bursts;
   std::vector<Ref<ParticleArea>> areas;
 
   Phase phase = Phase::Stopped;
-  float time = 0;      // of this round
-  float due = 0;       // part of the next particle that the rate has made
-  float lastLife = 0;  // until the last one is gone
+  float time = 0;      // seconds since this round began
+  float due = 0;       // fraction of the next particle that `rate` has built up
+  float lastLife = 0;  // seconds until the last particle is gone
   Vec3 before{0};      // where the object was in the last step
   std::vector<Particle> particles;
 };

@@ -100,10 +100,10 @@ struct Spare {
   std::unique_ptr<RenderTarget> target;
   int idleFrames = 0;
 };
-constexpr int patience = 120;  // frames
+constexpr int patience = 120;  // frames until an unused target is freed
 
-/// Most are as large as the window. While the player drags its edge, every frame would leave some of a size
-/// that none wants again: with four samples a pixel, 70 MB.
+/// Frees the spare targets when the window is resized, as most have the window's size. While the player drags
+/// the window's edge, they would pile up: 70 MB a frame with four samples a pixel.
 struct SpareTargets : Tracked {
   SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::Free>(this)); }
   void Free() { all.clear(); }

@@ -6,26 +6,27 @@ namespace Engine {
 
 class RenderTarget : public Tracked {
  public:
-  /// Any depth buffer comes with the stencil that holes in canvases need; 0 bits: none.
-  /// One with several samples a pixel has no picture to show or read until it is copied to one of its size.
+  /// A depth buffer includes the stencil that holes in canvases need; 0 bits means neither. With several
+  /// samples a pixel, the picture can't be shown or read until it is copied to a target of the same size.
   RenderTarget(int width, int height, int depthBits = 24, int samples = 1);
   ~RenderTarget() override;
 
   int Width() const { return picture->Width(); }
   int Height() const { return picture->Height(); }
-  /// To show it elsewhere.
+  /// The picture as a texture, to show it elsewhere.
   const Asset<Texture>& Picture() const { return picture; }
-  /// What was drawn, without opacity. Beside the picture, and without drawing, all is black.
+  /// Returns the pixels of a rectangle, opaque. They are black outside the picture, and everywhere without
+  /// graphics.
   Bitmap Read(int left, int bottom, int width, int height) const;
 
-  /// From here on the card draws into this; into the screen when there is none.
+  /// Directs all drawing into `target`, or to the screen if that is null.
   static void Bind(const RenderTarget* target);
 
-  /// What is bound gets one colour, and its depth and stencil are as new.
+  /// Fills the bound target with a colour, and resets its depth and stencil.
   static void Clear(Colour colour);
-  /// All of another one's picture, or the window's when there is none, in the size of this.
+  /// Copies the picture of `other`, or of the window if that is null, scaled to this one's size.
   void CopyFrom(const RenderTarget* other);
-  /// Puts this one's picture over that part of another one, or of the window when there is none.
+  /// Copies this picture to a position in `other`, or in the window if that is null.
   void PutInto(const RenderTarget* other, int left, int bottom) const;
 
   /// Deleter of a borrowed target: keeps it for the next borrower.
@@ -34,7 +35,7 @@ class RenderTarget : public Tracked {
   };
   using Lent = std::unique_ptr<RenderTarget, GiveBack>;
   static Lent Lend(int width, int height, int depthBits = 24, int samples = 1);
-  /// Frees those that were not lent for a while; once a frame.
+  /// Frees targets that nobody has borrowed for a while. Call it once a frame.
   static void Tidy();
 
  private:

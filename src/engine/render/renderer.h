@@ -1,4 +1,4 @@
-// What shows an object in the world.
+// The base class of renderers, which show objects in the world.
 #pragma once
 #include "engine/animate/material_values.h"
 #include "engine/render/drawable.h"
@@ -17,7 +17,7 @@ class Renderer : public Drawable, public IMaterialValues {
 
   Colour GetColour() const { return colour; }
   void SetColour(Colour value) { colour = value; }
-  /// 0 covers what lies below, 1 only adds its light to it.
+  /// With 0 this covers what is behind it, with 1 it only adds its colours to that.
   float Light() const { return light; }
 
   int SortingLayer() const { return sorting.id; }
@@ -25,7 +25,7 @@ class Renderer : public Drawable, public IMaterialValues {
   int Order() const { return order; }
   void SetOrder(int value) { order = value; }
 
-  /// One for each part that is drawn. None: as the engine draws plain pictures.
+  /// One material slot for each drawn part. Empty ones use the engine's shader "sprite", or "text" in texts.
   int Slots() const { return static_cast<int>(materials.size()); }
   const Asset<Material>& GetMaterial(int slot = 0) const;
   void SetMaterial(Asset<Material> material, int slot = 0);
@@ -37,7 +37,7 @@ class Renderer : public Drawable, public IMaterialValues {
   void SetMaterialValue(int id, Vec4 value) override { own.Set(id, value); }
 
  protected:
-  /// Filled with all that is the same for every renderer.
+  /// Returns an item with this renderer's material, values and sorting.
   DrawItem Item(const DrawList& list, int slot = 0) const;
 
  private:

@@ -5,26 +5,26 @@
 
 namespace Engine {
 
-/// In pixels. Without drawing it counts as 1080 x 1920, so projections work there too.
+/// Sizes are in pixels. Without graphics the screen counts as 1080 x 1920, so that projections still work.
 class Screen {
  public:
   static int Width();
   static int Height();
-  /// Width by height.
+  /// Width divided by height.
   static float Aspect() { return static_cast<float>(Width()) / static_cast<float>(Height()); }
-  /// From the window.
+  /// Called by the window.
   static void SetSize(int width, int height);
-  /// The window has another size, or the phone was turned.
+  /// Called when the size or the safe area changes.
   static Signal<>& OnResized();
 
   /// Dots per inch.
   static float Density();
-  /// What no notch and no round corner hides; the whole screen until SetSafeArea.
+  /// The area that no notch or rounded corner hides; the whole screen until SetSafeArea is called.
   static Box SafeArea();
   static void SetSafeArea(const Box& pixels);
 
   enum class Orientation { Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
-  /// How a phone holds the picture; a window on a desk stays as it is.
+  /// Sets the orientation on a phone. On a desktop it does nothing.
   static void Turn(Orientation orientation);
 };
 

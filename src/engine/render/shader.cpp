@@ -27,7 +27,7 @@ std::string_view NextWord(std::string_view& line) {
   return word;
 }
 
-/// "= 1,0.5;" gives two numbers. False when there are fewer than wanted.
+/// Reads default values, such as "= 1,0.5;". Returns false if there are too few numbers.
 bool ReadNumbers(Vec4& value, int parts, std::string_view text) {
   const auto equals = text.find('=');
   if (equals == text.npos) return true;
@@ -74,11 +74,11 @@ Shader::Shader(std::string_view source, std::string_view file) {
   if (ForModels()) stageProperties = ReadProperties(ModelText::properties, file);
 }
 
-/// Gives back the text as the card's compiler takes it.
+/// Collects the properties, and returns the source as plain GLSL.
 std::string Shader::ReadProperties(std::string_view source, std::string_view file) {
   std::string text;
   int number = 0;
-  auto fail = [&](const std::string& what) {  // as a mistake in content is told
+  auto fail = [&](const std::string& what) {  // in the format of all errors in content
     throw ContentError(std::string(file) + ':' + std::to_string(number) + ": " + what);
   };
   while (!source.empty()) {
@@ -166,7 +166,7 @@ std::string Shader::Compile(Program& program, bool cut) const {
   const GLuint name = glCreateProgram();
   for (const GLuint compiled : stages) {
     glAttachShader(name, compiled);
-    glDeleteShader(compiled);  // once it is detached
+    glDeleteShader(compiled);  // takes effect once it is detached
   }
   GLint fine = 0;
   if (faults.empty()) {
@@ -212,7 +212,7 @@ std::string Shader::Faults() const {
 }
 
 std::string Shader::Mistake(std::string_view file, const std::string& fault) {
-  // Drivers tell line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ", where 0 is the number of the text.
+  // Drivers report line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ", where 0 is the index of the text.
   static const std::regex place(R"(^(?:ERROR: )?0[:(](\d+)[()\d]*\s*:\s*)");
   std::smatch found;
   if (!std::regex_search(fault, found, place)) return std::string(file) + ": " + fault;

@@ -1,19 +1,20 @@
-// How a surface is coloured: GLSL ES 3.00, short because the engine puts before it what every shader needs.
+// A shader colours a surface. It is written in GLSL ES 3.00, and the engine adds the code that all have in
+// common. This is a complete one:
 //
 //   uniform sampler2D _MainTex;
-//   uniform float _FadeLine = 0;              // with its value, for materials that say nothing
+//   uniform float _FadeLine = 0;              // the default, for materials that don't set it
 //   vec4 Shade() { return MainTex(uv) * colour * (1.0 - _FadeLine * uv2.y); }
 //
-// Each sampler2D _X brings a function X(uv), which knows where the picture lies on its page, and repeats it
-// by the tiling and offset in _X_ST. Also there: at (in the world), uv, uv2, colour (of the corner, times the
-// renderer's), edge, tint (the renderer's colour alone), screen (width and height in pixels), time, and
-// Multiplied(vec4). Colours are multiplied by their opacity; one with opacity 0 adds its light. Further:
-// eye and ahead (where the camera stands and looks), and WorldToViewport(at), which is the place in the
-// picture; gl_FragCoord may count from the corner of a part of it.
+// Each sampler2D _X comes with a function X(uv), which finds the picture on its page and repeats it by the
+// tiling and offset in _X_ST. Shaders can also use at (the position in the world), uv, uv2, colour (of the
+// corner, times the renderer's), edge, tint (the renderer's colour alone), screen (width and height in
+// pixels), time, eye and ahead (the camera's position and direction), and Multiplied(vec4). Colours are
+// multiplied by their opacity; one with opacity 0 adds light. For the position in the picture, from 0,0 to
+// 1,1, use WorldToViewport(at): gl_FragCoord is wrong where SmoothEdges draws a part of the picture again.
 //
-// A shader for the packer's models begins with the line "stage model" or, for their outlines, "stage
-// outline". It has at, normal and vec4 Model(), the colour that the engine's own would give, in place of uv
-// and the corners' colours; model_text.h has its properties.
+// A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. In
+// place of uv and the corners' colours it has normal and vec4 Model(), which returns the colour that the
+// engine's own shader gives. model_text.h lists its properties.
 #pragma once
 #include <string>
 #include <string_view>
@@ -39,23 +40,23 @@ class Shader : public Resource {
   explicit Shader(std::string_view text, std::string_view file = "shader");
   ~Shader() override;
 
-  /// The engine's own: "sprite" (particles too), "text", "line", "mesh", "tinted", "model", "outline" and
-  /// "spot". None for other names.
+  /// Returns one of the engine's own shaders: "sprite" (for particles, too), "text", "line", "mesh",
+  /// "tinted", "model", "outline" or "spot". Null for other names.
   static const Shader* Find(std::string_view name);
-  /// The engine's own first, then the .glsl files of content.
+  /// Looks among the engine's own shaders first, then for a .glsl file.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 
   const std::vector<Property>& Properties() const { return properties; }
   bool ForModels() const { return stage != Stage::Flat; }
-  /// What the compiler of this card says against it; empty when all is well.
+  /// Returns the errors of the GLSL compiler, or an empty text.
   std::string Faults() const;
-  /// A line of it as a mistake in content is told: "glow.glsl:2: 'x' : undeclared identifier".
+  /// Formats a line of Faults() as an error in content: "glow.glsl:2: 'x' : undeclared identifier".
   static std::string Mistake(std::string_view file, const std::string& fault);
 
-  /// One number per name for the whole run, also for names that no shader has.
+  /// Returns the id of a property name, even of a new one. It stays the same until the program ends.
   static int Id(std::string_view name);
 
-  /// As the card knows it.
+  /// The compiled program, with the locations of its uniforms.
   struct Program {
     OnCard card;
     int view = -1, place = -1, tint = -1, screen = -1, time = -1, eye = -1, ahead = -1;
@@ -63,12 +64,12 @@ class Shader : public Resource {
       int palette, pixel, dusk, haze, bones, boneCount, lamps, lampStrengths, lampCount;
     } model{};
     struct Spot {
-      int value, part, limits;  // the last two of pictures
+      int value, part, limits;  // `part` and `limits` are for pictures only
     };
-    std::vector<Spot> spots;  // of each property
+    std::vector<Spot> spots;  // one for each property
   };
-  /// `cut`: leaves out pixels below half opacity, for cut-outs. None when it does not compile, with one
-  /// error.
+  /// Compiles the program if needed. Returns null if that fails, which is logged once. `cut` selects the
+  /// version for Hole::Cut, which discards pixels below half opacity.
   const Program* Ready(bool cut = false) const;
 
  private:

@@ -1,4 +1,4 @@
-// What the engine puts before every shader, and the shaders of its own.
+// The code that the engine puts before every shader, and the engine's own shaders.
 #pragma once
 #include <string_view>
 #include <utility>
@@ -48,7 +48,7 @@ out vec4 shaded;
 vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 )";
 
-// Repeats a part of a page. What was trimmed off around it is clear.
+// Samples a picture on its page, and repeats it. Its trimmed edges are transparent.
 inline constexpr std::string_view picture = R"(
 vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
   vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;
@@ -70,14 +70,12 @@ void main() {
 )";
 
 inline constexpr std::pair<std::string_view, std::string_view> own[] = {
-    // Corners that come in one sorted list know their place on the page. Half a step towards the larger copy
-    // of the
-    // page keeps small pictures sharp.
+    // uv is a position on the page already. The bias towards a larger mipmap keeps small pictures sharp.
     {"sprite", R"(
 uniform sampler2D _MainTex;
 vec4 Shade() { return texture(_MainTex, uv, -0.5) * colour; }
 )"},
-    // uv2: how much fatter the letter is, and how wide its edge, both as differences on the page.
+    // uv2: the letter's extra weight and the width of its edge, both in units of the font's distance field.
     {"text", R"(
 uniform sampler2D _MainTex;
 vec4 Shade() {
@@ -88,8 +86,7 @@ vec4 Shade() {
   return mix(edge, colour, letter) * all;
 }
 )"},
-    // uv2: across the line, and along it. The corners' colours tell how far along they are too, so they don't
-    // show.
+    // uv2: the position across and along the line. The corners' colours are ignored: they hold a distance.
     {"line", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;
@@ -117,7 +114,7 @@ vec4 Shade() { return Model(); }
     {"outline", R"(stage outline
 vec4 Shade() { return Model(); }
 )"},
-    // A round spot, with uv from -1 to 1: the shine round a lamp, or with uv2.x 1 a shadow.
+    // A round spot, with uv from -1 to 1: the glow of a lamp, or a shadow if uv2.x is 1.
     {"spot", R"(
 vec4 Shade() {
   float inside = max(0.0, 1.0 - length(uv));

@@ -1,20 +1,20 @@
-// A model that bends with its bones, which are plain objects that clips move.
+// A model that bends with its bones, which are plain objects moved by animation clips.
 #pragma once
 #include "engine/render/mesh_renderer.h"
 
 namespace Engine {
 
-/// `bones` names an object for each bone of the mesh. They mean one of two things:
+/// `bones` names an object for each bone of the mesh. There are two ways to use them:
 /// - Without `parents` each object stands where its bone is, anywhere in the hierarchy.
-/// - With `parents` (the number of each bone's parent, which comes before it; -1 for none) an object's local
-///   values say how far its bone has left its rest. So one clip fits models of different proportions.
+/// - With `parents` (the index of each bone's parent, which comes before it; -1 for none) an object's local
+///   transform is its bone's change from the rest pose. So one clip fits models of different proportions.
 class SkinnedRenderer : public MeshRenderer {
  public:
   static void Describe(Description<SkinnedRenderer>& d);
 
-  /// How each bone has moved from its rest now, in the mesh's space. Good until the next call.
+  /// Returns how each bone has moved from its rest pose, in mesh space. Valid until the next call.
   std::span<const Mat4> Pose();
-  /// Where a point of the mesh at rest is now, in the mesh's space, if it hangs on this bone.
+  /// Returns where a point of the mesh's rest pose is now if it moves with `bone`. Both are in mesh space.
   Vec3 Carried(const SceneObject& bone, Vec3 point);
   const Asset<Engine::Mesh>& CoarseMesh() const { return coarseMesh; }
 
@@ -23,7 +23,7 @@ class SkinnedRenderer : public MeshRenderer {
  private:
   std::vector<Ref<SceneObject>> bones;
   std::vector<int> parents;
-  /// With the same bones; drawn instead while a unit of the mesh covers fewer pixels than coarseBelow.
+  /// A simpler mesh with the same bones, drawn while a unit of it covers fewer than `coarseBelow` pixels.
   Asset<Engine::Mesh> coarseMesh;
   float coarseBelow = 100;
   std::vector<Mat4> pose;

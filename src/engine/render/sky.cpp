@@ -18,7 +18,7 @@ void Sky::Draw(DrawList& list) {
   Own().Set(middleId, middle);
   Own().Set(horizonId, horizon);
   Own().Set(seedId, seed);
-  // As the farthest of the solid things it is drawn last, and only where nothing stands before it.
+  // Solid items are drawn from near to far. The sky is the farthest, so it only fills what they leave.
   DrawItem item = Item(list);
   item.sorting.distance = camera->Farthest() * 0.9f;
   Vertex* corners = list.Quads(item, 1);

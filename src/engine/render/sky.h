@@ -1,12 +1,11 @@
-// What stands behind a world of models, and the air that they are seen through.
+// The sky behind a world of models, and the haze that distant ones fade into.
 #pragma once
 #include "engine/render/renderer.h"
 
 namespace Engine {
 
-/// Fills what the solid things leave of the picture with its material, whose shader finds the direction of a
-/// pixel as at - eye. It gets the three colours as _Top, _Middle and _Horizon, and _Seed. Only cameras with
-/// perspective see it.
+/// Fills the picture behind all solid meshes with its material. The shader gets _Top, _Middle, _Horizon and
+/// _Seed, and finds a pixel's direction as at - eye. Only cameras with perspective show it.
 class Sky : public Renderer {
  public:
   static void Describe(Description<Sky>& d) {
@@ -14,7 +13,7 @@ class Sky : public Renderer {
   }
 
   Colour top, middle, horizon;
-  Colour dusk;     // what is left of the models' colours where no lamp is near
+  Colour dusk;     // factor for models' colours where no lamp is near
   float seed = 0;  // for what the shader scatters by chance, such as stars
 
   void Draw(DrawList& list) override;

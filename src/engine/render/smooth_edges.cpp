@@ -12,9 +12,9 @@ ENGINE_REGISTER(SmoothEdges);
 
 namespace {
 
-constexpr int step = 128;  // so that a model that moves seldom asks for a new size
+constexpr int step = 128;  // sizes are multiples of this, so that a moving model seldom needs a new target
 
-/// Pixels of the picture.
+/// A rectangle of the picture, in pixels.
 struct Part {
   Vec2 least{1e9f}, greatest{-1e9f};
   void Add(Vec2 pixel) { least = glm::min(least, pixel), greatest = glm::max(greatest, pixel); }
@@ -24,8 +24,8 @@ struct Part {
   }
 };
 
-/// In the mesh's space. The box of a model has room for all that it may do, so some of its vertices say
-/// better where it is now.
+/// Calls `take` with points in mesh space. For models these are some of the vertices, as the bounding box has
+/// room for every pose.
 template <class Take>
 void EachPoint(const DrawList::Call& solid, Take&& take) {
   const auto vertices = solid.mesh->Packed().vertices;
@@ -42,7 +42,7 @@ void EachPoint(const DrawList::Call& solid, Take&& take) {
 
 Part Around(const DrawList::Call& solid, const View& view) {
   const Vec2 size(view.width, view.height);
-  const float room = size.y / 80;  // for the outline, and for what lies between those points
+  const float room = size.y / 80;  // for the outline, and for vertices that were skipped
   const Mat4 toPicture = view.matrix * solid.toWorld;
   Part part;
   bool behind = false;
@@ -55,7 +55,7 @@ Part Around(const DrawList::Call& solid, const View& view) {
   return {glm::max(glm::floor(part.least - room), Vec2(0)), glm::min(glm::ceil(part.greatest + room), size)};
 }
 
-/// Those that touch become one.
+/// Finds the parts of the picture that show solid meshes, and merges those that overlap.
 void Collect(const DrawList& list, std::vector<Part>& parts) {
   parts.clear();
   for (const DrawList::Call& solid : list.Solids()) {

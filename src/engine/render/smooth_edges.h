@@ -1,4 +1,4 @@
-// Smooth edges for the few models that stand among pictures, such as the pet of a level.
+// Smooth edges for the few models that stand among sprites, such as the pet of a level.
 #pragma once
 #include "engine/render/draw_list.h"
 #include "engine/render/render_target.h"
@@ -6,15 +6,14 @@
 
 namespace Engine {
 
-/// On the object of a camera with one sample a pixel, which clears colour and depth. Those parts of its
-/// picture that show solid meshes are drawn once more with several samples: depth and order hold there as
-/// everywhere, and all else costs nothing. A camera that shows a whole world of models takes more samples
-/// itself.
+/// Belongs on a camera that has one sample a pixel and clears colour and depth. Redraws the parts of the
+/// picture that show solid meshes, with several samples; the rest costs nothing. A camera that shows a whole
+/// world of models uses Camera::SetSamples instead.
 class SmoothEdges : public Behaviour {
  public:
   static void Describe(Description<SmoothEdges>& d) { d.Base<Behaviour>().Fields<&SmoothEdges::samples>(); }
 
-  /// The list was just painted into the target, or into the window when there is none.
+  /// Call it right after painting `list` into `target`, or into the window if that is null.
   void DrawAgain(const DrawList& list, RenderTarget* target, Colour background) const;
 
  private:

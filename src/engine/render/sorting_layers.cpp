@@ -51,7 +51,7 @@ static const ContentCheck check([](const BundleEntry& file, const ContentCheck::
 });
 
 void ReadLayers(const Tree& tree) {
-  // Filled first: layers may name others that stand below them.
+  // Collected first, as a layer may name others that follow it.
   std::vector<std::pair<const Tree::Line*, int>> layers;
   for (auto& line : tree.Lines()) {
     const ReadContext c{tree, line.number, nullptr};

@@ -1,4 +1,4 @@
-// Named layers that flat things are sorted into before all else.
+// Sorting layers, which have names. Flat items are sorted by layer first.
 #pragma once
 #include <string>
 #include <vector>
@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// By its name in content. "Default" is 0; those drawn before it count down, those after it up.
+/// In content, a layer is written by name. "Default" has id 0; layers drawn before it have negative ids.
 struct SortingLayer {
   int id = 0;
   void Read(std::string_view name, const ReadContext& c);
@@ -22,13 +22,13 @@ class SortingLayers {
   };
   /// In the order of drawing.
   static const std::vector<Named>& All();
-  /// None for unknown ones.
+  /// Returns null for unknown layers.
   static const Named* Find(std::string_view name);
   static const Named* Find(int id);
   static void Set(const std::vector<std::string>& names);
 };
 
-/// layers.tree: what the layers of objects and of sorting are called, and which of them meet.
+/// Reads layers.tree: the names of the sorting and object layers, and which object layers collide.
 ///   sorting=[Background Default Front]
 ///   Bubbles number=8 meets=[Walls Bubbles]     # without "meets": all
 void ReadLayers(const Tree& tree);

@@ -26,7 +26,7 @@ void Stage::Add(Drawable& drawable) {
 }
 
 void Stage::Remove(Drawable& drawable) {
-  // While the whole state goes, the world may end after the stage.
+  // When the engine state is destroyed, the stage may go before the world.
   if (drawable.number >= drawables.size() || drawables[drawable.number] != &drawable) return;
   drawables[drawable.number] = drawables.back();
   drawables[drawable.number]->number = drawable.number;
@@ -111,7 +111,8 @@ void Stage::Draw(Camera& camera) {
   if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
 }
 
-// The window itself has one sample: levels would pay for more, and it could not be copied at another size.
+// Draws into a target with several samples, and lays the result over the camera's picture. The window has
+// only one sample: more would slow down levels, and it couldn't be copied at another size.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());
@@ -132,7 +133,7 @@ void Stage::DrawSampled(Camera& camera) {
 
 void Stage::DrawFrame() {
   if (!Graphics::Drawing()) return;
-  Log::Hold(true);  // a listener of the log may not change what is being drawn
+  Log::Hold(true);  // log listeners wait, as they might change what is being drawn
   Stage& stage = Current();
   Graphics::Done() = {};
   if (stage.cameras.empty()) {

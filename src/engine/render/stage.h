@@ -7,7 +7,7 @@ namespace Engine {
 
 class Stage {
  public:
-  /// Step 13 of the frame: every camera by its depth, then what lies over the finished picture.
+  /// Step 13 of the frame: draws all cameras by depth, then the canvases without a camera.
   static void DrawFrame();
 
   static const std::vector<Camera*>& Cameras();
@@ -27,8 +27,7 @@ class Stage {
   DrawList list;
   bool drawing = false;
 
-  /// Solid meshes hide what lies behind them, so none may stand before a screen. Debug builds log one that
-  /// does.
+  /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
   struct Watch {
     float farthestScreen = 0, nearest = 0;
     Drawable* solid = nullptr;  // the nearest one that was not reported yet

@@ -18,7 +18,7 @@ struct PagesOnCard {
   std::vector<Ref<const Texture>> pages;
 };
 
-/// Colours of a bitmap stand alone; the card wants them multiplied by the opacity.
+/// Multiplies the colours by the opacity, as the graphics card expects.
 std::vector<Rgba> MultiplyAll(std::vector<Rgba> pixels) {
   for (Rgba& p : pixels) {
     if (p.a == 255) continue;
@@ -90,8 +90,8 @@ std::uint32_t Texture::Name() const {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                  MultiplyAll(bitmap.pixels).data());
   }
-  // Pages leave room around each picture for two smaller copies; drawn small, a picture would flicker
-  // without.
+  // Pages leave room between pictures for two mipmap levels, which keep pictures from flickering when drawn
+  // small.
   const bool page = pixels && format == Format::Colour;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, page ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, page ? 2 : 0);

@@ -12,9 +12,9 @@ class Texture : public Resource {
  public:
   enum class Format : std::uint8_t {
     Colour,    // multiplied by the opacity
-    Distance,  // one byte: how far the outline of a glyph is
+    Distance,  // one byte: the distance from a glyph's outline
   };
-  /// The pixels are borrowed and stay where they are: rows from the bottom, without gaps.
+  /// `pixels` are borrowed and must outlive the texture: rows from the bottom up, without gaps.
   Texture(int width, int height, Format format, const std::byte* pixels);
   explicit Texture(Bitmap pixels);
   ~Texture() override;
@@ -23,14 +23,14 @@ class Texture : public Resource {
   int Width() const { return width; }
   int Height() const { return height; }
 
-  /// Of a texture that was made of a bitmap; empty for others.
+  /// The bitmap that it was made from; empty for other textures.
   const Bitmap& Pixels() const { return bitmap; }
 
-  /// Its OpenGL name. It is uploaded at the first call.
+  /// Its OpenGL name. The first call uploads the picture.
   std::uint32_t Name() const;
-  /// Frees the card's copy of a page that won't be drawn for long; it is uploaded again when it is.
+  /// Frees a page's memory on the GPU. Drawing uploads it again.
   void Evict() const;
-  /// Evicts the pages that have not been drawn for a minute; once a frame.
+  /// Evicts pages that have not been drawn for a minute. Call it once a frame.
   static void EvictIdle();
 
  private:
@@ -40,7 +40,7 @@ class Texture : public Resource {
   int width, height;
   Format format = Format::Colour;
   const std::byte* borrowed = nullptr;
-  std::span<const std::byte> packed;  // a compressed page; its pixels live on the card alone
+  std::span<const std::byte> packed;  // a compressed page; its pixels exist only on the GPU
   Bitmap bitmap;
   mutable OnCard card;
   mutable double lastDrawn = 0;  // in game time

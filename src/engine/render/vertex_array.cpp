@@ -22,7 +22,7 @@ std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices)
   const GLuint array = NewVertexArray(corners, indices);
   constexpr GLsizei stride = sizeof(ModelVertex);
   const auto at = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
-  // In the order of the "cornerX" in the model stage.
+  // In the order of the "corner…" inputs in model_text.h.
   glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, at(offsetof(ModelVertex, at)));
   glVertexAttribPointer(1, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, normal)));
   glVertexAttribPointer(2, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, hull)));
@@ -34,7 +34,7 @@ std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices)
 
 std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices) {
   const GLuint array = NewVertexArray(corners, indices);
-  // In the order of the "cornerX" in every shader.
+  // In the order of the "corner…" inputs in shader_text.h.
   const struct {
     GLint parts;
     GLenum type;

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// A new vertex array over these buffers, bound.
+/// Creates and binds a vertex array for these buffers.
 std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices);
 /// Likewise for a ModelVertex.
 std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices);

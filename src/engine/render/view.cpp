@@ -6,7 +6,7 @@ namespace Engine {
 
 float View::PixelAt(Vec3 point) const {
   const Vec4 here = matrix * Vec4(point, 1), above = matrix * Vec4(point + up, 1);
-  const float pixels = (above.y / above.w - here.y / here.w) / 2 * float(height);  // of one unit
+  const float pixels = (above.y / above.w - here.y / here.w) / 2 * float(height);  // per unit
   return pixels > 0 ? 1 / pixels : 0;
 }
 

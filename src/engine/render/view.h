@@ -1,22 +1,22 @@
-// From where, and how, a picture is looked at.
+// The viewpoint, direction and projection of a picture.
 #pragma once
 #include "engine/base/math.h"
 
 namespace Engine {
 
 struct View {
-  Mat4 matrix{1};  // from the world to -1 … 1
+  Mat4 matrix{1};  // from world to clip space
   Vec3 eye{0}, right{1, 0, 0}, up{0, 1, 0}, forward{0, 0, 1};
   int width = 0, height = 0;  // of the picture, in pixels
-  float time = 0;             // for shaders that move, in seconds
+  float time = 0;             // for animated shaders, in seconds
 
   /// How far in front of the eye, along the line of sight.
   float Distance(Vec3 point) const { return glm::dot(point - eye, forward); }
 
-  /// How much of the world a pixel shows at this point.
+  /// The size of a pixel at this point, in world units.
   float PixelAt(Vec3 point) const;
 
-  /// The world is the screen, a unit a pixel, 0,0 the lower left.
+  /// A view in which a unit is a pixel and 0,0 is the lower left of the screen.
   static View Pixels(int width, int height);
 };
 

@@ -10,8 +10,8 @@ class SceneObject;
 class Transform;
 
 /// Calls come in this order: Created and Enabled inside the call that makes the object active, Started before
-/// the first update or picture, then the updates. What a callback throws is logged and ends that callback
-/// alone.
+/// the behaviour is first updated or drawn, then the updates. An exception is logged, and ends only the
+/// callback that threw it.
 class Behaviour : public Tracked {
  public:
   using IsBehaviour = Behaviour;
@@ -19,16 +19,16 @@ class Behaviour : public Tracked {
     d.Fields<&Behaviour::enabled>().Changed<&Behaviour::Refresh>();
   }
 
-  virtual void Created() {}  // once, at the first activation, also while switched off
+  virtual void Created() {}  // once, when the object first becomes active, even if this is disabled
   virtual void Enabled() {}  // each time it becomes active and enabled
   virtual void Started() {}  // once
   virtual void Update() {}
   virtual void LateUpdate() {}
   virtual void PhysicsStep() {}  // before each step of 1/60 s
   virtual void Disabled() {}
-  virtual void Destroyed() {}  // only after Created
-  /// The object has become inactive, also while this was disabled. Comes before any Disabled; must call
-  /// nothing.
+  virtual void Destroyed() {}  // only if Created was called
+  /// Called when the object becomes inactive, even if this is disabled. Runs before any Disabled, and may
+  /// only reset values of its own.
   virtual void SwitchedOff() {}
 
   SceneObject& Object() const { return *object; }
@@ -40,16 +40,18 @@ class Behaviour : public Tracked {
   bool ActiveAndEnabled() const { return on; }
   bool HasStarted() const { return started; }
 
-  /// On the same object; T may be an interface.
+  /// Returns a behaviour of the same object, or null. T may be an interface.
   template <class T>
   T* Get() const;
 
-  /// The first step runs inside this call. On an inactive object nothing starts, with an error in the log.
+  /// Runs the routine up to its first wait before returning. On an inactive object it doesn't start, and logs
+  /// an error.
   RoutineHandle StartRoutine(Routine routine);
   void StopRoutine(RoutineHandle handle);
   void StopRoutines();
-  /// After the updates of the frame in which the time is up; 0 means this frame or the next, never at once.
-  /// Goes on while the object is off and ends with it.
+  /// Runs `call` after the updates of the frame in which `seconds` have passed; 0 means this frame or the
+  /// next, never immediately. `every` repeats the call at that interval. Inactive objects are called too,
+  /// destroyed ones aren't.
   void CallLater(const Listener<>& call, float seconds, float every = 0);
   void CancelCalls(const Listener<>& call);
   void CancelCalls();
@@ -57,13 +59,13 @@ class Behaviour : public Tracked {
   std::string Where() const override;
 
  protected:
-  /// For the engine's own parts: it has its object from here on, also outside every scene.
+  /// For the engine's own behaviours: called as soon as this has an object, even outside a scene.
   virtual void Attached() {}
 
  private:
   friend class SceneObject;
   friend class World;
-  void Refresh();  // calls Enabled or Disabled when "object active and flag set" has changed
+  void Refresh();  // calls Enabled or Disabled if ActiveAndEnabled() has to change
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;

@@ -6,7 +6,7 @@
 namespace Engine {
 
 namespace {
-// Words on an object that place it in its parent's rectangle.
+// Keys that place an object in its parent's rectangle.
 constexpr std::string_view rectangleWords[] = {"at", "size", "inset", "pivot"};
 
 std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
@@ -16,17 +16,17 @@ bool IsObjectName(std::string_view name) {
 }
 
 Behaviour* FindRect(const SceneObject& object) {
-  const ClassInfo* rect = FindClass("Rect");  // of the ui room, which stands above this one
+  const ClassInfo* rect = FindClass("Rect");  // by name, as this folder can't include engine/ui
   for (auto& b : object.Behaviours())
     if (rect && b->Class().Is(*rect)) return b.get();
   return nullptr;
 }
 
-// Paths of content start at the behaviour's object.
+// Resolves the paths in content, which start at the behaviour's object.
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  /// In a damaged tree no missing object is reported: that follows from another mistake.
+  /// In a damaged tree, missing objects are not reported: they follow from another mistake.
   Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {
@@ -61,7 +61,7 @@ class Paths : public IPaths {
  private:
   SceneObject& Walk(std::string_view path, const ReadContext& c) {
     SceneObject* at = &from;
-    if (scene && path.starts_with('/')) {  // "/Launcher" is one of its objects
+    if (scene && path.starts_with('/')) {  // "/Launcher" is an object of the scene
       const std::string_view first = path.substr(1, path.find('/', 1) - 1);
       const auto root =
           std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == first; });
@@ -109,7 +109,7 @@ bool Builder::FillNext() {
   return true;
 }
 
-/// A mistake in here ends this call alone, if they are collected.
+/// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
 template <class F>
 void Builder::Try(F&& call) {
   Mistakes::Try([&] {
@@ -154,7 +154,8 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
   return object;
 }
 
-// What places an object belongs to its Rect, if it has one; everything else to the object itself.
+// Sets a field of the object's Rect if that has it, otherwise of the object itself. Adds a Rect for keys that
+// need one.
 void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int number) {
   const bool placing =
       std::find(std::begin(rectangleWords), std::end(rectangleWords), pair.key) != std::end(rectangleWords);
@@ -168,14 +169,14 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
   if (info.changed) info.changed(to);
 }
 
-// What the next words of content are about.
+// What the next words of content refer to: an object, or one of its behaviours.
 struct Builder::Focus {
   SceneObject& object;
-  bool copy;                        // it has its parts already: they are changed, and what is new says so
-  Part* part = nullptr;             // none: the object itself
-  const ClassInfo* info = nullptr;  // of the part
-  bool unknown = false;             // a part whose class is a mistake
-  std::vector<std::string_view> own = {};  // fields of the object itself
+  bool copy;                               // copied from a template: lines change parts, "new" adds a child
+  Part* part = nullptr;                    // null: the object itself
+  const ClassInfo* info = nullptr;         // of the part
+  bool unknown = false;                    // the part's class doesn't exist, so its values are skipped
+  std::vector<std::string_view> own = {};  // fields of the object that are set already
 
   Tree::Line& Line(int number) const {
     if (part->lines.back().number != number) part->lines.push_back({number, {}, {}, {}});
@@ -231,7 +232,7 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
   }
 }
 
-// A behaviour that content names with "+Class".
+// Finds or adds a behaviour that content names with "+Class".
 Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name, int number) {
   const ClassInfo* info = FindClass(name);
   if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))

@@ -1,19 +1,19 @@
-// Object trees from content text.
+// Builds object trees from content.
 #pragma once
 #include "engine/scene/scene_object.h"
 
 namespace Engine {
 
-/// First every object is made, then its behaviours are filled, so that paths may point anywhere. What a call
-/// throws leaves the builder as it was: it may be called again.
+/// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. A call
+/// that has thrown can be repeated.
 class Builder {
  public:
-  /// A scene may hold several objects, and "/Launcher" means one of them.
+  /// A scene may have several roots, and a path such as "/Launcher" starts at one of them.
   Builder(const Tree& tree, bool isScene) : tree(tree), isScene(isScene) {}
 
-  /// An object with all that hangs below it.
+  /// Creates an object and everything below it.
   void Make(const Tree::Line& line);
-  /// False when all are filled.
+  /// Fills in the next behaviour. Returns false if none is left.
   bool FillNext();
   std::vector<std::unique_ptr<SceneObject>> Take() { return std::move(roots); }
 
@@ -45,7 +45,7 @@ class Builder {
   bool damaged = false;
 };
 
-/// The one object that a text describes.
+/// Builds the object tree of a text, which must have exactly one root.
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree);
 
 }  // namespace Engine

@@ -19,8 +19,8 @@ std::vector<ContentCheck::File>& Files() {
   return all;
 }
 
-/// "Shop/Panel/Title Text: …" gets the file and the line of that object, or of the nearest one above it
-/// there.
+/// Puts file and line before a mistake such as "Shop/Panel/Title Text: …". If the file lacks the object, the
+/// line is that of the nearest parent in the file.
 std::string WithPlace(const Tree& tree, const std::string& mistake) {
   const std::vector<Tree::Line>* lines = &tree.Lines();
   std::string_view path = mistake;
@@ -47,7 +47,7 @@ void Look(SceneObject& root, const Tree& tree, const ContentCheck::Tell& tell) {
 }
 
 void Look(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& tell) {
-  bool isTaken = false;  // by one of them, and the others may still judge what it says
+  bool isTaken = false;  // all checks run, even after one has taken the file
   for (auto takes : Files()) isTaken |= takes(entry, tell);
   if (isTaken || entry.Extension() != "tree") return;
   const Tree tree(std::string(entry.source), std::string(entry.Text()));

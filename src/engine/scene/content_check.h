@@ -1,5 +1,5 @@
-// Checks of content beyond what reading it shows. Each is registered once, in a .cpp: static const
-// ContentCheck check(&CheckAnimation);
+// Checks for mistakes that loading the content doesn't reveal. Each is registered once, in a .cpp:
+//   static const ContentCheck check(&CheckAnimation);
 #pragma once
 #include <functional>
 #include <string>
@@ -12,17 +12,17 @@ struct BundleEntry;
 
 class ContentCheck {
  public:
-  /// "file:line: what is wrong"
+  /// Reports "file:line: what is wrong". A Tree check gives the object's path instead of file and line.
   using Tell = std::function<void(const std::string& mistake)>;
   /// Looks at a template, or at one object of a scene, with all below it.
   using Tree = void (*)(SceneObject& root, const Tell& tell);
-  /// Takes a file of a form of its own. False: it is none.
+  /// Checks a file if it has the right format, and returns false otherwise.
   using File = bool (*)(const BundleEntry& file, const Tell& tell);
 
   explicit ContentCheck(Tree tree);
   explicit ContentCheck(File file);
 
-  /// Loads every text of the bundle as play would, and tells all mistakes.
+  /// Loads every text of the bundle as the game would, and reports all mistakes.
   static void Run(Bundle& bundle, const Tell& tell);
 };
 

@@ -28,9 +28,9 @@ class Layers {
   static int Number(std::string_view name);
   static std::string_view Name(int number);
   static void SetName(int number, std::string_view name);
-  /// A mask of several names.
+  /// Ignores unknown names.
   static std::uint32_t Mask(std::initializer_list<std::string_view> names);
-  /// Bodies and colliders of these layers react to each other; by default all do.
+  /// Sets whether bodies and colliders of two layers react to each other. By default all do.
   static void SetMeets(int a, int b, bool meet);
   static std::uint32_t Meets(int layer);
 };

@@ -9,8 +9,8 @@
 namespace Engine {
 
 namespace {
-// Coroutine frames in steps of 64 bytes; a freed one goes to the list of its size. Shared by all states,
-// since a routine that was never started may outlive the one it was made in.
+// Allocates coroutine frames in multiples of 64 bytes, with a free list for each size. Shared by all engine
+// states, since a routine that was never started may outlive its own.
 class FramePool {
  public:
   void* Take(std::size_t size) {
@@ -100,7 +100,7 @@ Routines::Entry* Routines::Find(RoutineHandle handle) const {
 }
 
 void Routines::Step(bool endOfFrame) {
-  const std::size_t n = order.size();  // started during the step: next frame
+  const std::size_t n = order.size();  // those started during the step wait for the next one
   for (std::size_t k = 0; k < n; ++k) {
     Entry* e = Find(order[k]);
     if (!e || e->running) continue;
@@ -125,7 +125,7 @@ void Routines::Step(bool endOfFrame) {
           End(order[k].index);
         }
         break;
-      case Wait::Other: break;  // the other one resumes or ends it
+      case Wait::Other: break;  // the other routine resumes or ends this one
     }
     if (due && Find(order[k])) Resume(order[k].index);
   }
@@ -158,7 +158,7 @@ void Routines::Free(std::uint32_t i, bool stopped) {
   freeEntries.push_back(i);
   frame.destroy();  // locals of the routine die here and may stop or start others
   if (!awaited) return;
-  // A routine that waited for it goes on at once; after a stop it ends too.
+  // Routines that waited for this one continue now. If it was stopped, they end too.
   for (std::uint32_t w = 1; w < entries.size(); ++w) {
     if (!entries[w].frame || entries[w].wait != Wait::Other || entries[w].other != gone) continue;
     if (stopped || entries[w].Orphaned())

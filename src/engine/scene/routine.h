@@ -1,4 +1,4 @@
-// Routines: member functions that may wait, run by one runner and owned by a host object.
+// Routines are coroutines: member functions that can wait. Each belongs to a host object and ends with it.
 //
 //   Routine Gate::Wait(float seconds) {
 //     co_await Seconds(seconds);                        // game time
@@ -20,7 +20,7 @@
 
 namespace Engine {
 
-/// A value: may be copied, kept and stopped after the routine has ended.
+/// Can be copied and kept, and is still safe to use when the routine has ended.
 struct RoutineHandle {
   std::uint32_t index = 0, number = 0;
   friend bool operator==(const RoutineHandle&, const RoutineHandle&) = default;
@@ -32,7 +32,7 @@ class [[nodiscard]] Routine {
   struct promise_type {
     std::uint32_t own = 0, ownGeneration = 1;  // the object whose member function this is
     template <class... A>
-    promise_type(A&&... a) {  // beside a default constructor g++ 12 would take that one
+    promise_type(A&&... a) {  // no default constructor, as g++ 12 would prefer it
       Belong(a...);
     }
     void Belong() {}
@@ -93,17 +93,19 @@ class Routines {
  public:
   static Routines& Running();
 
-  /// The first step runs inside this call, up to the first wait.
+  /// Runs the routine up to its first wait before returning.
   RoutineHandle Start(const Tracked& host, Routine&& routine);
-  /// Ended or stopped before: nothing. A routine that stops itself goes on to its next wait and ends there.
+  /// Does nothing if the routine has ended. A routine that stops itself runs on to its next wait and ends
+  /// there.
   void Stop(RoutineHandle handle);
   void StopAll(const Tracked& host);
-  /// The object is being destroyed: routines that are its member functions end, whatever hosts them.
+  /// Called when an object is destroyed. Ends the routines that it hosts, and those that are its member
+  /// functions.
   void Forget(const Tracked& object);
   bool IsRunning(RoutineHandle handle) const { return Find(handle) != nullptr; }
   std::size_t Count() const { return entries.size() - freeEntries.size() - 1; }
 
-  /// After the updates, and once more after drawing for those that wait for the end of the frame.
+  /// Called after the updates, and again after drawing for routines that wait for the end of the frame.
   void Step(bool endOfFrame);
 
   enum class Wait : std::uint8_t { Frame, EndOfFrame, Time, Condition, Other };
@@ -112,7 +114,7 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // a wait never ends in the frame in which it began
+    std::uint32_t since = 0;  // frame in which the wait began; in it, Step only ends EndOfFrame waits
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;
@@ -121,7 +123,7 @@ class Routines {
       return Detail::slots[host].generation != hostGeneration || frame.promise().Orphaned();
     }
   };
-  /// The one whose step is running, for the awaitables below.
+  /// The routine that is running, for the awaitables below.
   Entry& Current() { return entries[current]; }
   Entry* Find(RoutineHandle handle) const;
 
@@ -152,10 +154,10 @@ Await Seconds(float seconds);
 struct AwaitRoutine : Await {
   bool await_ready() const noexcept { return !Routines::Running().IsRunning(other); }
 };
-/// Goes on in the moment in which the other one ends; if that is stopped, this one ends too.
+/// Waits until another routine ends, and continues immediately. If that is stopped, this one ends too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
 
-/// The condition lives in the waiting frame, not on the heap.
+/// The condition is stored in the coroutine's frame, not on the heap.
 template <class F>
 struct AwaitCondition {
   F condition;

@@ -1,4 +1,4 @@
-// A thing in a scene: a name, a place, what it does, and what hangs below it.
+// An object in a scene: a name, a transform, behaviours and children.
 #pragma once
 #include <memory>
 
@@ -10,8 +10,8 @@ namespace Engine {
 
 class Scene;
 
-/// Owned by its parent, its scene or its template. Active means: its own flag, all parents' flags, and in a
-/// scene.
+/// Owned by its parent, its scene or its template. It is active if it is in a scene and its own flag and
+/// those of all its parents are set.
 class SceneObject : public Tracked {
  public:
   static void Describe(Description<SceneObject>& d);
@@ -26,7 +26,7 @@ class SceneObject : public Tracked {
   void SetLayer(int value) { layer.number = value; }
   void SetLayerWithAllBelow(int value);
 
-  /// Flags of the whole subtree change first, then Created of all runs, then Enabled (or Disabled) of all.
+  /// Updates Active() in the whole subtree, then calls each Created that is due, then Enabled or Disabled.
   void SetActive(bool value);
   bool ActiveSelf() const { return activeSelf; }
   bool Active() const { return active; }
@@ -37,17 +37,15 @@ class SceneObject : public Tracked {
   SceneObject* Parent() const { return parent; }
   Engine::Scene* Scene() const;
   const std::vector<std::unique_ptr<SceneObject>>& Children() const { return children; }
-  /// None moves it to the root of its scene. Keeps the pose in the world, or the local values on
-  /// request.
+  /// Null makes it a root of its scene. `keepWorld` keeps its world transform instead of the local one.
   void SetParent(SceneObject* parent, bool keepWorld = true);
-  /// Behind its siblings, so drawn over them.
+  /// Puts it after its siblings, so that it is drawn over them.
   void SetLast();
   void SetIndex(std::size_t index);
   std::size_t Index() const;
   SceneObject& Root();
   bool IsBelow(const SceneObject& other) const;
-  /// Counts all objects of the world as the hierarchy lists them, parents before their children. Good until
-  /// an object comes or moves in the hierarchy.
+  /// Its index among all objects of the world, parents before children. Valid until the hierarchy changes.
   std::uint32_t PlaceInOrder() const;
 
   const std::vector<std::unique_ptr<Behaviour>>& Behaviours() const { return behaviours; }
@@ -56,7 +54,7 @@ class SceneObject : public Tracked {
   T& Add() {
     return static_cast<T&>(Add(ClassOf<T>()));
   }
-  /// T may be an interface. Destroyed ones are never found.
+  /// T may be an interface. Destroyed behaviours are never found.
   template <class T>
   T* Get() const {
     for (auto& b : behaviours)
@@ -64,8 +62,8 @@ class SceneObject : public Tracked {
         if (auto* t = dynamic_cast<T*>(b.get())) return t;
     return nullptr;
   }
-  /// Here or below, parents first. Below an object that is off, its own flags count: a sleeping copy is
-  /// searched as if it were awake.
+  /// Searches this object and all below, parents first. Skips children whose own flag is off, so that an
+  /// inactive copy can be searched like an active one.
   template <class T>
   T* GetBelow(bool inactiveToo = false) const {
     T* found = nullptr;
@@ -87,14 +85,14 @@ class SceneObject : public Tracked {
       if (auto* t = o->Get<T>()) return t;
     return nullptr;
   }
-  /// Direct child.
+  /// Searches only the direct children.
   SceneObject* Child(std::string_view name) const;
-  /// Follows "Panel/Ok", ".", "..", and "/" from the root. What stays in `path` is missing below the object
-  /// returned.
+  /// Follows a path such as "Panel/Ok", "../Ok" or, from the root, "/Panel". Stops at the last object that
+  /// exists, and leaves the rest in `path`.
   SceneObject* Walk(std::string_view& path);
-  /// "Panel/Ok", none when it is missing.
+  /// Returns the object at a path such as "Panel/Ok", or null.
   SceneObject* Find(std::string_view path);
-  /// This object and all below, parents first, until `call` says false.
+  /// Visits this object and all below, parents first, until `call` returns false.
   template <class F>
   bool Visit(bool inactiveToo, F&& call) const {
     if (!Alive()) return true;
@@ -121,7 +119,7 @@ class SceneObject : public Tracked {
   Engine::Layer layer;
   Transform transform;
   SceneObject* parent = nullptr;
-  Engine::Scene* scene = nullptr;  // of a root; none in a template
+  Engine::Scene* scene = nullptr;  // only set in roots; null in a template
   mutable std::uint32_t place = 0;
   std::vector<std::unique_ptr<SceneObject>> children;
   std::vector<std::unique_ptr<Behaviour>> behaviours;
@@ -134,9 +132,9 @@ T* Behaviour::Get() const {
   return object->Get<T>();
 }
 
-/// Inside the call Disabled, then Destroyed of the whole subtree run while its references still hold; from
-/// then on they read as none. The memory goes at the end of the frame, so anything may destroy its own
-/// object; twice is harmless.
+/// Calls Disabled and Destroyed on the whole subtree while references to it still work; afterwards they are
+/// null. The memory is freed at the end of the frame, so a behaviour may destroy its own object. Destroying
+/// twice is harmless.
 void Destroy(SceneObject* object);
 void Destroy(Behaviour* behaviour);
 

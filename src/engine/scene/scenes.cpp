@@ -24,7 +24,7 @@ struct SceneLoad::Job {
 
   std::optional<Tree> text;
   std::optional<Builder> builder;
-  std::size_t made = 0;  // lines of the text
+  std::size_t made = 0;  // lines of `text` that are built so far
 
   void Open();
   void Build();
@@ -36,7 +36,7 @@ namespace {
 using Job = SceneLoad::Job;
 struct Queue {
   std::vector<std::shared_ptr<Job>> jobs;
-  bool trim = false;  // the scenes before have left unused assets
+  bool trim = false;  // removed scenes have left unused assets
 };
 Queue& All() { return State::Part<Queue>(); }
 
@@ -53,7 +53,7 @@ void Unload(const std::string& name) {
     All().trim = true;
     return;
   }
-  for (auto& job : All().jobs) {  // still on its way
+  for (auto& job : All().jobs) {  // still loading
     if (job->order == Job::Order::Unload) break;
     if (job->name == name && job->stage < Job::Stage::Live) {
       job->stage = Job::Stage::Failed;
@@ -74,7 +74,7 @@ void Job::Open() {
   throw ContentError("no scene \"" + name + '"');
 }
 
-/// Until it is ready or the slice is over.
+/// Builds the scene until it is ready or the slice is over.
 void Job::Step(const Assets::Slice* slice) {
   try {
     if (!text) Open();
@@ -88,7 +88,7 @@ void Job::Step(const Assets::Slice* slice) {
         progress = ready;
         return;
       }
-      // Objects first, then what they hold: pictures and templates, which take the time.
+      // Creating the objects counts 30 %. Filling them in takes longer, as it loads pictures and templates.
       const float objects = lines.empty() ? 1 : float(made) / float(lines.size());
       const float parts = builder->Parts() ? float(builder->Filled()) / float(builder->Parts()) : 1;
       progress = ready * (0.3f * objects + (made < lines.size() ? 0 : 0.7f * parts));
@@ -138,7 +138,7 @@ void StepScenes() {
   BundleCache::Step();
   auto& jobs = All().jobs;
   if (std::exchange(All().trim, false)) Assets::Trim();
-  const std::size_t n = jobs.size();  // asked for by what goes live: next frame
+  const std::size_t n = jobs.size();  // jobs from scenes that go live now wait for the next frame
   std::optional<Assets::Slice> slice;
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];

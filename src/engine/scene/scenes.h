@@ -1,4 +1,4 @@
-// Scenes come from content files with several objects, which may point at each other: "/Launcher".
+// Loads scenes: content files with several objects, which may refer to each other as in "/Launcher".
 #pragma once
 #include <memory>
 #include <string_view>
@@ -13,9 +13,9 @@ Enum<SceneMode::Replace, SceneMode::Add> Names(SceneMode);
 /// The handle of a scene that is being loaded.
 class SceneLoad {
  public:
-  /// Comes to rest at 0.9 until Release; 1 when the scene is live.
+  /// Stops at 0.9 until Release is called; 1 when the scene is live.
   float Progress() const;
-  /// May be called at any time: the scene goes live at the start of the frame after it is ready.
+  /// Lets the scene go live as soon as it is ready, at the start of a frame. May be called at any time.
   void Release();
   bool Done() const;
   /// The content is missing or wrong, or the scene was unloaded before it went live. The log says more.
@@ -28,11 +28,12 @@ class SceneLoad {
   std::shared_ptr<Job> job;
 };
 
-/// At the start of the next frame, in place of all others but what is kept for ever.
+/// Loads a scene at the start of the next frame. It replaces all others, except for objects that are kept
+/// forever.
 void LoadScene(std::string_view name);
-/// Takes 4 ms of each frame.
+/// Spends about 4 ms of each frame on loading.
 SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
-/// At the start of the next frame, before any scene that was asked for later.
+/// Unloads a scene at the start of the next frame, before any that was requested later is loaded.
 void UnloadScene(std::string_view name);
 
 /// Step 3 of the frame: bundles are opened, and what is ready goes live.

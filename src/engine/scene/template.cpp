@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// Makes all parts first, then copies their fields, so that references find what they mean.
+/// Creates all parts first and then copies their fields, so that references find their targets.
 class Copier {
  public:
   std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
@@ -33,7 +33,7 @@ class Copier {
     o->behaviours.reserve(from.behaviours.size());
     for (auto& b : from.behaviours)
       if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
-    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // an effect may come along
+    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // an effect may be added
     for (auto& c : from.children) {
       if (!c->Alive()) continue;
       auto child = Clone(*c);
@@ -58,7 +58,8 @@ SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
   auto copy = Copy(original);
   const bool on = copy->ActiveSelf() && !placing.asleep;
   copy->SetActive(false);
-  // In its place before anything of it runs: below its parent, since a layout may count from there.
+  // The copy gets its place before any of its code runs. The parent comes first, since a layout may measure
+  // positions from there.
   SceneObject& object = World::Current().Place(std::move(copy), placing.parent);
   if (placing.position) object.GetTransform().SetPosition(*placing.position);
   if (placing.rotation) object.GetTransform().SetRotation(*placing.rotation);

@@ -1,4 +1,4 @@
-// Object trees outside every scene, and copies of them.
+// Templates: object trees that are in no scene, and copies of them.
 #pragma once
 #include <optional>
 
@@ -9,20 +9,20 @@ namespace Engine {
 
 struct Placing {
   SceneObject* parent = nullptr;
-  std::optional<Vec3> position = {};  // in the world; with a parent alone the local values stay
+  std::optional<Vec3> position = {};  // in the world; if empty, the local position stays
   std::optional<Quat> rotation = {};
-  bool asleep = false;  // an inactive copy that has run nothing: pools use it
+  bool asleep = false;  // makes an inactive copy that has run no callbacks, for pools
 };
 
-/// The original is the root of a template or a live object. Stored fields are copied, references into the
-/// tree point into the copy, all others stay, what is not stored is as constructed.
+/// Copies a template's root or a live object into the world. Only described fields are copied. References
+/// within the original lead to the same place in the copy, all others stay.
 SceneObject& Instantiate(const SceneObject& original, const Placing& placing = {});
 template <std::derived_from<Behaviour> T>
 T& Instantiate(const T& original, const Placing& placing = {}) {
   return *Instantiate(original.Object(), placing).template Get<T>();
 }
 
-/// The copy alone, outside every scene.
+/// Returns a copy that is in no scene.
 std::unique_ptr<SceneObject> Copy(const SceneObject& original);
 
 /// A content file that holds one object with all below it.
@@ -36,18 +36,18 @@ class ObjectTree : public Resource {
   std::unique_ptr<SceneObject> root;
 };
 
-/// A user of an object tree whose root has a T; T may be an interface, or SceneObject for any tree.
+/// Refers to an object tree whose root has a T. T may be an interface, or SceneObject for any tree.
 ///   Template<Bubble> bubble;  …  Bubble& copy = bubble.Instantiate({.parent = &Object()});
 template <class T>
 class Template {
  public:
   Template() = default;
   Template(std::nullptr_t) {}
-  /// None when nothing is there or its root has no T.
+  /// Empty if the file is missing or its root has no T.
   static Template Load(std::string_view path) { return Template(Engine::Load<ObjectTree>(path)); }
 
   explicit operator bool() const { return original != nullptr; }
-  /// The fields of the original can be read.
+  /// For reading the original's fields.
   T* operator->() const { return &**this; }
   T& operator*() const {
     if (!original) throw MissingObject(typeid(T));

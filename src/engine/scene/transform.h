@@ -11,10 +11,10 @@ class ILayout {
  public:
   virtual ~ILayout() = default;
   virtual void Settle() = 0;
-  /// The local position was set from outside.
+  /// Called when other code sets the local position.
   virtual void Take(Vec3 localPosition) = 0;
 
-  /// Grows whenever laid out objects may have another place or size than before.
+  /// Increases whenever objects in a layout may have moved or changed size.
   static std::uint32_t Changes() { return changes; }
   static void Change() { ++changes; }
 
@@ -22,7 +22,7 @@ class ILayout {
   static inline constinit std::uint32_t changes = 1;
 };
 
-/// Always current when read. Setting a world value keeps it only until the parent moves.
+/// Values are always up to date when read. Setting a world value only holds until the parent moves.
 class Transform {
  public:
   explicit Transform(SceneObject& object) : object(object) {}
@@ -35,7 +35,7 @@ class Transform {
   void SetLocalPosition(Vec3 value);
   Quat LocalRotation() const { return rotation; }
   void SetLocalRotation(Quat value);
-  /// In degrees, turned about z, then x, then y; as they were set.
+  /// In degrees, applied about z, then x, then y. Returned as they were set.
   Vec3 LocalAngles() const { return angles; }
   void SetLocalAngles(Vec3 degrees);
   Vec3 LocalScale() const { return scale; }
@@ -48,7 +48,7 @@ class Transform {
   void SetRotation(Quat value);
   Vec3 Angles() const { return ToEuler(Rotation()); }
   void SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
-  /// Only exact while no turned parent is scaled unevenly.
+  /// Exact unless this or a parent is rotated within an unevenly scaled parent.
   Vec3 Scale() const;
 
   void Move(Vec3 by) { SetPosition(Position() + by); }
@@ -61,15 +61,15 @@ class Transform {
   Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
   Vec3 PointToLocal(Vec3 world) const;
 
-  /// Set by the layout that places this object; it is asked before every reading.
+  /// Set by the layout that places this object, whose Settle runs before values are read.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
-  /// From the layout: places the object without asking the layout again.
+  /// For the layout: moves the object without calling Take.
   void Place(Vec3 localPosition);
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
-  /// Something above has moved.
+  /// Marks the matrix as out of date, here and in everything below.
   void MarkMoved();
-  /// It has a new parent, so everything below is out of date, whatever it was marked before.
+  /// MarkMoved for an object with a new parent: marks everything below even if this was marked already.
   void MarkHung() {
     ILayout::Change();
     moved = false;

@@ -8,7 +8,7 @@ namespace Engine {
 World& World::Current() { return State::Part<World>(); }
 
 World::World() {
-  // Others that live in the state end after the world: made first, gone last.
+  // These parts of the engine state must outlive the world, so they are created first.
   Routines::Running();
   Frame::Number();
   Layers::Meets(0);
@@ -95,7 +95,7 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
   TellChanged(from);
 }
 
-// First Created of all, then Enabled or Disabled of all.
+// For `changed` from this index on: calls each Created that is due, and then Enabled or Disabled.
 void World::TellChanged(std::size_t from) {
   const std::size_t to = changed.size();
   for (std::size_t i = from; i < to; ++i)
@@ -126,7 +126,7 @@ SceneObject* World::FindByName(std::string_view name) const {
   return found;
 }
 
-// Nothing is updated or drawn that has not started.
+// Calls Started. Until then a behaviour is neither updated nor drawn.
 void World::StartPending() {
   for (std::size_t i = 0; i < starting.size(); ++i) {
     Behaviour* b = starting[i].Get();
@@ -143,7 +143,7 @@ void World::StartPending() {
   starting.clear();
 }
 
-// By class order, then by the time of starting.
+// Keeps the list sorted by class order, then by the time of starting.
 void World::Insert(List& list, Behaviour& b) {
   auto at = list.end();
   while (at != list.begin() && (!*(at - 1) || (*(at - 1))->info->order > b.info->order)) --at;
@@ -172,8 +172,8 @@ void World::Updates() {
 }
 
 void World::DelayedCalls() {
-  // In the order of their times, also when a long frame brings several. What is asked for meanwhile waits for
-  // the next frame.
+  // Calls run in the order of their times, even if a long frame brings several. Those added meanwhile wait
+  // for the next frame.
   due.clear();
   for (std::size_t i = 0; i < calls.size(); ++i)
     if (calls[i].owner && calls[i].due <= Frame::Time()) due.push_back(i);
@@ -214,7 +214,7 @@ void World::Bury() {
 }
 
 void World::Farewell(SceneObject& object) {  // by index: a callback may add something
-  // It may be destroyed by one that is switched off together with it, before its own turn to hear of that.
+  // Calls Disabled where that is still due, as another behaviour's Disabled may have destroyed this object.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
@@ -223,8 +223,8 @@ void World::Farewell(SceneObject& object) {  // by index: a callback may add som
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
     Farewell(*child);
-    // A callback may hang children elsewhere, as when a screen gives back what it has from a pool. Twice is
-    // harmless.
+    // A callback may move children elsewhere, such as a screen that returns them to a pool. Then the loop
+    // starts again; a second farewell is harmless.
     const bool stays = i < object.children.size() && object.children[i].get() == child;
     i = stays ? i + 1 : 0;
   }
@@ -248,7 +248,7 @@ void World::End(SceneObject* object) {
   object->doomed = true;
   object->RefreshActive();
   Farewell(*object);
-  if (!object->Alive()) return;  // a callback has destroyed what this stood in
+  if (!object->Alive()) return;  // a callback has destroyed one of its parents
   Doom(*object);
   if (object->transform.Layout()) ILayout::Change();
   Current().dyingObjects.push_back(object);

@@ -31,23 +31,23 @@ class World {
   void SetActiveScene(Scene& scene) { active = &scene; }
   const std::vector<std::unique_ptr<Scene>>& Scenes() const { return scenes; }
   Scene* FindScene(std::string_view name) const;
-  /// An empty scene; the loaded ones come from scenes.h.
+  /// Adds an empty scene. To load one from content, see scenes.h.
   Scene& AddScene(std::string name);
   /// Destroys its objects and then the scene.
   void RemoveScene(Scene& scene);
-  /// All but the one that stays for ever.
+  /// Removes all scenes except the one for objects that are kept forever.
   void RemoveScenes();
   /// Lets a root object outlive scene changes; on others it does nothing.
   void KeepForever(SceneObject& object);
 
   /// A new empty object.
   SceneObject& Make(std::string name, SceneObject* parent = nullptr);
-  /// Takes an object tree into the world; it becomes active unless its flag says otherwise.
+  /// Adds an object tree to the world. It becomes active unless its flag is off.
   SceneObject& Place(std::unique_ptr<SceneObject> object, SceneObject* parent = nullptr);
-  /// All of them at once: Created of the first finds the others in place.
+  /// Adds several objects at once, so that the first one's Created finds the others.
   void Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene);
 
-  /// Active objects of all loaded scenes, in the order of the hierarchy.
+  /// These search the active objects of all loaded scenes, in the order of the hierarchy.
   SceneObject* FindByTag(std::string_view tag) const;
   SceneObject* FindByName(std::string_view name) const;
   template <class T>

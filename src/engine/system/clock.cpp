@@ -12,12 +12,11 @@
 namespace Engine {
 
 namespace {
-// Outside the state, since workers read them; its part puts them back.
+// Not part of State, since workers read them. ~Moved resets all but what FollowFrames sets.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
-std::atomic<std::int64_t> followedSince;  // in microseconds
-std::atomic<std::int64_t>
-    followedMicroseconds;  // since 1970, when a device that follows frames was switched on
+std::atomic<std::int64_t> followedSince;         // in microseconds
+std::atomic<std::int64_t> followedMicroseconds;  // since 1970; also counts as time since boot
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
 std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
@@ -52,7 +51,7 @@ std::int64_t Clock::BootMilliseconds() {
 #ifdef CLOCK_BOOTTIME
   return Milliseconds(CLOCK_BOOTTIME) + skipped + bootError;
 #else
-  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;  // counts sleep where the other is missing
+  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;  // on such systems, this includes sleep
 #endif
 }
 

@@ -1,4 +1,4 @@
-// Real clocks; game time is Frame's.
+// Real clocks. For game time, see Frame.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -6,37 +6,37 @@
 
 namespace Engine {
 
-/// Read from any thread.
+/// May be read from any thread.
 class Clock {
  public:
   /// Since the program started, also in the background.
   static double SecondsSinceStart();
-  /// The same on the wall, whatever is skipped or simulated: to measure work, never to decide about the game.
+  /// The same, but never skipped or simulated. For measuring and time-outs, not to decide about the game.
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();
-  /// Another text each time the device is switched on; empty where the system doesn't tell.
+  /// Differs after every boot; empty where the system provides none.
   static std::string BootId();
   /// What the device takes for UTC, counted from 1970.
   static std::int64_t UtcMilliseconds();
-  /// The same without the error of SetDeviceError: what a time server on this device tells.
+  /// The same without the error of SetDeviceError, as the embedded time server sends it.
   static std::int64_t TrueUtcMilliseconds();
-  /// UTC as a time server has told it, carried on by BootMilliseconds: setting the device's clock doesn't
-  /// move it. TrueUtcMilliseconds until SetServerUtc.
+  /// UTC from a time server, carried on by BootMilliseconds, so that setting the device's clock doesn't
+  /// change it. TrueUtcMilliseconds until SetServerUtc is called.
   static std::int64_t ServerUtcMilliseconds();
   static void SetServerUtc(std::int64_t milliseconds);
   /// How far local time is ahead of UTC at that moment.
   static std::int64_t LocalOffsetSeconds(std::int64_t utcSeconds);
 
-  /// To try what happens meanwhile: time since boot, UTC and that of a time server jump on together.
+  /// Simulates that time passes: time since boot, UTC and that of the time server jump forward together.
   static void Skip(double seconds);
-  /// To try a device that is set wrong, or that has just been switched on: by how much its clocks are off.
+  /// Simulates a device that is set wrong, or has just been switched on: adds these errors to its clocks.
   static void SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds);
 
-  /// For Simulation: from this date on, all but RealSeconds move by Advance and Skip alone. None: by
-  /// themselves.
+  /// For Simulation: sets UTC to this date and SecondsSinceStart to 0. From then on, only Advance and Skip
+  /// move the clocks, except RealSeconds. Without a date they run by themselves again.
   static void FollowFrames(std::optional<std::int64_t> utcMilliseconds);
-  /// For the frame.
+  /// Called once a frame, for clocks that follow the frames.
   static void Advance(double seconds);
 };
 

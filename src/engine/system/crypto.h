@@ -1,4 +1,4 @@
-// Digests, keys and ciphers. Bytes travel in std::string.
+// Digests, keys and ciphers. Bytes are passed as std::string.
 #pragma once
 #include <cstddef>
 #include <optional>
@@ -24,9 +24,9 @@ class Sha256Sum {
 };
 /// 32 bytes.
 std::string HmacSha256(std::string_view key, std::string_view bytes);
-/// Takes as long wherever they differ, so that its time gives nothing away.
+/// Compares in constant time, so that the duration gives nothing away.
 bool SameSecret(std::string_view a, std::string_view b);
-/// 16 bytes. For what others expect in this form; it protects nothing.
+/// 16 bytes. Only for formats that demand it: MD5 protects nothing.
 std::string Md5(std::string_view bytes);
 /// Two lower-case digits a byte.
 std::string Hex(std::string_view bytes);
@@ -34,18 +34,19 @@ std::string Hex(std::string_view bytes);
 /// PBKDF2 with HMAC-SHA1.
 std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, std::size_t length);
 
-/// AES-256 in CBC mode with PKCS #7 padding; the key has 32 bytes, the IV 16.
+/// AES-256 in CBC mode with PKCS #7 padding; `key` has 32 bytes, and `start`, the IV, 16.
 std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start);
-/// None when the length or the padding is wrong, as with a wrong key nearly always.
+/// Empty when the length or the padding is wrong, as it nearly always is with a wrong key.
 std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start);
 
 std::string ToBase64(std::string_view bytes);
-/// None unless the text is exactly what ToBase64 gives for some bytes.
+/// Empty unless the text is exactly what ToBase64 returns for some bytes.
 std::optional<std::string> FromBase64(std::string_view text);
 
 /// From the system's secure source.
 std::string RandomBytes(std::size_t count);
-/// For Simulation: from now on they follow from the seed, and are no secret. None: from the system again.
+/// For Simulation: makes RandomBytes follow from the seed, and no longer secret. Without a seed, it uses the
+/// system's source again.
 void SeedRandomBytes(std::optional<std::string> seed);
 
 }  // namespace Engine::Crypto

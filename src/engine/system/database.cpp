@@ -24,8 +24,8 @@ sqlite3_stmt* Statement(void* statement) { return static_cast<sqlite3_stmt*>(sta
   throw DatabaseError(text);
 }
 
-/// For its owner alone; SQLite would let all users read it. Only a new file is opened here, since closing one
-/// that is in use drops this program's locks on it.
+/// Creates the file for its owner alone; SQLite would let all users read it. Never opens an existing file,
+/// since closing one that is in use drops this program's locks on it.
 void MakeFile(const std::string& path) {
   if (const int file = ::open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600); file >= 0)
     ::close(file);
@@ -86,10 +86,10 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
                       nullptr) != SQLITE_OK)
     throw DatabaseError("can't open " + path + ": " + sqlite3_errmsg(connection->handle));
   sqlite3_busy_timeout(connection->handle, busyMilliseconds);
-  // No power fails in a simulation, and waiting for the disk would be most of its time.
+  // A simulation needs no protection from power cuts, and would mostly wait for the disk.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
-  RunScript("PRAGMA cache_size = -256");  // KiB: the system keeps the file's pages, too
-  // While another program makes the same new file this is refused at once, whatever the time-out.
+  RunScript("PRAGMA cache_size = -256");  // KiB; little, as the system caches the file, too
+  // Retries, since this fails at once, whatever the time-out, while another program creates the same file.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
         SQLITE_BUSY)
@@ -120,7 +120,7 @@ void Database::CopyTo(const std::string& path) {
     if (file >= 0) ::close(file);
     if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
       throw DatabaseError("the copy " + path + " can't be written");
-  } catch (const DatabaseError&) {  // half a copy would only take room, which may be what was missing
+  } catch (const DatabaseError&) {  // the disk may be full, and half a copy only takes up room
     ::unlink(fresh.c_str());
     throw;
   }

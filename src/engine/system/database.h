@@ -1,4 +1,4 @@
-// Tables in a file, changed all at once or not at all.
+// SQL tables in a file, with transactions.
 //
 //   Database::Transaction transaction(database);
 //   for (auto rows = database.Query("SELECT code, amount FROM balances WHERE account = ?", id); rows.Next();)
@@ -26,8 +26,8 @@ struct DatabaseDamaged : DatabaseError {
   using DatabaseError::DatabaseError;
 };
 
-/// For one thread at a time, which may be a worker; several programs may share the file. All that fails
-/// throws DatabaseError.
+/// For one thread at a time, which may be a worker. Several programs may share the file. All failures throw
+/// DatabaseError.
 class Database {
  public:
   /// A statement is a literal, so that nothing from outside can become part of one. Values are bound to "?".
@@ -38,7 +38,7 @@ class Database {
   };
   using Value = std::variant<std::nullptr_t, std::int64_t, std::string_view>;
 
-  /// Columns count from 0. While one lives, its statement can't be used again.
+  /// Columns count from 0. While the rows live, their statement can't be used again.
   class Rows {
    public:
     ~Rows();
@@ -57,14 +57,15 @@ class Database {
     void* statement;
   };
 
-  /// Undone unless it is committed. The outermost waits for other writers; one within it can be undone alone.
+  /// Undone unless it is committed. The outermost transaction waits for other writers; an inner one can be
+  /// undone alone.
   class Transaction {
    public:
     explicit Transaction(Database& database);
     ~Transaction();
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
-    /// When the outermost returns from this, the changes are on the disk.
+    /// When the Commit of the outermost transaction returns, the changes are on the disk.
     void Commit();
 
    private:
@@ -77,25 +78,25 @@ class Database {
   /// seen are run, and a file of a later version is refused. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
-  /// Keeps a damaged file as ".broken", so that a new one can be made. For a caller who has its FileTurn.
+  /// Adds ".broken" to a damaged file's name, to make room for a new one. The caller must hold its FileTurn.
   static void PutAside(const std::string& path);
 
   /// Reads the whole file. Throws DatabaseDamaged unless all of it is sound.
   void Check();
-  /// What is committed, in a file for its owner alone, which takes the place of an older one in one step.
+  /// Copies all that is committed to a file that only its owner can read. Replaces an older copy in one step.
   void CopyTo(const std::string& path);
 
   template <class... V>
   Rows Query(Sql sql, const V&... values) {
     return Rows(Bind(sql, {Value(values)...}));
   }
-  /// How many rows it has changed.
+  /// Returns how many rows the statement has changed.
   template <class... V>
   int Run(Sql sql, const V&... values) {
     Query(sql, values...).Next();
     return ChangedRows();
   }
-  /// The first column of the first row; none without a row, or when it is null.
+  /// Returns the first column of the first row; empty without a row, or when it is null.
   template <class... V>
   std::optional<std::int64_t> Int(Sql sql, const V&... values) {
     Rows rows = Query(sql, values...);

@@ -51,7 +51,7 @@ struct Opened {
   std::string address;
 };
 
-/// Without one the player would not see what is opened.
+/// Without a display, the game opens no web pages or folders, as nobody would see them.
 bool HasDisplay() {
   const char* driver = SDL_GetCurrentVideoDriver();
   return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";
@@ -62,13 +62,13 @@ std::string Variable(const std::string& name) {
   return value ? value : "";
 }
 
-/// "C" and "POSIX" name none.
+/// False for "C" and "POSIX".
 bool NamesLanguage(const std::string& locale) {
   const std::size_t letters = locale.substr(0, locale.find('_')).size();
   return letters == 2 || letters == 3;
 }
 
-/// By the rules of the other programs there: SDL takes LANG before LANGUAGE, and nothing else.
+/// Follows the rules of other desktop programs. SDL only looks at LANG, then at LANGUAGE.
 std::string DesktopLocale() {
   std::string locale;
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
@@ -153,8 +153,8 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
-/// user-dirs.dirs is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". Its last such line counts, and
-/// the environment where it has none. The home itself means that there is no such folder.
+/// Reads user-dirs.dirs, which is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". The last such line
+/// counts, else the environment. The home folder itself means that there is none for pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");
@@ -192,7 +192,7 @@ void Device::Notify(const std::string& title, const std::string& text) {
   char* arguments[] = {program.data(), endOfOptions.data(), summary.data(), body.data(), nullptr};
   pid_t process = 0;
   if (posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments, environ) == 0)
-    std::thread([process] { waitpid(process, nullptr, 0); }).detach();  // a desktop may hang
+    std::thread([process] { waitpid(process, nullptr, 0); }).detach();  // notify-send may hang
 }
 
 }  // namespace Engine

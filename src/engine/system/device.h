@@ -1,4 +1,4 @@
-// What the game runs on.
+// The player's device, and what its system does for the game.
 #pragma once
 #include <string>
 
@@ -11,7 +11,7 @@ class Device {
   /// Operating system and version: "Linux 6.1.0".
   static std::string System();
   static std::string Model();
-  /// Of the player, in English: "German"; "Unknown" when we have no name for it.
+  /// The player's language in English, such as "German"; "Unknown" when we have no name for it.
   static std::string Language();
   /// "de_DE", or "de" where no country is set.
   static std::string Locale();
@@ -23,22 +23,23 @@ class Device {
   static void SetNetwork(Reachability network);
 
   static void KeepAwake(bool awake);
-  /// While a text field waits for Input::Typed: a phone shows its keys.
+  /// Shows or hides a phone's keyboard. Must be on while a text field waits for Input::Typed.
   static void ShowKeyboard(bool show);
-  /// In the program that the system has for it. False for anything but http, https and market.
+  /// Opens a web address in the system's program for it. Returns false if that fails, or if the address is
+  /// not one of http, https or market.
   static bool Open(const std::string& address);
-  /// The player's own, as the desktop names it. Empty when there is none, and in a simulation, which keeps
-  /// out of the player's home.
+  /// The desktop's folder for the player's pictures. Empty when there is none, and in a simulation, which
+  /// keeps out of the player's home.
   static std::string PicturesFolder();
   /// In the file manager.
   static void OpenFolder(const std::string& path);
-  /// The last one that was opened.
+  /// The last address or folder that was opened.
   static const std::string& LastOpened();
   static void CopyToClipboard(const std::string& text);
 
-  /// There is a desktop that may show notifications.
+  /// Whether there is a desktop that may show notifications.
   static bool CanNotify();
-  /// From any thread; doesn't wait for the desktop. Nothing happens where it has no notify-send.
+  /// May be called from any thread, and doesn't wait for the desktop. Does nothing without notify-send.
   static void Notify(const std::string& title, const std::string& text);
 };
 

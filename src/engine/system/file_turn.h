@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// A second one for the same file waits until the first has gone, also when its program was killed. Where no
-/// file can be made, nobody waits.
+/// A second FileTurn for the same file waits until the first is destroyed or its program has ended. If the
+/// file can't be created, nobody waits.
 class FileTurn {
  public:
   explicit FileTurn(const std::string& file);

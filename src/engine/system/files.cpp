@@ -42,7 +42,7 @@ class File {
   bool Close() { return number < 0 || ::close(std::exchange(number, -1)) == 0; }
 
   bool Write(std::string_view bytes) {
-    if (Simulation::DiskIsFull() && !bytes.empty()) {  // a file without content still finds its place
+    if (Simulation::DiskIsFull() && !bytes.empty()) {  // an empty file still fits
       errno = ENOSPC;
       return false;
     }
@@ -54,16 +54,16 @@ class File {
     }
     return true;
   }
-  /// False only when another one holds the lock. It goes with the file, and so with a process that is killed.
+  /// Returns false only if the lock is taken. It ends when the file is closed, or when its process is killed.
   bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
-  /// A simulation loses no power.
+  /// Skipped in a simulation, which never loses power.
   bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
 
   bool Read(std::string& bytes) {
     struct stat facts {};
     if (::fstat(number, &facts) != 0) return false;
     std::size_t length = 0;
-    bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);  // one more, to see the end at once
+    bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);  // the extra byte avoids a resize
     for (;;) {
       const ssize_t got = ::read(number, bytes.data() + length, bytes.size() - length);
       if (got < 0 && errno == EINTR) continue;
@@ -111,12 +111,13 @@ Folders& ChosenFolders() {
 
 thread_local Changes* waiting = nullptr;  // of the open Transaction
 
-/// Where a change of that file has to wait, or none.
+/// Returns where changes to this file wait for Commit, or null if they needn't wait.
 Changes* WaitingFor(const std::string& path) {
   return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
 }
 
-/// The folders of the main thread when the file lies in its data folder: then their writer changes it.
+/// Returns null if the caller must change the file itself: outside the main thread, and if the file isn't
+/// directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
   auto& folders = State::Part<Folders>();
@@ -135,10 +136,10 @@ const std::optional<std::string>* FindWaiting(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// A fresh file lies in the data folder until the writer has put it in its place. Its name is "fresh.", a
-/// number that keeps the order, a digest of its content, the Change, and the name of its place.
+/// A fresh file is a change that the writer hasn't made yet. Its name consists of "fresh.", a number that
+/// keeps the order, a digest of its content, the Change, and the name of the file to change.
 constexpr const char* freshBeginning = "fresh.";
-constexpr int firstNumber = 1'000'000'000;  // so that all have as many digits
+constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t digestAt = 16, digestLength = 16, changeAt = digestAt + digestLength;
 
 std::string ShortDigest(std::string_view bytes) {
@@ -148,13 +149,13 @@ std::string ShortDigest(std::string_view bytes) {
 bool FailToWrite(const std::string& path, const std::string& fresh) {
   const int error = errno;
   ::unlink(fresh.c_str());
-  // A full disk is no fault of ours, and passes.
+  // A full disk isn't a fault of the game.
   (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
   failedToSave = true;
   return false;
 }
 
-/// Waits for the disk. Whatever interrupts it, it may be done again.
+/// Makes the change, which may wait for the disk. Can be repeated if it was interrupted.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
   if (change == Change::Delete) {
     ::unlink(path.c_str());
@@ -164,14 +165,14 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
   if (change == Change::WriteKeepingOlderCopy) {
     const std::string older = OlderCopy(path);
     std::error_code error;
-    fs::remove(older, error);  // also when no file takes its place: then it is of a state that was deleted
+    fs::remove(older, error);  // even if `path` was deleted: its older copy must not come back
     fs::create_hard_link(path, older, error);
     if (error && fs::exists(path)) fs::copy_file(path, older, error);  // phones forbid links
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
-/// In the data folder a fresh file is enough: it outlives a kill, and the writer waits for the disk.
+/// If the file has a writer, this only makes a fresh file, which survives a kill. The writer does the rest.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
@@ -188,8 +189,8 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   return true;
 }
 
-/// After a kill all fresh files are whole. After a power cut the last ones may not be, and what was written
-/// after the first of these doesn't count either.
+/// Makes the changes that were left when the game was killed. If a fresh file is damaged, as after a power
+/// cut, it is deleted, and so are all later ones.
 void FinishSaves(const std::string& folder) {
   std::set<std::string> names;
   std::error_code unreadable;
@@ -199,15 +200,15 @@ void FinishSaves(const std::string& folder) {
     return name.size() <= changeAt + 1 ||
            ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
   });
-  // From the last one back, so that the damaged one still stands before them if this is interrupted.
+  // Backwards: if this is interrupted, the damaged file is still there, and the next start goes on.
   for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
   for (auto name = names.begin(); name != damaged; ++name)
     PutInPlace(folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
                static_cast<Change>((*name)[changeAt]));
 }
 
-/// The list of a committed Transaction: "+" or "-" and the name of a file in each line. What is done by this
-/// needs no room on the disk, and may be done again.
+/// Makes the changes of a committed Transaction. Its list has a line for each file: "+" (written) or "-"
+/// (deleted), and the name. This needs no space on the disk, and can be repeated if it was interrupted.
 bool FinishTransaction(const std::string& folder) {
   const std::string list = folder + transactionName;
   if (!Exists(list)) return true;
@@ -306,7 +307,7 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
 
 bool WriteNew(const std::string& path, std::string_view bytes) {
   if (!Simulation::AllowsWrite()) return false;
-  File file(path, O_WRONLY | O_CREAT | O_EXCL, 0666);  // less what the player takes away from all files
+  File file(path, O_WRONLY | O_CREAT | O_EXCL, 0666);  // minus the player's umask
   const bool isOurs = file.Open();
   if (isOurs && file.Write(bytes) && file.Flush() && file.Close()) return true;
   const int error = errno;
@@ -360,7 +361,7 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// By the writer, after all that was written before.
+/// The writer does this, after all earlier changes.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;

@@ -1,8 +1,8 @@
-// Whole files, replaced in one step.
+// Reads and writes whole files.
 //
-// No frame waits for the disk. What the main thread changes in the data folder outlives the program from the
-// moment in which the call returns, and a worker brings it to the disk, in the same order. So a power cut may
-// cost the last changes, but never an earlier one alone.
+// When the main thread writes or deletes a file directly in the data folder, it doesn't wait for the disk.
+// The change survives a crash of the program once the call returns, and a worker brings all changes to the
+// disk in the same order. So a power cut may undo the last changes, but never one in the middle.
 #pragma once
 #include <future>
 #include <map>
@@ -12,63 +12,62 @@
 
 namespace Engine::Files {
 
-/// Where a player's files live, without a separator at its end. Before a profile is opened it is a new folder
-/// that goes with the engine: tests never touch a player's files.
+/// The folder of the player's files, without a separator at its end. If no profile is open, this is a new
+/// folder that is deleted when the engine ends, so that tests never touch a player's files.
 const std::string& DataFolder();
-/// Beside the profiles, where embedded services keep what all of them share and what outlives a lost one. It
-/// exists. The one beside a temporary data folder is as new and goes with it.
+/// A folder beside the profiles, where embedded services keep what all profiles share and what must survive
+/// the loss of a profile. If the data folder is temporary, so is this one.
 const std::string& SharedFolder();
-/// No profile is open: nothing that is written outlasts the engine.
+/// Whether no profile is open, so that both folders are deleted when the engine ends.
 bool IsTemporary();
 
 enum class ProfileResult { Opened, BadName, InUse, NoFolder };
-/// Each profile is a player of its own: one data folder in the user's home, with the settings and the log in
-/// it. It is locked against other games until the engine ends.
+/// A profile is one player's data folder in the user's home, with the settings and the log. It stays locked
+/// against other processes until the engine ends.
 ProfileResult OpenProfile(const std::string& program, const std::string& profile);
-/// The same in a folder that the caller chooses, and without the log: tests that start the game again use one
-/// twice.
+/// Like OpenProfile, but in a folder that the caller chooses, and without the log.
 ProfileResult UseFolder(const std::string& home, const std::string& profile = "player");
 
-/// What was shipped with the program.
+/// The folder of the files that are shipped with the program.
 const std::string& Package();
 void SetPackage(const std::string& folder);
 
 std::optional<std::string> Read(const std::string& path);
-/// Atomic: a reader sees the old file or the new one, whenever the program or the device stops. False when
-/// any step fails; then the old one is still there.
+/// Atomic: a reader finds either the old file or the new one, even after a crash or a power cut. Returns
+/// false if the write fails, and keeps the old file. HasFailedToSave also reports later failures.
 bool Write(const std::string& path, std::string_view bytes);
-/// The same, and what was there stays at OlderCopy(path), for the day when the new file is damaged.
+/// The same, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
-/// For the player's own folders: false where that name is taken, and no failure to save the game.
+/// For the player's own folders. Returns false if the name is taken. HasFailedToSave ignores its failures.
 bool WriteNew(const std::string& path, std::string_view bytes);
-/// A Write has failed, also one that has failed later, on the disk, or there was no folder for the profile.
+/// Whether a Write has failed, even after its return, or the profile's folder couldn't be created.
 bool HasFailedToSave();
-/// Done when the disk has all that the main thread has changed so far. Any thread may wait for it.
+/// Becomes ready when the main thread's changes so far are on the disk. Any thread may wait for it.
 std::shared_future<void> Saved();
-/// In one step, in place of what is there.
+/// Atomic. Replaces the file at `to` if there is one.
 bool Rename(const std::string& from, const std::string& to);
 bool Exists(const std::string& path);
-/// False when there was none, or it is still there.
+/// Returns false if there was no file, or it can't be deleted.
 bool Delete(const std::string& path);
 
-/// Several changes in one step. Until Commit all that the main thread writes to the data folder, or deletes
-/// there, waits in memory, where Read and Exists find it. Whenever the program stops, all of it has happened
-/// or nothing has. Settings and other threads don't take part.
+/// Makes several changes to the data folder as one: after a crash, either all of them are made or none. What
+/// the main thread writes and deletes there is kept in memory until Commit, but Read and Exists already see
+/// it. Settings and other threads don't take part.
 class Transaction {
  public:
   Transaction();
-  /// What was not committed is forgotten.
+  /// Discards changes that weren't committed.
   ~Transaction();
   Transaction(const Transaction&) = delete;
   Transaction& operator=(const Transaction&) = delete;
-  /// Waits for the disk. False when that doesn't take it: all goes on waiting, for another try.
+  /// Waits for the disk. Returns false if a write fails, and keeps the changes for another try.
   bool Commit();
 
  private:
-  std::map<std::string, std::optional<std::string>> changes;  // by path; no content for a file that goes
+  std::map<std::string, std::optional<std::string>> changes;  // new content by path; null to delete the file
 };
-/// What the main thread changes while it lives takes no part in the open Transaction.
+/// While this object exists, the main thread's changes bypass the open Transaction.
 class PastTransaction {
  public:
   PastTransaction();

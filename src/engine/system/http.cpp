@@ -68,7 +68,7 @@ const char* ReasonPhrase(int status) {
 struct HttpRequest::Exchange {
   bool ReadsFile() const { return call.address.starts_with("file:"); }
   bool Offline() const { return !ReadsFile() && Device::Network() == Reachability::None; }
-  /// In step 1 of a frame. The first result holds.
+  /// Called in step 1 of a frame. Only the first result counts.
   void End(HttpReply result) {
     if (done || givenUp) return;
     reply = Offline() ? HttpReply::Failure(offlineError) : std::move(result);
@@ -78,16 +78,16 @@ struct HttpRequest::Exchange {
   }
 
   HttpCall call;
-  Answer<const HttpReply&> then;  // main thread only, as all down to the empty line
+  Answer<const HttpReply&> then;  // main thread only, like the next two
   HttpReply reply;
   bool done = false;
 
-  std::string package;  // empty unless the network's thread has the exchange
-  std::shared_future<void> saved;
+  std::string package;             // set only if HttpThread has the exchange
+  std::shared_future<void> saved;  // ready when all earlier saves are on the disk
   std::atomic<float> progress = 0;
   std::atomic<bool> givenUp = false, returned = false;
 
-  HttpReply arriving;  // of the network's thread, until the exchange comes back
+  HttpReply arriving;  // for HttpThread alone, until the exchange returns
   curl_slist* headers = nullptr;
   char trouble[CURL_ERROR_SIZE] = "";
 };
@@ -150,8 +150,8 @@ class HttpThread {
         ReadFromPackage(*exchange);
         Return(std::move(exchange));
       } else {
-        exchange->saved
-            .wait();  // whenever the power goes, a server knows nothing that the player's files don't
+        // Otherwise a power cut could make the game forget what it has told the server.
+        exchange->saved.wait();
         transfers.push_back({Open(*exchange), exchange});
         curl_multi_add_handle(all, transfers.back().transfer);
       }
@@ -167,11 +167,11 @@ class HttpThread {
     set(CURLOPT_REDIR_PROTOCOLS_STR, call.address.starts_with("http:") ? "http,https" : "https");
     set(CURLOPT_FOLLOWLOCATION, call.followsRedirects ? 1L : 0L);
     set(CURLOPT_MAXREDIRS, 5L);
-    // Another list of trusted certificates than the system's, as other programs take it.
+    // Like other programs, accepts a list of trusted certificates in place of the system's.
     if (const char* trusted = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, trusted);
     if (IsOnThisMachine(call.address)) set(CURLOPT_PROXY, "");  // a network's proxy can't reach it
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_QUICK_EXIT, 1L);  // a name that is still looked up must not hold up the others
+    set(CURLOPT_QUICK_EXIT, 1L);  // else a slow name lookup would hold up other requests
     set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(call.secondsToConnect * 1000));
     set(CURLOPT_TIMEOUT_MS, static_cast<long>(call.secondsInAll * 1000));
     set(CURLOPT_ERRORBUFFER, exchange.trouble);
@@ -182,7 +182,7 @@ class HttpThread {
       set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(call.body->size()));
       set(CURLOPT_POSTFIELDS, call.body->data());
       exchange.headers =
-          curl_slist_append(exchange.headers, "Expect:");  // else a long one waits a second for leave
+          curl_slist_append(exchange.headers, "Expect:");  // else a long body waits a second for a go-ahead
     }
     set(CURLOPT_HTTPHEADER, exchange.headers);
 
@@ -200,7 +200,7 @@ class HttpThread {
     auto& reply = static_cast<Exchange*>(to)->arriving;
     std::string_view line(text, length);
     line = line.substr(0, line.find_last_not_of(" \t\r\n") + 1);
-    if (line.starts_with("HTTP/")) {  // of the last reply, when one leads to another
+    if (line.starts_with("HTTP/")) {  // after a redirect, only keeps the headers of the last reply
       reply.headers.assign(1, {"STATUS", std::string(line)});
     } else if (reply.headers.size() == mostHeaders) {
       return 0;
@@ -218,7 +218,7 @@ class HttpThread {
     return length;
   }
   static int TakeProgress(void* to, curl_off_t expected, curl_off_t arrived, curl_off_t, curl_off_t) {
-    // Without a length from the server it comes ever closer to the end and never there.
+    // Without a length from the server, progress comes ever closer to the end but never reaches it.
     const double whole = expected > 0 ? static_cast<double>(expected) : static_cast<double>(arrived) + 65536;
     auto& exchange = *static_cast<Exchange*>(to);
     exchange.progress = std::min(0.99f, static_cast<float>(static_cast<double>(arrived) / whole));
@@ -269,7 +269,7 @@ class HttpThread {
       exchange.arriving.error = "the package holds no " + std::string(path);
   }
 
-  /// Also those that no caller waits for: what an answer holds belongs to the main thread.
+  /// Returns given-up exchanges, too: what their answers hold must be destroyed on the main thread.
   static void Return(std::shared_ptr<Exchange> exchange) {
     Post([exchange] { exchange->End(std::move(exchange->arriving)); });
     exchange->returned = true;
@@ -281,7 +281,7 @@ class HttpThread {
   std::atomic<bool> ending = false;
   std::mutex guard;
   std::vector<std::shared_ptr<Exchange>> fresh;  // guarded
-  std::vector<Running> transfers;                // of the thread
+  std::vector<Running> transfers;                // used by the thread alone
 };
 
 struct HttpRequest::Waiting {
@@ -316,7 +316,8 @@ void HttpRequest::AskRoute(HttpRoute& route) {
     PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {
       if (const auto late = unanswered.lock()) late->End(HttpReply::Failure("timed out"));
     });
-  // Until the route responds or the time is up, even when the handle and `respond` are dropped.
+  // Keeps the exchange until the route responds or the time is up, even if the handle and `respond` are
+  // dropped.
   auto& waiting = State::Part<Waiting>().exchanges;
   std::erase_if(waiting, [](const auto& other) { return other->done || other->givenUp; });
   waiting.push_back(exchange);

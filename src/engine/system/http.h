@@ -1,4 +1,4 @@
-// HTTP requests, run beside the frame.
+// HTTP requests that run in the background.
 #pragma once
 #include <functional>
 #include <memory>
@@ -23,24 +23,26 @@ struct HttpCall {
   /// With a body it is a POST, else a GET.
   std::optional<std::string> body{};
   double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
-  /// To another server, too, which gets the same headers. Else the redirect itself is the reply.
+  /// Follows redirects even to another server, which gets the same headers. If false, the redirect itself is
+  /// the reply.
   bool followsRedirects = true;
-  /// The case of the name doesn't matter; empty when it is missing.
+  /// Returns the value of a header, or an empty text. The case of the name doesn't matter.
   std::string_view Header(std::string_view name) const;
 };
 
 struct HttpReply {
-  /// As a server would send it: with its status line, and from 400 on with the error.
+  /// Makes a reply as a server would send it, with a status line and, from 400 on, an error.
   static HttpReply WithStatus(int status, std::string body = {}, std::vector<HttpHeader> headers = {});
-  /// No server has answered.
+  /// Makes the reply for a request that no server has answered.
   static HttpReply Failure(std::string error) { return {std::move(error), {}, {}}; }
 
-  /// What went wrong, also when the server says so: "503 Service Unavailable". Empty when all is well.
+  /// What went wrong, including errors from the server, such as "503 Service Unavailable". Empty when all is
+  /// well.
   std::string error;
   /// The status line is the one named "STATUS".
   std::vector<HttpHeader> headers;
   std::string body;
-  /// The case of the name doesn't matter; empty when it is missing.
+  /// Returns the value of a header, or an empty text. The case of the name doesn't matter.
   std::string_view Header(std::string_view name) const;
   /// 200, 404 …; 0 when no server has answered.
   int Status() const;
@@ -48,16 +50,16 @@ struct HttpReply {
 
 class HttpRoute;
 
-/// The handle of a request; it may be dropped. Answers from the network longer than 64 MB fail. Nothing about
-/// it changes but its progress, except in step 1 of a frame.
+/// The handle of a request, which runs on if the handle is dropped. Replies from the network longer than 64
+/// MB fail. Its progress can change at any time, everything else only in step 1 of a frame.
 class HttpRequest {
  public:
   HttpRequest() = default;
-  /// The answer comes once, in step 1 of a later frame. While Device::Network() is None all but files fail,
-  /// and so does a request whose answer arrives then.
+  /// Calls `then` once, in step 1 of a later frame. While Device::Network() is None, only requests for files
+  /// succeed. All others fail, even those that were sent before.
   static HttpRequest Start(HttpCall call, Answer<const HttpReply&> then = {});
 
-  /// For tools that watch what a program asks for.
+  /// Called with each new request, for tools that watch them.
   static Signal<const HttpCall&>& OnStart();
 
   bool Done() const;
@@ -65,7 +67,7 @@ class HttpRequest {
   float Progress() const;
   /// Empty until it is done.
   const HttpReply& Reply() const;
-  /// No answer comes any more, and it is never done.
+  /// No answer will come, and Done() stays false.
   void GiveUp();
 
  private:
@@ -77,12 +79,12 @@ class HttpRequest {
   std::shared_ptr<Exchange> exchange;
 };
 
-/// Answers the addresses that begin with a prefix within the process, as long as it lives. Of several the
-/// newest one answers.
+/// Answers requests to addresses with this prefix inside the process, as long as it lives. If several routes
+/// match, the newest answers.
 class HttpRoute : public Tracked {
  public:
-  /// To be called once, at once or later, from the main thread or a worker. Without it the request ends when
-  /// its secondsInAll have passed in frames.
+  /// The handler must call it once, now or later, from the main thread or a worker. Else the request times
+  /// out after secondsInAll of frame time.
   using Respond = std::function<void(HttpReply)>;
   /// Called inside HttpRequest::Start.
   using Handler = std::function<void(const HttpCall&, Respond)>;
@@ -95,7 +97,7 @@ class HttpRoute : public Tracked {
   Handler handler;
 };
 
-/// As a value in an address.
+/// Escapes a value for use in an address.
 std::string EscapeForAddress(std::string_view text);
 
 }  // namespace Engine

@@ -1,11 +1,10 @@
-// The log on disk.
 #pragma once
 #include <string>
 
 namespace Engine {
 
-/// From now on every line of the log also goes into this file, and with the first of each exception the
-/// functions it came through. The run before keeps its file, with ".before" at the end of the name.
+/// From now on, also writes every line of the log to this file, and the call stack of each exception. The
+/// file of the last run is kept, with ".before" at the end of its name.
 void KeepLog(const std::string& path);
 
 }  // namespace Engine

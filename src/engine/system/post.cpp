@@ -33,7 +33,7 @@ struct Mail {
   std::multimap<double, std::function<void()>> timed;
 };
 
-thread_local std::shared_ptr<Inbox> home;  // of a worker
+thread_local std::shared_ptr<Inbox> home;  // set only in workers
 }  // namespace
 
 void Post(std::function<void()> call) {
@@ -59,7 +59,7 @@ void RunPosted(double frameSeconds) {
   mail.running.clear();
   {
     std::lock_guard lock(mail.inbox->guard);
-    mail.running.swap(mail.inbox->arrived);  // what these post waits for the next frame
+    mail.running.swap(mail.inbox->arrived);  // calls that these post wait for the next frame
   }
   constexpr double rounding = 1e-9;
   mail.time += frameSeconds;

@@ -34,7 +34,7 @@ class Stored {
     saved = Files::Saved();
     return !failed;
   }
-  /// The disk may take longer than a frame. What changes meanwhile goes out together.
+  /// Does nothing while the disk is busy with the last save. Changes made meanwhile are then saved together.
   void SaveInTurn() {
     if (changed && (!saved.valid() || saved.wait_for(std::chrono::seconds(0)) == std::future_status::ready))
       Save();

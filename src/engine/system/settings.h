@@ -1,4 +1,4 @@
-// The settings store: whole numbers, numbers and texts by key.
+// Stores settings: integers, floats and texts by key.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// Kept in the data folder, with an older copy that is read when the file is damaged. A value of another type
-/// reads as the default.
+/// Kept in the data folder, with an older copy that is read when the file is damaged. If a value has another
+/// type, the getters return `otherwise`.
 class Settings {
  public:
   static std::int64_t Int(std::string_view key, std::int64_t otherwise = 0);
@@ -21,7 +21,7 @@ class Settings {
 
   /// Writes changes at once. False when they can't be written.
   static bool Save();
-  /// For the frame: begins to write what has changed in it.
+  /// Called at the end of each frame. Saves changes, unless the disk is still busy with the last ones.
   static void EndFrame();
 };
 

@@ -16,12 +16,12 @@ namespace Engine {
 namespace {
 constexpr int noKill = -1;
 
-// Outside the state, since workers read them.
-std::atomic<int> simulations = 0;  // states may lie inside each other
+// Not part of State, since workers read them.
+std::atomic<int> simulations = 0;  // several if States are nested
 std::atomic<int> writesUntilKill = noKill;
 std::atomic<bool> diskIsFull = false;
 
-/// What the next simulation on the same folder goes on from.
+/// What the next simulation in the same folder continues from.
 struct SimulationRecord {
   SimulationRecord() { ++simulations; }
   ~SimulationRecord() {
@@ -32,7 +32,7 @@ struct SimulationRecord {
     Clock::FollowFrames(std::nullopt);
     Crypto::SeedRandomBytes(std::nullopt);
   }
-  /// Not through Files: time goes on after a kill.
+  /// Doesn't use Files, which no longer write after a kill.
   void Store() const {
     if (!path.empty()) std::ofstream(path) << starts << ' ' << Clock::TrueUtcMilliseconds() << '\n';
   }
@@ -42,7 +42,7 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  const bool continues = !Files::IsTemporary();  // asked first, so that the folders outlast the record
+  const bool continues = !Files::IsTemporary();  // first, so that the folders are deleted after the record
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;
   if (continues) {

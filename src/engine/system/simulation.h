@@ -5,34 +5,35 @@
 
 namespace Engine {
 
-/// Tests, robots and programs without a window run in one. Clocks follow the frames, and what would happen
-/// beside the frame (a Worker's job, an HttpRequest, loading) is done before the next one.
+/// Tests, robots and programs without a window run in one. Clocks follow the frames, and what would run in
+/// the background (a Worker's job, an HttpRequest, loading) is done before the next frame.
 ///
-/// A simulation on the folder of an earlier one goes on from it: its clock never starts before the end of the
-/// last, and one seed gives other ids than it did then.
+/// A simulation in the data folder of an earlier one continues it: its clock never starts before the end of
+/// the last, and the same seed now leads to other ids.
 class Simulation {
  public:
   static constexpr std::int64_t defaultDate = 1'803'895'200'000;  // Monday, 1 March 2027, 10:00 UTC
 
   struct Options {
     std::int64_t utcMilliseconds = defaultDate;
-    /// With one, both generators of Random and Crypto::RandomBytes follow it, so all ids and keys do.
+    /// If set, both generators of Random and Crypto::RandomBytes follow from it, and so do all ids and keys.
     std::optional<std::int32_t> seed = {};
   };
-  /// After the data folder is chosen, before anything else. It ends with the engine's state.
+  /// Call it after choosing the data folder, before anything else. The simulation ends with the engine's
+  /// State.
   static void Begin(const Options& options);
   /// From any thread.
   static bool Running();
 
-  /// As if the process were killed after so many more files are written or deleted. From then on the data
-  /// folder doesn't change, and no request leaves.
+  /// Simulates that the process is killed after `afterWrites` more files are written or deleted. From then on
+  /// the data folder doesn't change, and no request is sent.
   static void Kill(int afterWrites = 0);
   /// From any thread.
   static bool Killed();
-  /// For Files: counts one write. False when it comes after the kill.
+  /// Called by Files before each write or deletion, which this counts. Returns false after the kill.
   static bool AllowsWrite();
 
-  /// From then on no file can be written, until there is room again.
+  /// While the disk is full, no file can be written.
   static void FillDisk(bool full);
   /// From any thread.
   static bool DiskIsFull();

@@ -1,4 +1,4 @@
-// A new, empty folder that goes with its object.
+// A new, empty folder that is deleted with its object.
 #pragma once
 #include <string>
 
@@ -6,7 +6,7 @@ namespace Engine {
 
 class TemporaryFolder {
  public:
-  /// Throws when the system has no room for one.
+  /// Throws when the folder can't be created.
   TemporaryFolder();
   ~TemporaryFolder();
   TemporaryFolder(const TemporaryFolder&) = delete;

@@ -1,4 +1,4 @@
-// Single packets to and from one address, for workers too.
+// Sends and receives single UDP packets. Workers may use it, too.
 #pragma once
 #include <atomic>
 #include <functional>
@@ -16,14 +16,13 @@ class UdpSocket {
   UdpSocket(const UdpSocket&) = delete;
   UdpSocket& operator=(const UdpSocket&) = delete;
 
-  /// False when there is no such host. Looking up its name takes as long as the network likes: on the
-  /// main thread, leave it to a worker.
+  /// Returns false when there is no such host. Looking up its name may take long, so leave that to a worker.
   bool Connect(const std::string& host, int port);
   bool Connected() const { return socket >= 0; }
   /// The time-out of Send and Receive.
   void SetPatience(double seconds);
   bool Send(std::string_view packet);
-  /// From that address alone. None when nothing came in time.
+  /// Returns a packet from that address alone, or nothing when none came in time.
   std::optional<std::string> Receive();
   void Close();
 

@@ -8,20 +8,20 @@
 
 namespace Engine {
 
-/// Its jobs may do what post.h allows a worker. The thread starts with the first one.
+/// Jobs may do whatever StartWorker allows. The thread starts with the first job.
 class Worker {
  public:
   Worker() = default;
-  /// Finishes the jobs that it has.
+  /// Waits until no job is left.
   ~Worker();
   Worker(const Worker&) = delete;
   Worker& operator=(const Worker&) = delete;
 
-  /// From the main thread. In a Simulation the job is done when this returns.
+  /// Call it on the main thread. In a Simulation the job is done when this returns.
   void Run(std::function<void()> job);
   /// Waits until no job is left.
   void Finish();
-  /// No job is left.
+  /// Whether all jobs are done.
   bool Idle();
 
  private:

@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Takes the first character off a text that is not empty. Bytes that are no UTF-8 read as U+FFFD, one by
-/// one.
+/// Removes the first character from a text, which must not be empty, and returns it. Each byte that is not
+/// valid UTF-8 counts as U+FFFD.
 inline char32_t TakeCharacter(std::string_view& text) {
   constexpr char32_t wrong = 0xfffd;
   const auto first = static_cast<unsigned char>(text[0]);

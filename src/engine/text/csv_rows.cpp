@@ -5,7 +5,7 @@
 namespace Engine {
 
 CsvRows::CsvRows(std::string_view csv) : rest(csv) {
-  if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // some editors put a mark there
+  if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // the byte order mark of some editors
   const auto end = rest.find_first_of(",;\n");
   if (end != rest.npos && rest[end] == ';') fieldEnds = ";\r\n";
 }
@@ -38,7 +38,7 @@ std::string CsvRows::Field() {
     const auto end = std::min(rest.find('"'), rest.size());
     text += rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
-    if (!Take('"')) break;  // a doubled one is a part of the text
+    if (!Take('"')) break;  // a doubled quote is part of the text
     text += '"';
   }
   next += static_cast<int>(std::count(text.begin(), text.end(), '\n'));

@@ -1,5 +1,5 @@
-// The rows of a table as spreadsheets write it: a,b,"with commas, ""quotes"" and line breaks", or a;b;c where
-// the first row does so, as in countries that write 1,5.
+// Reads tables that spreadsheets have written: a,b,"with commas, ""quotes"" and line breaks". The separator
+// is ; if the first row uses it, as spreadsheets do in countries that write 1,5.
 #pragma once
 #include <string>
 #include <string_view>
@@ -10,16 +10,16 @@ namespace Engine {
 class CsvRows {
  public:
   explicit CsvRows(std::string_view csv);
-  /// False when there are no more.
+  /// Reads the next row. Returns false if none is left.
   bool Next(std::vector<std::string>& fields);
-  /// Where the last row begins.
+  /// The line in which the latest row begins.
   int Line() const { return line; }
 
  private:
   bool Take(char c);
   std::string Field();
   std::string_view rest;
-  const char* fieldEnds = ",\r\n";  // the first stands between two fields
+  const char* fieldEnds = ",\r\n";  // the first of them separates fields
   int line = 0, next = 1;
 };
 

@@ -1,4 +1,4 @@
-// A typeface at run time. The game only places letters: how they look was drawn when the content was packed.
+// A typeface at run time. The game only places the letters, which were drawn when the content was packed.
 #pragma once
 #include <array>
 #include <set>
@@ -9,29 +9,29 @@
 
 namespace Engine {
 
-/// All lengths are parts of the size that a text is set in.
+/// All lengths are fractions of the text's size.
 class Font : public Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
-  /// What texts without another one are set in; none when no bundle has it.
+  /// The font of texts that name no other. Null if no bundle has it.
   static Asset<Font> Standard();
   static constexpr const char* standard = "fonts/Quicksand";
 
   const PackedFontHeader& Header() const { return font.Header(); }
-  /// A box stands for what is missing, which is logged once.
+  /// Returns a box if the font lacks the character, and logs that once.
   const PackedGlyph& Letter(char32_t character) const;
   /// The kerning between the two.
   float Distance(const PackedGlyph& first, char32_t next) const { return font.Distance(first, next); }
-  /// Of the widest digit.
+  /// The advance of the widest digit.
   float DigitWidth() const { return digitWidth; }
   const Texture& Page(const PackedGlyph& letter) const { return *pages[letter.page]; }
 
-  /// How much brighter a letter's field is where its outline lies this far out.
+  /// How much to add to a letter's distance field to move its outline outwards by this length.
   float Fatter(float by) const { return by / (2 * Header().spread); }
 
  private:
   explicit Font(Bytes data);
-  static constexpr std::size_t usual = 0x180;  // Latin letters are found at once
+  static constexpr std::size_t usual = 0x180;  // characters below this are found without a search
   PackedFont font;
   std::array<const PackedGlyph*, usual> letters{};
   std::vector<Asset<Texture>> pages;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr FriBidiChar arabicZero = 0x660;
 
-/// Not those of a placeholder such as {0}.
+/// Converts the digits of a text with Arabic letters, except those in placeholders such as {0}.
 void UseArabicDigits(std::span<FriBidiChar> letters) {
   if (std::none_of(letters.begin(), letters.end(), [](FriBidiChar c) { return c >= 0x621 && c <= 0x64a; }))
     return;
@@ -23,7 +23,7 @@ void UseArabicDigits(std::span<FriBidiChar> letters) {
   }
 }
 
-/// At the last blank that keeps a line short enough.
+/// Turns the last blank within each line's limit into a line break.
 void BreakLines(std::span<FriBidiChar> letters, int maxLineLength) {
   int start = 0, blank = -1;
   for (int i = 0; i < int(letters.size()); ++i) {

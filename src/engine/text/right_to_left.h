@@ -1,18 +1,19 @@
-// Texts are drawn from left to right, letter by letter; these functions prepare those of other scripts.
+// Prepares right-to-left texts, since all texts are drawn from left to right, letter by letter.
 #pragma once
 #include <string>
 #include <string_view>
 
 namespace Engine {
 
-/// By its English name.
+/// Takes the language's English name, such as "Arabic".
 bool IsRightToLeft(std::string_view language);
 
 struct RightToLeftFix {
-  int maxLineLength = 0;  // letters; lines must be broken before they are turned. 0: only where the text has
-  bool ignoreNumbers = false;  // digits stay as they are also among Arabic letters
+  /// Breaks lines with more letters than this, which must happen before they are reversed. 0: no limit.
+  int maxLineLength = 0;
+  bool ignoreNumbers = false;  // keeps digits as they are, even among Arabic letters
 };
-/// Each line in the order in which its letters stand on the screen, Arabic ones in their joined forms.
+/// Returns each line's letters in their order on the screen, Arabic ones in their joined forms.
 std::string FixRightToLeft(std::string_view text, RightToLeftFix fix);
 
 }  // namespace Engine

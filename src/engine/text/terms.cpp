@@ -18,8 +18,8 @@ constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
 
 struct Table {
   std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
-  std::map<std::string, std::string, std::less<>>
-      fixed;  // of a right-to-left language, as they are asked for
+  /// Prepared right-to-left texts, added when they are first requested.
+  std::map<std::string, std::string, std::less<>> fixed;
   std::vector<std::string> languages;
   std::size_t current = 0;
   std::string code;

@@ -7,30 +7,30 @@
 
 namespace Engine {
 
-/// The table is content/game/Localization/terms.csv: first row Key,English,German,…; quoted fields may hold
-/// commas and line breaks. Labels that name a key follow a change in the next picture.
+/// The table is content/game/Localization/terms.csv. Its first row is Key,English,German,… and quoted fields
+/// may contain commas and line breaks. Labels with a key show changes in the next frame.
 class Terms {
  public:
-  /// "Category/Term"; in the current language and ready to be drawn, also when that runs from right to left.
-  /// Empty when the table lacks it.
+  /// Returns the text of "Category/Term" in the current language, ready to be drawn even if that runs from
+  /// right to left. Empty if the table lacks it.
   static const std::string& Get(std::string_view key);
   /// Exactly what the table says.
   static const std::string& AsWritten(std::string_view key);
-  /// The terms of a category, without its name.
+  /// Returns the keys of a category's terms, without "Category/".
   static std::vector<std::string> In(std::string_view category);
-  /// Adds to the table; what it has already is replaced.
+  /// Adds terms to the table, replacing those with the same key.
   static void Import(std::string_view csv);
 
-  /// By its English name, as in the table: at first the player's choice, else the device's, else the table's
-  /// first.
+  /// The current language's English name, as in the table. It starts as the player's choice, else as the
+  /// device's language, else as the table's first.
   static const std::string& Language();
   /// "de", "en-US"
   static const std::string& Code();
   static const std::vector<std::string>& Languages();
-  /// A choice that was to be remembered stands in the settings.
+  /// Whether the settings contain the player's choice.
   static bool HasStoredChoice();
-  /// False, and nothing happens, when the table has no such language. `force` redraws everything even when it
-  /// is the current one.
+  /// Returns false and does nothing if the table lacks the language. `force` updates all texts even if the
+  /// language is already the current one.
   static bool SetLanguage(std::string_view name, std::string_view code, bool remember = true,
                           bool force = false);
 

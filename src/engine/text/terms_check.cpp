@@ -1,5 +1,4 @@
-// What translators get wrong: texts left out, placeholders that one language lacks, and keys that stand there
-// twice.
+// Finds translators' mistakes, such as missing texts, duplicate keys, or placeholders missing in a language.
 #include <map>
 #include <set>
 

@@ -8,7 +8,7 @@ namespace Engine {
 
 namespace {
 
-constexpr char32_t firstIdeograph = 0x2e80;  // such texts break anywhere
+constexpr char32_t firstIdeograph = 0x2e80;  // from here on, lines may break after any character
 constexpr bool IsBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 constexpr bool BreaksAfter(char32_t c) {
   return c == '-' || c == 0x2013 || c == 0x2014 || c >= firstIdeograph;
@@ -53,7 +53,7 @@ void Typesetter::EndLine(const Break& at) {
   lastBreak = {};
 }
 
-/// False when it is no tag, and so a part of the text.
+/// Applies the tag at the start of the text, and removes it. Returns false if it isn't a valid tag but text.
 bool Typesetter::TakeTag(std::string_view& text) {
   const auto end = text.find('>');
   if (end == text.npos) return false;

@@ -7,30 +7,31 @@
 
 namespace Engine {
 
-/// Everything but the place and the look of a text.
+/// What the layout of a text depends on.
 struct TextStyle {
   const Font* font = nullptr;
   float size = 42;
-  float width = 0;  // lines break before they get longer; 0: only where the text says so
+  float width = 0;  // at which lines break; 0: only where the text does
   float lineSpacing = 1;
-  bool rich = false;        // <color=#RRGGBB>…</color>, <br>, <sprite name="coin">: a picture of icons/
-  bool evenDigits = false;  // so that a counter does not tremble
+  bool rich = false;        // applies <color=#RRGGBB>…</color>, <br> and <sprite name="coin"> (from icons/)
+  bool evenDigits = false;  // all equally wide, so that counters don't jitter
 };
 
 struct TextLetter {
-  const PackedGlyph* glyph = nullptr;  // none: a picture
+  const PackedGlyph* glyph = nullptr;  // null: a sprite
   Asset<Sprite> sprite;
-  Vec2 pen{0};  // on the base line, from the left end of its line; the first line lies at 0, others below
-  std::optional<Colour> colour;  // when the text says one
+  /// Where the letter starts on its baseline: x from the left end of its line, y from the first baseline.
+  Vec2 pen{0};
+  std::optional<Colour> colour;  // if a tag sets one
 };
 
 /// Reuses its buffers: setting a text anew allocates nothing once they are large enough. Blanks at the end of
 /// a line take no width.
 class Typesetter {
  public:
-  static constexpr float pictureHeight = 1.15f;  // as part of the letters' size
+  static constexpr float pictureHeight = 1.15f;  // as a fraction of the text's size
   struct Line {
-    std::size_t end;  // of its letters
+    std::size_t end;  // index after its last letter
     float width;
   };
   void Set(std::string_view text, const TextStyle& style);
@@ -53,12 +54,12 @@ class Typesetter {
   void EndLine(const Break& at);
 
   TextStyle style;
-  std::vector<TextLetter> letters;  // those beyond `count` are left of longer texts
+  std::vector<TextLetter> letters;  // those beyond `count` are left over from longer texts
   std::size_t count = 0, lineStart = 0;
   std::vector<Line> lines;
   std::vector<Colour> colours;  // of the tags that are open
   std::string path;
-  float step = 0, pen = 0, width = 0;  // of the line in work
+  float step = 0, pen = 0, width = 0;  // of the current line
   Break lastBreak;
 };
 

@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Places all active children that have a rectangle, in their order; those that fill the parent stay out of
-/// it. The object grows with them: along their way beyond its own length, across it when it has none.
+/// Places all active children that have a rectangle, in order, except those that fill the parent. The object
+/// grows to hold them, but a row keeps a height that was set, and a column a width.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);
@@ -18,14 +18,14 @@ class Arrangement : public Behaviour {
   void Attached() override;
   void Changed() { ILayout::Change(); }
 
-  /// Works it out when something has changed since.
+  /// Calls ArrangeNow if any layout has changed since the last time.
   void Arrange();
   virtual void ArrangeNow() = 0;
-  /// The length of each child; none: every child has its own.
+  /// The common length of all children. Empty: each has its own.
   virtual std::optional<float> LengthOfEach(int) const { return {}; }
-  /// Children stand one after the other along it, so their anchors mean nothing there.
+  /// Whether children are placed along this axis, one after the other. Their anchors have no effect on it.
   virtual bool Along(int axis) const = 0;
-  /// What the children need.
+  /// The length that the children need.
   virtual float Wanted(int axis) = 0;
 
   Rect& Own() const { return *Rect::Of(Object()); }
@@ -36,15 +36,15 @@ class Arrangement : public Behaviour {
         if (!child->FillsParent()) call(*child);
   }
   static bool StretchedAcross(const Rect& child, int axis) { return child.Stretched(axis); }
-  /// Its lower left corner, from that of the parent.
+  /// Sets the child's lower left corner, relative to that of the parent.
   static void Put(Rect& child, Vec2 corner) { child.arranged = corner; }
 
  private:
   std::uint32_t arranged = 0;
 };
 
-/// Children side by side or one below the other, in the middle of the object. Across that way each keeps its
-/// own place.
+/// Puts children side by side or one below the other, in the middle of the object. On the other axis, each
+/// keeps its own place.
 class Line : public Arrangement {
  public:
   static void Describe(Description<Line>& d);
@@ -76,7 +76,7 @@ class Column : public Line {
   Column() : Line(1) {}
 };
 
-/// As many cells side by side as fit, row below row; full rows stand in the middle.
+/// Puts as many cells side by side as fit, row below row. Full rows are centred.
 class Grid : public Arrangement {
  public:
   static void Describe(Description<Grid>& d);

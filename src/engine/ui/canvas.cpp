@@ -28,7 +28,7 @@ void Crop::Attached() { Rect::Of(Object())->crop = this; }
 
 Canvas::~Canvas() { ILayout::Change(); }
 
-// Where it stands -----------------------------------------------------------------------------------------
+// Position ------------------------------------------------------------------------------------------------
 
 Canvas::Standpoint Canvas::Look() const {
   Standpoint look;
@@ -51,7 +51,7 @@ Canvas::Standpoint Canvas::Look() const {
 
 void Canvas::Follow() {
   if (Look() == stood) return;
-  stood = Look();  // first: what is read on the way asks for it again
+  stood = Look();  // set first, as Stand reads values that call Follow again
   Stand();
 }
 
@@ -100,7 +100,7 @@ const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().al
 
 void Canvas::Enabled() {
   Drawable::Enabled();
-  stood = {};  // a pool may have put it elsewhere, while its camera stood still
+  stood = {};  // a pool may have moved it, even if its camera stood still
   State::Part<Shown>().all.push_back(this);
   UIEvents::Start();
 }
@@ -109,9 +109,9 @@ void Canvas::Disabled() {
   std::erase(State::Part<Shown>().all, this);
 }
 
-// What it shows -------------------------------------------------------------------------------------------
+// Drawing -------------------------------------------------------------------------------------------------
 
-/// What reaches an object from above.
+/// What an object inherits from its parents while it is drawn.
 struct Canvas::Light {
   float alpha = 1;
   const Crop* crop = nullptr;
@@ -125,7 +125,7 @@ struct Canvas::Light {
       crop = own;
     }
   }
-  /// A canvas that sorts itself fades with what is above it, but no crop there cuts it.
+  /// For a canvas that sorts itself: it fades with the objects above it, but their crops don't apply.
   static Light Below(const SceneObject* object) {
     if (!object) return {};
     Light light = Below(object->Parent());
@@ -137,7 +137,7 @@ struct Canvas::Light {
 void Crop::Frame(const Crop* outer) {
   open = Rect::Of(Object())->Area();
   if (outer) {
-    // Both lie on one canvas, so the outer one is a rectangle here too.
+    // Both are on the same canvas, so the outer one is a rectangle in these coordinates, too.
     const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
     const Box& o = outer->open;
     const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));
@@ -176,7 +176,7 @@ void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Lig
   for (auto& child : object.Children()) Draw(list, look, *child, light);
 }
 
-/// With the hole that it cuts or spares, and inside of what crops it.
+/// Returns `look` with the crop, and with the graphic's role in a hole of the canvas (see Graphic::Mark).
 DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop) {
   const auto mark = graphic.GetMark();
   if (mark != Graphic::Mark::None && !look.holeNumber) look.holeNumber = list.NewHole();

@@ -1,5 +1,5 @@
-// The canvas that screens are drawn on. It fills the view of its camera; its units are pixels of a screen
-// 1080 wide and 1920 high, of which nothing is ever cut off.
+// The canvas that screens are drawn on. It fills its camera's view. Its units are pixels of a screen 1080
+// wide and 1920 high, which always fits into the view.
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/render/draw_list.h"
@@ -11,12 +11,12 @@ namespace Engine {
 
 class HitTest;
 
-/// Shows all graphics below it in the order of the hierarchy. Without a camera it lies over the finished
-/// picture, and its world positions are pixels of the screen. One below another belongs to that one, but may
-/// sort by itself.
+/// Shows the graphics of its object and all below it in the order of the hierarchy. Without a camera, it is
+/// drawn over the finished frame, and its world positions are pixels. A canvas below another one is drawn as
+/// a part of that, unless it sorts itself.
 class Canvas : public Drawable {
  public:
-  static constexpr Vec2 area{1080, 1920};  // what always fits
+  static constexpr Vec2 area{1080, 1920};  // in units; always visible
   static void Describe(Description<Canvas>& d);
   ~Canvas() override;
 
@@ -26,7 +26,8 @@ class Canvas : public Drawable {
   float Distance() const { return distance; }
   void SetDistance(float value) { distance = value; }
 
-  /// Greater ones lie above. Of a canvas within another it counts once that sorts by itself.
+  /// A canvas with a greater order covers the others of its sorting layer. If it is below another canvas,
+  /// this counts only if it sorts itself.
   int Order() const { return order; }
   void SetOrder(int value) { order = value; }
   int SortingLayer() const { return sorting.id; }
@@ -34,13 +35,12 @@ class Canvas : public Drawable {
   bool SortsItself() const { return sortsItself; }
   void SetSortsItself(bool value) { sortsItself = value; }
 
-  /// The one around all others; often itself.
+  /// The outermost canvas above this one in the hierarchy; often itself.
   Canvas* Outermost() const { return Rect::Of(Object())->GetCanvas(); }
   Vec2 Size();
-  /// Of the screen, for one unit of the canvas.
   float PixelsPerUnit();
 
-  /// Those that are active.
+  /// All active canvases.
   static const std::vector<const Canvas*>& All();
 
   void Enabled() override;
@@ -48,7 +48,8 @@ class Canvas : public Drawable {
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
   bool IsScreen() const override { return true; }
-  /// For a caller that fills it with a picture of all below. Models on screens are still drawn.
+  /// If true, models in the world are not drawn, but those on screens are. For a canvas filled with a picture
+  /// of what is behind it.
   void SetHidesWorld(bool value) { hidesWorld = value; }
   bool HidesWorld() const override { return hidesWorld; }
 
@@ -59,7 +60,7 @@ class Canvas : public Drawable {
   friend class Rect;
   friend class HitFinder;
   friend class HitTest;
-  /// All that the place in the world follows from.
+  /// Everything that determines the canvas's place in the world.
   struct Standpoint {
     const Camera* camera = nullptr;
     std::uint32_t cameraMoves = 0, parentMoves = 0;
@@ -86,7 +87,7 @@ class Canvas : public Drawable {
   float pixelsPerUnit = 1;
 };
 
-/// Fades all below, and says whether they take hits.
+/// Fades its object and all below it, and can stop them from taking hits.
 class CanvasGroup : public Behaviour {
  public:
   static void Describe(Description<CanvasGroup>& d);
@@ -103,7 +104,7 @@ class CanvasGroup : public Behaviour {
   bool hits = true;
 };
 
-/// What lies below shows, and is hit, only inside the rectangle.
+/// Objects below it are visible, and take hits, only inside its rectangle.
 class Crop : public Behaviour {
  public:
   static void Describe(Description<Crop>& d);
@@ -113,9 +114,9 @@ class Crop : public Behaviour {
 
  private:
   friend class Canvas;
-  /// Works out what shows within an outer one.
+  /// Calculates the visible area. `outer` is the next Crop above, or null.
   void Frame(const Crop* outer);
-  Box open{};  // in its own coordinates
+  Box open{};  // visible area, in its own coordinates
   Cropping edges{};
 };
 

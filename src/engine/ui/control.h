@@ -20,14 +20,14 @@ class Control : public PointerTarget {
   enum class Transition { Colours, None };
   static void Describe(Description<Control>& d);
 
-  /// It stays visible, but in another colour, and reacts to nothing.
+  /// If false, the control stays visible in another colour, but reacts to nothing.
   bool Interactable() const { return interactable; }
   void SetInteractable(bool value);
   State GetState() const { return state; }
-  /// Told after the change.
+  /// Called after the state has changed.
   Signal<State> OnState;
 
-  /// What it colours; the graphic of its own object unless content names another one.
+  /// The graphic that it colours: by default, that of its own object.
   Graphic* Target() const { return targetGraphic ? targetGraphic.Get() : Get<Graphic>(); }
   void SetTarget(Graphic* graphic);
   const ControlColours& Colours() const { return colours; }
@@ -45,7 +45,7 @@ class Control : public PointerTarget {
 
  protected:
   bool Reacts() const { return interactable && ActiveAndEnabled(); }
-  /// Content or a clip has written its fields.
+  /// Called when content or a clip has set fields.
   virtual void Changed() { Refresh(true); }
 
  private:
@@ -66,7 +66,7 @@ class Button : public Control {
  public:
   static void Describe(Description<Button>& d);
   Event<> OnClick;
-  /// As a tap does, if it reacts to one.
+  /// Does the same as a tap: nothing if the button isn't interactable.
   void Click();
   void PointerClick(const Pointer&) override { Click(); }
 };

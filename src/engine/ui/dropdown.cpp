@@ -54,7 +54,8 @@ void Dropdown::FillList() {
   }
 }
 
-/// No longer than its options need, where there is room, and over all else of its screen.
+/// Makes the list no higher than its options need, opens it where there is room, and draws it over the rest
+/// of the screen.
 void Dropdown::PlaceList() {
   Rect &own = *Rect::Of(Object()), &all = *Rect::Of(*list), &items = *Rect::Of(*item->Parent());
   Canvas* screen = own.GetCanvas();
@@ -66,7 +67,7 @@ void Dropdown::PlaceList() {
   const Vec3 foot =
       screen->GetTransform().PointToLocal(GetTransform().PointToWorld({0, own.Area().bottom, 0}));
   const float room = foot.y - Rect::Of(screen->Object())->Area().bottom;
-  const float end = room < all.Height() + gap ? 1 : 0;  // of this that the list begins at
+  const float end = room < all.Height() + gap ? 1 : 0;  // where the list begins: 1 is the top of this control
   all.SetAnchors({all.LeastAnchor().x, end}, {all.GreatestAnchor().x, end});
   all.SetPivot({all.Pivot().x, 1 - end});
   all.SetAnchoredPosition({all.AnchoredPosition().x, end > 0 ? gap : -gap});

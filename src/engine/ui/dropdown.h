@@ -1,4 +1,4 @@
-// Shows what is chosen, and the rest on a tap.
+// A control that shows the chosen option, and all of them when tapped.
 #pragma once
 #include <string>
 
@@ -7,8 +7,8 @@
 
 namespace Engine {
 
-/// The value is the number of the option. Its list is closed at first, and as high as it may get; the item in
-/// it is copied for each option.
+/// The value is the option's index. In content, the list is inactive and as high as it may get, and has one
+/// item, which is copied for each option.
 class Dropdown : public ValueControl<int> {
  public:
   static void Describe(Description<Dropdown>& d);

@@ -13,7 +13,7 @@ class EventTrigger : public PointerTarget {
   Event<const Pointer&> OnDown, OnUp, OnClick, OnEnter, OnExit, OnDrag;
   /// At least one event has a listener.
   bool HasEntries() const;
-  /// As if a pointer had done it.
+  /// Calls the listeners as if a pointer had caused the event.
   void Send(Kind kind, const Pointer& pointer = {});
 
   void PointerDown(const Pointer& p) override { OnDown(p); }

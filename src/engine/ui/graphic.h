@@ -6,18 +6,18 @@
 
 namespace Engine {
 
-/// On a canvas its place in the hierarchy counts, and sorting layer and order mean nothing.
+/// On a canvas, graphics are drawn in the order of the hierarchy, whatever their sorting layer and order.
 class Graphic : public Renderer {
  public:
-  /// Before a canvas is drawn, its images marked CutOut cut holes into its panels marked Backdrop.
+  /// Images marked CutOut cut holes into the panels of their canvas that are marked Backdrop.
   enum class Mark { None, CutOut, Backdrop };
 
   static void Describe(Description<Graphic>& d);
 
-  /// From a control: multiplied with the colour.
+  /// Set by a control, and multiplied with the colour.
   Colour Tint() const;
   void SetTint(Colour value, float fadeSeconds = 0);
-  /// By default images take hits and texts don't; those below a control leave them to it.
+  /// Whether it takes hits. By default images do and texts don't; below a control, neither does.
   std::optional<bool> Hits() const { return hits; }
   Mark GetMark() const { return mark; }
 
@@ -30,11 +30,11 @@ class Graphic : public Renderer {
   friend class Rect;
   void Attached() override;
 
-  /// Adds what it shows in its own coordinates, with AddQuad. Kept until the area, the colour or something of
-  /// its own has changed.
+  /// Adds the graphic's quads with AddQuad, in the object's coordinates. Called again only after something
+  /// has changed.
   virtual void Build(const Box& area) = 0;
   void Change() { current = false; }
-  /// Asked before every picture.
+  /// Whether Build must run again. Checked in every frame.
   virtual bool Outdated() const { return false; }
   void AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv, Rgba colour,
                float fatter = 0);
@@ -46,13 +46,13 @@ class Graphic : public Renderer {
  private:
   struct Part {
     const Material* material;
-    Asset<Texture> page;  // its other users may be gone
-    std::uint32_t end;    // of its corners
+    Asset<Texture> page;  // keeps it loaded
+    std::uint32_t end;    // index after its last corner
   };
   void Show(DrawList& list, DrawItem look, float alpha);
 
   Colour tint, tintBefore;
-  double tintFrom = 0;  // when it began to change
+  double tintFrom = 0;  // when the fade began
   float tintSeconds = 0;
   std::optional<bool> hits;
   Mark mark = Mark::None;

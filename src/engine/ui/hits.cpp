@@ -1,4 +1,4 @@
-// Finds what lies below a point of the screen.
+// Finds the objects at a point of the screen.
 #include "engine/base/state.h"
 #include "engine/render/stage.h"
 #include "engine/ui/canvas.h"
@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-/// Goes through a canvas from the top to the bottom.
+/// Searches a canvas, starting with its topmost objects.
 class HitFinder {
  public:
   HitFinder(Vec2 pixel, std::vector<UIHit>& hits) : pixel(pixel), hits(hits) {}
@@ -27,7 +27,8 @@ class HitFinder {
     bool claimed = false;  // a control above takes them
   };
 
-  /// What the objects from the root to this one leave to a canvas that sorts itself. Their crops don't count.
+  /// For a canvas that sorts itself: updates `way` for the objects above it, from the root down. Their crops
+  /// don't apply.
   void Pass(const SceneObject* object, Way& way) const {
     if (!object) return;
     Pass(object->Parent(), way);
@@ -105,7 +106,7 @@ struct Found {
   std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
 
-constexpr std::size_t usualHits = 16;  // room that lists get at once, so that no later tap makes them grow
+constexpr std::size_t usualHits = 16;  // reserved at once, so that later taps allocate nothing
 
 void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();

@@ -34,7 +34,7 @@ float Image::Wanted(int axis) { return sprite ? sprite->Size()[axis] : 0; }
 
 namespace {
 
-/// In the middle of the area: as large as that lets it be, or as small as it can cover that.
+/// Returns a box in the middle of the area, scaled to fit into it or to cover it.
 Box Fitted(const Box& area, Vec2 size, bool covering) {
   if (size.x <= 0 || size.y <= 0) return area;
   const Vec2 scales(area.width / size.x, area.height / size.y);
@@ -77,8 +77,8 @@ void Image::Build(const Box& given) {
           shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), tone);
 }
 
-/// Nine parts: the corners keep their size, the edges their thickness. A picture with edges on two sides
-/// alone is scaled as a whole by the other two.
+/// Draws nine parts: the corners keep their size, the edges their thickness. If only two opposite sides have
+/// borders, the sprite is scaled to fit the other two.
 void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   const Vec2 size = shown.Size(), room(area.width, area.height);
   const Borders& edge = shown.Edges();

@@ -4,18 +4,18 @@
 
 namespace Engine {
 
-/// Without a picture it is an even panel. Without a size it is as large as its picture.
+/// Without a sprite, it is a plain panel. Without a size, it is as large as its sprite.
 class Image : public Graphic {
  public:
-  /// Sliced: the edges of the picture keep their size, if it has any. Filled: only a part of it shows.
-  /// Covering: as small as it can be without leaving anything of the rectangle free; stands out at two sides.
+  /// Sliced: the borders of the sprite, if it has any, keep their size. Filled: only the fraction Fill() is
+  /// visible. Covering: just large enough to cover the rectangle, and so sticks out at two sides.
   enum class Type { Sliced, Simple, Filled, Covering };
   static void Describe(Description<Image>& d);
 
   const Asset<Engine::Sprite>& Sprite() const { return sprite; }
   void SetSprite(Asset<Engine::Sprite> value);
   bool HasSprite() const { return bool(sprite); }
-  /// Shown in place of the other one until it is taken away again.
+  /// Shown instead of the sprite, until this is set to null.
   void SetOverride(Asset<Engine::Sprite> value);
 
   Type GetType() const { return type; }
@@ -42,7 +42,7 @@ class Image : public Graphic {
 };
 Enum<Image::Type::Sliced, Image::Type::Covering> Names(Image::Type);
 
-/// Any texture: what a camera has drawn, a photograph.
+/// Shows any texture, such as what a camera has drawn or a photograph.
 class RawImage : public Graphic {
  public:
   static void Describe(Description<RawImage>& d);

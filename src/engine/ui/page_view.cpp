@@ -10,9 +10,9 @@ ENGINE_REGISTER(PageView);
 
 namespace {
 
-constexpr float turnFrom = 0.12f;  // a page that was drawn so far turns when it is let go
-constexpr float flick = 0.8f;      // pages a second: so does a fast one
-constexpr float turning = 12;      // how fast it comes to rest
+constexpr float turnFrom = 0.12f;  // in pages: when dragged this far, the page turns on release
+constexpr float flick = 0.8f;      // pages a second: a drag this fast turns the page, too
+constexpr float turning = 12;      // how fast the page comes to rest
 
 template <class F>
 void ForEachActive(const SceneObject& parent, F&& call) {

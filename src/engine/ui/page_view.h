@@ -11,15 +11,15 @@ class PageView : public PointerTarget {
 
   int Pages() const;
   int Page() const { return page; }
-  /// Told whenever a jump sets a page, or a swipe or arrow starts to turn to one.
+  /// Called when Jump sets a page, and when a swipe or an arrow starts to turn to one.
   Event<int> OnPageChanged;
 
-  /// Shows it at once.
+  /// Shows the page immediately, without turning.
   void Jump(int page);
   void TurnTo(int page);
   void Next() { TurnTo(page + 1); }
   void Previous() { TurnTo(page - 1); }
-  /// In the indicator alone.
+  /// Marks the page in the indicator, without showing it.
   void Mark(int page);
 
   void Started() override;
@@ -33,7 +33,7 @@ class PageView : public PointerTarget {
 
  private:
   void Place();
-  Ref<SceneObject> content, dots;  // the indicator's first child is copied for each page; they are toggles
+  Ref<SceneObject> content, dots;  // `dots`: its first child, a toggle, is copied for each page
   int page = 0;
   float at = 0, heldFrom = 0, speed = 0;  // in pages
   bool held = false;

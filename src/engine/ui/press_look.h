@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Stands beside a control: the pressed picture at once, the label lower; when it is let go all is a little
-/// too large for a moment.
+/// Belongs on the object of a control. A press shows the `pressed` sprite and lowers the label. After the
+/// release, the button is a little too large for a moment.
 class PressLook : public Behaviour {
  public:
   static void Describe(Description<PressLook>& d);
@@ -21,7 +21,7 @@ class PressLook : public Behaviour {
 
   Asset<Sprite> pressed, disabled;
   Ref<Rect> label;
-  Colour disabledEdge{0, 0, 0, 0};  // of the label's letters, when it has one
+  Colour disabledEdge{0, 0, 0, 0};  // the label's edge while disabled; transparent: unchanged
   float drop = 10, swell = 1.06f, springTime = 0.18f;
   Control::State shown = Control::State::Normal;
   bool lowered = false, dimmed = false;

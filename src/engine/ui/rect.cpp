@@ -52,7 +52,7 @@ void Rect::Attached() {
   const Vec3 at = GetTransform().LocalPosition();
   place.position = at;
   place.z = at.z;
-  graphic = Get<Graphic>();  // a label may have stood in the world before
+  graphic = Get<Graphic>();  // may have been added before this Rect
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
   ILayout::Change();
@@ -63,7 +63,7 @@ Rect* Rect::Above() const {
   return parent ? Of(*parent) : nullptr;
 }
 
-// What content says ---------------------------------------------------------------------------------------
+// Reading content -----------------------------------------------------------------------------------------
 
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
   const bool fill = text == "fill";
@@ -106,7 +106,7 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
   place.pivotGiven = true;
 }
 
-// What code says ------------------------------------------------------------------------------------------
+// Setters -------------------------------------------------------------------------------------------------
 
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
@@ -145,13 +145,13 @@ void Rect::SetSize(Vec2 value) {
 }
 
 void Rect::Take(Vec3 wanted) {
-  const Vec3 now = GetTransform().LocalPosition();  // settles it
+  const Vec3 now = GetTransform().LocalPosition();  // calls Settle first
   place.z = wanted.z;
   place.position += Vec2(wanted - now);
   Move();
 }
 
-// What follows from it ------------------------------------------------------------------------------------
+// Layout --------------------------------------------------------------------------------------------------
 
 bool Rect::IsRoot() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
@@ -180,7 +180,7 @@ float Rect::Length(int axis) {
   FindCanvas();
   const auto now = ILayout::Changes();
   if (measured[axis] != now) {
-    measured[axis] = now;  // first, so that a question in a circle gets the old length
+    measured[axis] = now;  // set first, so that circular calls get the old length
     length[axis] = std::max(WorkOutLength(axis), 0.f);
   }
   return length[axis];
@@ -224,7 +224,7 @@ void Rect::Settle() {
   settled = now;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
     if (Rect* around = Of(*o)) {
-      around->Settle();  // its own place counts for this one's in the world
+      around->Settle();  // this one's world position depends on it
       break;
     }
   Move();
@@ -246,7 +246,7 @@ std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
 }
 
 bool Rect::Contains(Vec2 pixel, const Camera* camera) {
-  constexpr float rounding = 0.1f;  // units; or the screen's outermost pixels would miss what fills it
+  constexpr float rounding = 0.1f;  // in units; lets the outermost pixels hit what fills the screen
   const auto point = PointAt(pixel, camera);
   if (!point) return false;
   const Vec2 outside = glm::abs(*point - Area().Centre()) - Size() / 2.f;

@@ -10,9 +10,9 @@ ENGINE_REGISTER(ScrollView);
 
 namespace {
 
-constexpr float resistance = 0.4f;  // of what is drawn beyond its end
-constexpr float slowing = 0.135f;   // what is left of the speed after a second
-constexpr float springing = 14;     // how fast it comes back from beyond its end
+constexpr float resistance = 0.4f;  // factor for drags past the end
+constexpr float slowing = 0.135f;   // fraction of the speed that is left after a second
+constexpr float springing = 14;     // how fast the content returns from past its end
 constexpr float standing = 20;      // units a second; slower can't be seen
 constexpr float wheelStep = 120;    // units for a notch
 
@@ -144,7 +144,7 @@ void ScrollView::Dragged(const Pointer& pointer) {
 
 void ScrollView::DragEnded(const Pointer& pointer) {
   held = false;
-  if (pointer.movement == Vec2(0)) speed = {0, 0};  // it was held still before
+  if (pointer.movement == Vec2(0)) speed = {0, 0};  // the finger had stopped before the release
 }
 
 }  // namespace Engine

@@ -1,10 +1,11 @@
-// A window on something larger, moved by the finger.
+// Shows a part of something larger, which the finger moves.
 #pragma once
 #include "engine/ui/value_controls.h"
 
 namespace Engine {
 
-/// What it shows is a child of its own. It glides on when it is let go, and gives a little at both ends.
+/// The content is a child of this object. It glides on after a drag, and can be dragged a little past its
+/// ends.
 class ScrollView : public PointerTarget {
  public:
   static void Describe(Description<ScrollView>& d);
@@ -32,12 +33,14 @@ class ScrollView : public PointerTarget {
   bool StandsForAllBelow() const override { return false; }
 
  private:
+  /// `from` is the content's lower or left end, measured from that of the window. `hidden` is the length that
+  /// doesn't fit.
   struct Room {
-    float from, hidden;  // lower or left end of the content, seen from that of the window; what doesn't fit
+    float from, hidden;
   };
   Room RoomAlong(int axis) const;
   bool Moves(int axis) const { return axis ? vertical : horizontal; }
-  /// How far it is beyond its end; 0 when it isn't.
+  /// How far the content has been moved past its end, or 0.
   float Beyond(int axis) const;
   void Move(Vec2 by);
   void Tell();

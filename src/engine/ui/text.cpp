@@ -9,7 +9,7 @@ ENGINE_REGISTER(Text);
 
 namespace {
 
-/// One for all: what a label needs of it is gone when the next one asks.
+/// Shared by all labels. Its result is valid until the next call of Set.
 Typesetter& Setter() { return State::Part<Typesetter>(); }
 
 struct Look {
@@ -27,7 +27,7 @@ void Text::Describe(Description<Text>& d) {
       .Changed<&Text::Touch>();
 }
 
-/// What content says last counts, also when a template had a key.
+/// A text in content replaces the key of a template.
 void Text::ReadText(std::string_view value, const ReadContext&) {
   text = value;
   key.clear();
@@ -70,7 +70,7 @@ float Text::Wanted(int axis) {
   return axis == 0 ? Setter().Width() : Setter().Height();
 }
 
-/// Sets the text as large as the area lets it be.
+/// Sets the text, and shrinks it until it fits the area.
 void Text::Fit(TextStyle& style, const Box& area) const {
   constexpr float closeEnough = 0.01f, smallest = 0.3f;
   Typesetter& setter = Setter();
@@ -100,7 +100,7 @@ float Text::FittingSize() const {
   return style.size;
 }
 
-/// Lines in the middle look best when they are about as long, and a last word alone looks lost.
+/// Makes the lines as narrow as their number allows, since centred lines look best at about the same length.
 void Text::Balance(TextStyle& style) const {
   Typesetter& setter = Setter();
   const std::size_t lines = setter.Lines().size();
@@ -130,13 +130,14 @@ void Text::Build(const Box& area) {
   const Typesetter& set = Setter();
   const PackedFontHeader& header = face->Header();
   const float below = set.Height() - set.Step(), capital = header.capitalHeight * style.size;
-  // Where the first line stands. In the middle only the capitals count, since that is how it looks even.
+  // The baseline of the first line. Text in the middle is centred by the height of its capitals, which looks
+  // even.
   const float top = area.Top() - header.ascent * style.size;
   const float middle = area.Centre().y + (below - capital) / 2;
   const float bottom = area.bottom + header.descent * style.size + below;
   const float base = align.at.y == 0.5f ? middle : align.at.y > 0.5f ? top : bottom;
 
-  // The edges of all letters first, so that none lies over a neighbour.
+  // Draws the edges of all letters first, so that none covers a neighbour.
   if (edge.a > 0) Write(style, area, base, {edgeWidth, edgeDrop, &edge});
   Write(style, area, base, {weight, 0, nullptr});
 }
@@ -168,7 +169,7 @@ void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
           Multiplied(colour, Light()), style.font->Fatter(layer.fatter / 2));
 }
 
-/// In the middle of the capitals' height.
+/// Centres the sprite on the height of the capitals.
 void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
   const Sprite& sprite = *letter.sprite;
   const float height = Typesetter::pictureHeight * style.size, scale = height / sprite.Size().y;

@@ -1,26 +1,26 @@
-// Labels: on a canvas, or without a rectangle somewhere in the world.
+// Labels, on a canvas or (without a Rect) in the world.
 #pragma once
 #include "engine/text/typesetter.h"
 #include "engine/ui/graphic.h"
 
 namespace Engine {
 
-/// Stays inside its rectangle: a text that is too long breaks, and then its letters shrink. On colour it
-/// wants an edge, a dark outline that lies a little below the letters.
+/// Stays inside its rectangle: long texts are broken into lines, and then their letters shrink. On a coloured
+/// background it needs an edge: a dark outline, slightly below the letters.
 class Text : public Graphic {
  public:
   static void Describe(Description<Text>& d);
 
-  /// Copied into its own buffer. Allocates nothing once that is large enough.
+  /// Copies the text into a buffer, and allocates nothing once that is large enough.
   void Set(std::string_view value);
-  /// A term such as "Misc/Cancel": follows the language. Empty: back to the text that was set.
+  /// Shows a term such as "Misc/Cancel" in the current language. An empty key shows its own text again.
   void SetKey(std::string_view value);
   const std::string& Key() const { return key; }
-  /// What it says now.
+  /// The text that is shown now.
   const std::string& Value() const;
 
   const Asset<Engine::Font>& Font() const { return font; }
-  /// None: the standard one.
+  /// Null for the standard font.
   void SetFont(const Asset<Engine::Font>& value) { font = value, Touch(); }
   /// The largest that the letters get, in units of the canvas.
   float Size() const { return size; }
@@ -28,12 +28,12 @@ class Text : public Graphic {
   void SetShrinks(bool value) { shrink = value, Touch(); }
   void SetWraps(bool value) { wrap = value, Touch(); }
   void SetLineSpacing(float value) { lineSpacing = value, Touch(); }
-  /// Switched off, tags are letters like all others: for names that players give themselves.
+  /// Whether tags such as <br> are applied. Turn this off for names that players choose.
   bool Rich() const { return rich; }
-  /// Clear for none.
+  /// The outline's colour. Transparent: no outline.
   Colour Edge() const { return edge; }
   void SetEdge(Colour value) { edge = value, Change(); }
-  /// How large its letters are in its area now.
+  /// The size at which the text fits its area now.
   float FittingSize() const;
 
  protected:
@@ -47,27 +47,27 @@ class Text : public Graphic {
   void ReadText(std::string_view value, const ReadContext& c);
   TextStyle Style(const Engine::Font& face) const;
   void Fit(TextStyle& style, const Box& area) const;
-  /// The text that it keeps to, while that can be seen.
+  /// Returns `sameSizeAs`, or null if that is inactive.
   const Text* Companion() const {
     return sameSizeAs && sameSizeAs->ActiveAndEnabled() ? sameSizeAs.Get() : nullptr;
   }
   void Balance(TextStyle& style) const;
-  /// The text is written once for each of these, one above the other.
+  /// The text is drawn once for each layer: first its edge, then the letters.
   struct Layer {
-    float fatter, lower;  // parts of the size
-    const Colour* only;   // none: the letters' own
+    float fatter, lower;  // fractions of the size
+    const Colour* only;   // null: the letters' own
   };
   void Write(const TextStyle& style, const Box& area, float base, const Layer& layer);
   void PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer);
   void PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen);
 
   std::string text, key;
-  Asset<Engine::Font> font;  // none: the standard one
+  Asset<Engine::Font> font;  // null: the standard one
   float size = 42, lineSpacing = 1;
   Spot align;
   bool wrap = true, shrink = true, rich = true, evenDigits = false;
   Colour edge{0, 0, 0, 0};
-  float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // parts of the size
+  float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // fractions of the size
   Ref<Text> sameSizeAs;  // labels side by side name each other, so that a long one shrinks both
 
   std::uint32_t builtTerms = 0;

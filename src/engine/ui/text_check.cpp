@@ -1,4 +1,4 @@
-// A label whose term is missing is empty, and only a player would notice.
+// Reports labels whose term is missing. They would be empty, and only players would notice.
 #include "engine/scene/content_check.h"
 #include "engine/text/terms.h"
 #include "engine/ui/text.h"

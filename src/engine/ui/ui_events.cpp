@@ -22,10 +22,10 @@ void HitTest::Attached() { Rect::Of(Object())->ownCanvas->hitTest = this; }
 
 namespace {
 
-constexpr float dragFrom = 12;         // units of a canvas; a shorter way is a tap that slipped
+constexpr float dragFrom = 12;         // units of a canvas; a shorter drag is a tap that slipped
 constexpr float doubleTapTime = 0.3f;  // seconds from the end of the first tap to the second press
-constexpr float doubleTapReach = 60;   // units of a canvas between the two
-constexpr int mouse = -1;              // that hovers, without a button
+constexpr float doubleTapReach = 60;   // units of a canvas between the two taps
+constexpr int mouse = -1;              // `finger` of the mouse while no button is pressed
 
 float PixelsPerUnit() {
   return std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
@@ -34,7 +34,7 @@ float PixelsPerUnit() {
 /// One finger, from going down to going up.
 struct Press {
   Pointer pointer;
-  Ref<SceneObject> hit;     // the topmost thing below it
+  Ref<SceneObject> hit;     // the topmost object under the finger
   Ref<SceneObject> object;  // whose controls get the events
   Ref<PointerTarget> dragger;
   bool inside = true, decided = false;
@@ -43,7 +43,7 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  float passed = doubleTapTime;  // seconds of frames since then: a slow one shows nothing new
+  float passed = doubleTapTime;  // seconds since the tap, in frame time: a stall hardly counts
 };
 
 struct Events {
@@ -79,7 +79,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   }
 }
 
-/// The nearest one that reacts for itself.
+/// Returns the object that handles presses on this one: itself or the nearest above it, or null.
 SceneObject* ControlAbove(SceneObject* object) {
   for (; object; object = object->Parent()) {
     bool found = false;
@@ -93,8 +93,8 @@ void Send(const Press& press, void (PointerTarget::*event)(const Pointer&)) {
   ForEachTarget(press.object.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
 }
 
-/// The second half of a double tap, when the first has opened or closed a screen: the player has not seen yet
-/// what lies below his finger now.
+/// Whether this is the second half of a double tap whose first half has opened or closed a screen. The player
+/// hasn't yet seen what is now under the finger.
 bool Events::IsBlindTap(const Press& press) const {
   return !hits[0].inWorld && press.object.Get() != lastTap.object.Get() && lastTap.passed < doubleTapTime &&
          glm::distance(press.pointer.position, lastTap.position) < doubleTapReach * PixelsPerUnit();
@@ -111,7 +111,7 @@ void Events::Begin(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
   if (IsBlindTap(press)) press.object = nullptr;  // it can still become a drag
-  // The scroll views above it are told too: a finger stops a gliding list.
+  // Tells the scroll views above it, too, since a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.StandsForAllBelow()) t.PointerDown(press.pointer);
@@ -176,7 +176,7 @@ void Events::End(Press& press, bool click) {
   if (press.inside) Send(press, &PointerTarget::PointerExit);
 }
 
-/// Where there is a mouse, what lies below it lights up.
+/// Highlights the control under the mouse.
 void Events::Hover() {
   const Vec2 position = Input::MousePosition();
   if (position == hover.pointer.position || !Input::Touches().empty()) return;
@@ -231,14 +231,14 @@ void UIEvents::SetEnabled(bool on) {
 void UIEvents::Update() {
   Events& now = EventsState();
   now.lastTap.passed += Frame::UnscaledDelta();
-  // Also what was pressed in a modal that has closed meanwhile: its finger would be taken for the next one.
+  // Also drops presses in a modal that has closed meanwhile, as later touches may reuse their finger numbers.
   if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {
       now.Begin(touch);
       continue;
     }
-    // An event may switch all of this off, so the press is found anew and handled as a copy.
+    // An event may drop all presses, so this works on a copy and looks the press up again.
     auto mine = [&touch](const Press& p) { return p.pointer.finger == touch.finger; };
     const auto found = std::find_if(now.presses.begin(), now.presses.end(), mine);
     if (found == now.presses.end()) continue;

@@ -13,27 +13,26 @@ struct UIHit {
 
 class UIEvents {
  public:
-  /// While disabled there are no pointer events. HitsAt answers all the same.
+  /// While disabled, there are no pointer events, but HitsAt still works.
   static void SetEnabled(bool on);
   static bool Enabled();
-  /// While it is there and active, it and what lies below it get all pointer events, also when they are
-  /// switched off, and no other object gets any: for a window of the system. The game should leave input
-  /// alone then.
+  /// For a system window: while the object exists and is active, only it and the objects below it get pointer
+  /// events, even if these are disabled. Meanwhile, the game should not react to Input.
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
-  /// Whether a press on this object would reach any target.
+  /// Whether the object may get pointer events, given SetEnabled and SetModal.
   static bool Reach(const SceneObject& object);
 
-  /// All that takes hits there, the topmost first: the parts of canvases, then the volumes that the main
-  /// camera sees there. The list is emptied before, and allocates nothing once it has room.
+  /// Fills `hits` with all objects that take hits at this pixel, the topmost first: those on canvases, then
+  /// volumes that the main camera sees. Clears `hits` first, and allocates nothing once that has room.
   static void HitsAt(Vec2 pixel, std::vector<UIHit>& hits);
 
-  /// Makes sure that it is updated early in every frame, before the game asks for input.
+  /// Makes Update run early in every frame, before the game reads input.
   static void Start();
   static void Update();
 };
 
-/// On a canvas: whether it takes any hits. Without it, or switched off, those below get them.
+/// Lets a canvas take hits. Without it, or while it is disabled, the canvases behind get them.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);

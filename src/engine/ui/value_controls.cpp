@@ -12,7 +12,7 @@ bool RunsAlong(Way way, Vec2 direction) {
   return std::fabs(direction[AxisOf(way)]) >= std::fabs(direction[1 - AxisOf(way)]);
 }
 
-/// Which part of the rectangle lies before the finger, 0 to 1 and beyond.
+/// Returns how far along the rectangle the finger is: 0 to 1 inside it, and less or more outside.
 float PartBefore(const Rect& rect, Way way, const Pointer& pointer) {
   const auto point = rect.PointAt(pointer.position, pointer.camera);
   const Box area = const_cast<Rect&>(rect).Area();

@@ -32,7 +32,7 @@ class ValueControl : public Control {
 
  protected:
   virtual T Allowed(T wanted) const { return wanted; }
-  /// Brings its parts in line with the value.
+  /// Updates the objects that show the value.
   virtual void Show() {}
   void Changed() override {
     Control::Changed();
@@ -43,7 +43,7 @@ class ValueControl : public Control {
   T value{};
 };
 
-/// On or off. A tap turns it over.
+/// On or off. A tap switches it.
 class Toggle : public ValueControl<bool> {
  public:
   static void Describe(Description<Toggle>& d);
@@ -56,12 +56,12 @@ class Toggle : public ValueControl<bool> {
   Ref<SceneObject> whenOn, whenOff;  // one of them is shown
 };
 
-/// Follows the finger along its way. Without a handle, and not interactable, it is a progress bar.
+/// Follows the finger. Without a handle, and not interactable, it is a progress bar.
 class Slider : public ValueControl<float> {
  public:
   static void Describe(Description<Slider>& d);
   void SetRange(float least, float greatest);
-  /// The value as a part of the range.
+  /// The value as a fraction of the range.
   float Part() const;
 
   bool WantsDrag(Vec2 direction) const override;
@@ -76,16 +76,16 @@ class Slider : public ValueControl<float> {
  private:
   void Follow(const Pointer& pointer);
   float least = 0, greatest = 1;
-  bool whole = false;  // numbers only
+  bool whole = false;  // whole numbers only
   Way way = Way::Right;
   Ref<Rect> fill, handle;  // they move within their parents
 };
 
-/// Its handle shows which part of something is seen, and moves it. The value is 0 to 1.
+/// Its handle shows which part of something larger is visible, and scrolls it. The value is 0 to 1.
 class Scrollbar : public ValueControl<float> {
  public:
   static void Describe(Description<Scrollbar>& d);
-  /// The part that is seen, 0 to 1.
+  /// The fraction that is visible, 0 to 1.
   float Size() const { return size; }
   void SetSize(float value);
 
@@ -99,7 +99,7 @@ class Scrollbar : public ValueControl<float> {
   void Show() override;
 
  private:
-  /// Where the finger is along the way, 0 to 1.
+  /// The finger's position along the bar: 0 to 1 inside it.
   float At(const Pointer& pointer) const;
   float size = 1, held = 0;
   Way way = Way::Up;

@@ -16,7 +16,7 @@ struct EnabledVolumes {
   std::vector<Volume*> all;
 };
 
-/// Where a ray enters a ball round the origin, in lengths of its direction.
+/// Returns where a ray enters a ball around the origin, as a multiple of `direction`.
 float EnterBall(Vec3 from, Vec3 direction, float radius) {
   const float a = glm::dot(direction, direction), b = glm::dot(from, direction);
   const float root = b * b - a * (glm::dot(from, from) - radius * radius);
@@ -75,7 +75,8 @@ Vec3 Volume::Nearest(Vec3 point) const {
   return transform.PointToWorld(local + centre);
 }
 
-// Going to and fro between two shapes without dents ends at their nearest points.
+// Alternates between the nearest points of both volumes. Since these are convex, the points converge to the
+// closest pair.
 bool Volume::Overlaps(const Volume& other) const {
   constexpr int mostRounds = 32;
   constexpr float touching = 1e-3f;

@@ -1,4 +1,4 @@
-// The colliders of the world in space: what a finger can touch there. Nothing bounces off them.
+// Colliders of the 3D world, which fingers can touch. Nothing bounces off them.
 #pragma once
 #include <optional>
 
@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// Counts from the moment it is enabled. An EventTrigger on its object, or above it, gets the taps. Lengths
-/// are those of its object.
+/// Can be hit as soon as it is enabled. An EventTrigger on its object, or above it, gets the taps. Lengths
+/// are in the object's coordinates.
 class Volume : public Behaviour {
  public:
   enum class Shape { Sphere, Capsule, Box };
@@ -20,27 +20,27 @@ class Volume : public Behaviour {
   Shape shape = Shape::Sphere;
   Vec3 centre{0};
   float radius = 0.5f;
-  float height = 2;      // of a capsule, which stands upright, with its round ends
+  float height = 2;      // of an upright capsule, including its round ends
   Vec3 sides{1};         // of a box
-  bool trigger = false;  // an area that others may be inside; rays hit it all the same
+  bool trigger = false;  // an area that other volumes may be inside; rays still hit it
 
-  /// The enabled ones.
+  /// All enabled volumes.
   static const std::vector<Volume*>& All();
 
   Vec3 Middle() const { return GetTransform().PointToWorld(centre); }
-  /// How far along the ray it begins. None when the ray misses it or starts inside.
+  /// Returns the distance along the ray to the volume. Empty if the ray misses it or starts inside.
   std::optional<float> Hit(const Ray& ray) const;
-  /// The point itself when it lies inside.
+  /// Returns the volume's nearest point, which is `point` itself if that is inside.
   Vec3 Nearest(Vec3 point) const;
   bool Overlaps(const Volume& other) const;
-  /// Half the sides of the box round it that lies along the axes of the world.
+  /// Half the size of its axis-aligned bounding box in the world.
   Vec3 HalfBounds() const;
 
   void Enabled() override;
   void Disabled() override;
 
  private:
-  /// From the middle to the middle of a round end.
+  /// The distance from the middle of a capsule to the centre of each round end.
   float Shaft() const { return shape == Shape::Capsule ? std::max(height / 2 - radius, 0.f) : 0; }
 };
 Enum<Volume::Shape::Sphere, Volume::Shape::Box> Names(Volume::Shape);
