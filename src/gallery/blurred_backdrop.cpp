@@ -1,4 +1,4 @@
-// Behind a popup: what its camera saw in the moment of opening, out of focus.
+// A popup's background: a blurred picture of what the camera saw as it opened.
 #include "engine/render/blur.h"
 #include "engine/render/camera.h"
 #include "engine/ui/image.h"

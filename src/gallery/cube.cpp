@@ -1,4 +1,4 @@
-// A thing in space, to stand between two screens.
+// A turning cube, which stands between two canvases.
 #include "engine/render/mesh_renderer.h"
 #include "engine/scene/frame.h"
 
@@ -17,7 +17,7 @@ constexpr Tones tones[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff, 0x2f9ef6, 
 constexpr std::uint32_t ink = 0x2a1550;
 constexpr float lineWidth = 0.035f;
 
-/// Part 0 has six coloured faces. Part 1 is a little larger and dark: seen from behind alone, it draws the
+/// Part 0 has six coloured faces. Part 1 is a little larger and dark, and only its back faces are drawn: the
 /// outline.
 Asset<Mesh> MakeCube() {
   std::vector<Vec3> corners;
@@ -67,7 +67,7 @@ class Cube : public Behaviour {
   }
 
  private:
-  float speed = 40, turned = -30;  // degrees a second, and now
+  float speed = 40, turned = -30;  // degrees a second, and degrees so far
 };
 ENGINE_REGISTER(Cube);
 

@@ -1,4 +1,4 @@
-// What changes behind the curtain, and what the player sees while an outside service takes its time.
+// Changes the scenery behind the loading screen, and shows the spinner of a slow service.
 #include "engine/render/sprite_renderer.h"
 #include "game/ui/loading_screen.h"
 

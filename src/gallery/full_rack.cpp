@@ -1,4 +1,4 @@
-// A full rack and a long aim line, for the page that shows how much fits into one picture.
+// A full rack and a long aim line, for pages that show a level.
 #include "engine/render/sprite_renderer.h"
 #include "engine/scene/world.h"
 #include "engine/ui/text.h"

@@ -22,7 +22,7 @@ ENGINE_REGISTER(Gallery);
 
 namespace {
 constexpr std::string_view folder = "pages/";
-constexpr float secondsOfAPage = 1.5f;  // by then what opens is open
+constexpr float secondsOfAPage = 1.5f;  // enough for opening animations to end
 
 bool Same(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),

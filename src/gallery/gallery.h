@@ -1,11 +1,11 @@
-// Shows one page at a time. A page is a file in content/gallery/pages/; what it needs beyond the engine
-// stands in a file of its own beside this one.
+// Shows one page at a time. A page is a file in content/gallery/pages/. Behaviours that pages
+// need beyond the engine's are in source files beside this one.
 #pragma once
 #include "engine/ui/text.h"
 
 namespace Gallery {
 
-/// From the command line.
+/// What the command line asks for.
 struct Plan {
   static Plan& Current();
   std::string page, shots;
@@ -16,9 +16,9 @@ class Gallery : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<Gallery>& d);
 
-  /// As the files are called, in their order.
+  /// The names of the pages, sorted.
   static std::vector<std::string> Pages();
-  /// Small and capital letters are the same. False when there is no such page.
+  /// Ignores case. Returns false when there is no such page.
   bool Open(std::string_view name);
   void Turn(int by);
 

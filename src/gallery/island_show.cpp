@@ -22,7 +22,7 @@ bool IsOneOf(const Engine::Behaviour* behaviour) {
   return (dynamic_cast<const Kinds*>(behaviour) || ...);
 }
 
-/// Takes the events that the clips of upgrades, spawn points and chests mean for the game.
+/// Receives the events that clips of upgrades, spawn points and chests send to the game, and ignores them.
 class IgnoredClipEvents : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<IgnoredClipEvents>& d) {
@@ -34,7 +34,7 @@ class IgnoredClipEvents : public Engine::Behaviour {
   void OpenRewardPopup() {}
 };
 
-/// Takes away the behaviours that would ask for the game's services.
+/// Removes the behaviours that would need the game's services.
 void KeepLooksAlone(Engine::SceneObject& root) {
   std::vector<Engine::Behaviour*> all;
   root.GetAllBelow(all, true);
@@ -107,7 +107,7 @@ void IslandShow::SetBuilt(int count) {
   for (int i = 0; i < static_cast<int>(upgrades.size()); ++i) {
     Engine::SceneObject& upgrade = *upgrades[static_cast<std::size_t>(i)];
     upgrade.Get<Engine::Animator>()->SetEnabled(false);
-    upgrade.SetActive(false);  // its machine goes back to its start
+    upgrade.SetActive(false);  // resets its state machine
     upgrade.Child("Add")->SetActive(i < built);
     upgrade.Child("Add")->Get<Engine::Dimmer>()->brightness = 1;
     upgrade.Child("Remove")->SetActive(i >= built);

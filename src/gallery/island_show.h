@@ -1,4 +1,4 @@
-// An island's scene without a game round it, to be looked at: by the gallery, ./dev world and the bench.
+// Shows an island's scene without the game, for the gallery, ./dev world and the bench.
 #pragma once
 #include <map>
 
@@ -14,10 +14,11 @@ class IslandShow {
     float turn = 0, pitch = 27, distance = 40;
   };
 
-  /// As the player meets them.
+  /// All islands, in the order in which the player reaches them.
   static std::vector<Engine::Asset<QIV::Metagame::IslandData>> All();
 
-  /// Opens its bundle and shows it neglected, with a camera of its own. Throws when the bundle is missing.
+  /// Opens the island's bundle, and shows the island before any upgrade is built, with a camera of its own.
+  /// Throws when the bundle is missing.
   explicit IslandShow(Engine::Asset<QIV::Metagame::IslandData> data, Engine::SceneObject* parent = nullptr);
   ~IslandShow();
   IslandShow(const IslandShow&) = delete;
@@ -28,21 +29,21 @@ class IslandShow {
   Engine::Camera& Camera() const { return *camera; }
   /// In an order in which they can be built: each minor after the major that it waits for.
   const std::vector<Engine::SceneObject*>& Upgrades() const { return upgrades; }
-  /// Those that are there from the start, and those of all upgrades.
+  /// The places for pets: the island's own, and those of all upgrades.
   std::vector<Engine::SceneObject*> Places() const;
 
-  /// Puts so many pets on the places, and begins again at the first when there are too few.
+  /// Puts pets on the places, starting again at the first when there are too few places.
   void AddPets(std::size_t count);
 
   int Built() const { return built; }
-  /// The first so many stand at once.
+  /// Shows the first `count` upgrades as built, without animations.
   void SetBuilt(int count);
-  /// Plays the building of the next one.
+  /// Plays the animation that builds the next upgrade.
   void BuildNext();
 
-  /// As the game has it at rest.
+  /// The game's view when nothing moves the camera.
   Orbit Resting() const;
-  /// Near an upgrade, from its front.
+  /// A close view of an upgrade, from its front.
   Orbit Before(Engine::SceneObject& upgrade) const;
   void LookFrom(const Orbit& orbit);
 
@@ -52,7 +53,7 @@ class IslandShow {
   Engine::Ref<Engine::SceneObject> root;
   Engine::Ref<Engine::Camera> camera;
   std::vector<Engine::SceneObject*> upgrades;
-  std::map<const Engine::SceneObject*, float> cameraDistances;  // of the flights to the upgrades
+  std::map<const Engine::SceneObject*, float> cameraDistances;  // by upgrade, for Before
   int built = 0;
 };
 

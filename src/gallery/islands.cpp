@@ -35,7 +35,7 @@ class IslandViewer : public Engine::Behaviour {
     show->LookFrom(now);
   }
 
-  /// To the next island, or with -1 to the one before.
+  /// Shows the next island or, with -1, the previous one.
   void Travel(int by) {
     const auto all = IslandShow::All();
     const int count = static_cast<int>(all.size());
@@ -58,7 +58,7 @@ class IslandViewer : public Engine::Behaviour {
     caption->Set("");
   }
 
-  /// The next upgrade; after the last one, the first again.
+  /// Builds the next upgrade. When all are built, starts again with the first.
   void Build() {
     if (show->Built() == static_cast<int>(show->Upgrades().size())) show->SetBuilt(0);
     const std::string& id = show->Upgrades()[static_cast<std::size_t>(show->Built())]->Name();
@@ -78,7 +78,8 @@ class IslandViewer : public Engine::Behaviour {
   }
 
  private:
-  static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;  // times the resting distance
+  // The first two are factors of the resting distance, the third is a fraction of the slider's range.
+  static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;
   static constexpr float degreesAcross = 200, glide = 9, secondsOfBuilding = 3;
 
   Engine::Ref<Engine::SceneObject> place;
@@ -86,8 +87,8 @@ class IslandViewer : public Engine::Behaviour {
   Engine::Ref<Engine::Slider> stage, zoom;
   std::unique_ptr<IslandShow> show;
   int island = 0;
-  IslandShow::Orbit own, now;  // as the finger has left it, and on the way there
-  float watching = 0;          // seconds for which the camera stays with what is being built
+  IslandShow::Orbit own, now;  // the view set by dragging, and the current one
+  float watching = 0;          // seconds for which the camera still shows the new upgrade
 };
 ENGINE_REGISTER(IslandViewer);
 

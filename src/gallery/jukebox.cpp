@@ -1,4 +1,4 @@
-// Buttons that sound.
+// Buttons that play sounds.
 #include "engine/audio/audio.h"
 #include "engine/scene/behaviour.h"
 

@@ -1,4 +1,4 @@
-// Lines: a strip that is rebuilt in every frame, and rays that only developers see.
+// A mesh that is rebuilt in every frame, and debug lines.
 #include "engine/render/debug_lines.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/scene/frame.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr int joints = 40;
 constexpr float width = 0.5f;
 
-/// A ribbon in the wind. Its material repeats a picture along it.
+/// A ribbon in the wind. Its material repeats a texture along it.
 class Ribbon : public Behaviour {
  public:
   static void Describe(Description<Ribbon>& d) {
@@ -60,7 +60,7 @@ class Ribbon : public Behaviour {
   std::vector<Vec3> corners;
 };
 
-/// Looks around, and shows what it looks at.
+/// Draws debug lines that turn about its centre.
 class Rays : public Behaviour {
  public:
   static void Describe(Description<Rays>& d) { d.Base<Behaviour>().Fields<&Rays::radius>(); }

@@ -1,4 +1,4 @@
-// The start of a game whose first attempt fails.
+// A loading bar that fails once.
 #include "engine/scene/frame.h"
 #include "game/ui/loading_screen_progress.h"
 
@@ -7,7 +7,7 @@ namespace Gallery {
 using namespace Engine;
 
 namespace {
-/// Takes its time, and fails halfway as often as it is told to.
+/// Progresses for `seconds`, and fails halfway, `failures` times.
 class Chore : public Vexo::LoadingScreenProgressPart {
  public:
   static void Describe(Description<Chore>& d) {

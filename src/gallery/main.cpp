@@ -1,4 +1,4 @@
-// Everything that the engine can do, page by page; Left and Right turn them.
+// The gallery: shows what the engine can do, page by page. The left and right arrow keys turn the pages.
 #include "engine/app/run.h"
 #include "gallery/gallery.h"
 

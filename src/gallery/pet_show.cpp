@@ -1,4 +1,4 @@
-// The page "Pets": any pet with every motion, as screens show it, and its neighbours as the pet shop does.
+// The page "Pets": one pet in any of its motions, and the next three as the pet shop shows them.
 #include "engine/ui/text.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_ui_display.h"
@@ -56,7 +56,7 @@ class PetShow : public Engine::Behaviour {
     while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
     TurnPet(by);
   }
-  /// Each parameter of the state machine in turn.
+  /// Plays the motion `by` places further on. Each is a parameter of the state machine.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
     const Parameter before = all[motion];
@@ -97,7 +97,7 @@ class PetShow : public Engine::Behaviour {
   Engine::Ref<Engine::Camera> camera;
   int pet = 0;
   std::size_t motion = 0;
-  bool motionDue = false;  // it waits for the model
+  bool motionDue = false;  // waits for the model to load
 };
 ENGINE_REGISTER(PetShow);
 

@@ -5,7 +5,7 @@ namespace Gallery {
 
 using namespace Engine;
 
-/// Idles, and plays in between what it is asked for.
+/// Idles, and plays other clips on request.
 class PetToy : public Behaviour {
  public:
   static void Describe(Description<PetToy>& d) {
@@ -20,7 +20,7 @@ class PetToy : public Behaviour {
     StopRoutines();
     StartRoutine(PlayOnce(clip));
   }
-  /// Into the next skin.
+  /// Changes to the next skin.
   void Swap() {
     std::size_t next = 0;
     while (Bones().SkinName(next) != skin) ++next;

@@ -8,7 +8,7 @@ using Engine::Bitmap;
 using Engine::Rgba;
 
 constexpr int smaller = 4;
-constexpr int noticed = 24;  // of 255, in one colour
+constexpr int noticed = 24;  // of 255, in one channel
 
 Bitmap Quarter(const Bitmap& picture) {
   Bitmap small(picture.width / smaller, picture.height / smaller);

@@ -1,4 +1,4 @@
-// Compares pictures of pages with those that were found good.
+// Compares pictures of pages with approved ones.
 #pragma once
 #include <string>
 
@@ -9,8 +9,7 @@ namespace Gallery {
 /// At a quarter of its size, which is enough to see what has changed.
 Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
-/// The part of the pixels that differ visibly, and a picture with these in white. Another size is all
-/// different.
+/// The fraction of pixels that visibly differ, and a picture of them in white. 1 when the sizes differ.
 struct Difference {
   float part = 0;
   Engine::Bitmap where;

@@ -1,4 +1,4 @@
-// A level that a robot plays for the picture.
+// A level that a robot plays.
 #include "game/app/robot_game.h"
 #include "game/debug/robot_player.h"
 

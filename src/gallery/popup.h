@@ -1,4 +1,4 @@
-// Stands for the screens of a game: it opens when it becomes active, and goes when it has closed.
+// A popup as in a game: it opens when it is activated, and deactivates itself when it has closed.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/animate/check.h"

@@ -1,4 +1,4 @@
-// A way from reward to reward, and the shelf they come from.
+// A progress bar with rewards on it, and a shelf with several pages of things.
 #include "engine/animate/tween.h"
 #include "engine/ui/canvas.h"
 #include "game/ui/widgets/grid_creators.h"
@@ -19,7 +19,7 @@ class RewardTrack : public Behaviour {
         .Operations<&R::Collect, &R::StartOver, &R::HideClutter>();
   }
   void Started() override {
-    Get<Canvas>()->SetCamera(Camera::Main());  // sparks belong to the world
+    Get<Canvas>()->SetCamera(Camera::Main());  // the main camera also draws the particles
     bar->OnReachedNewArea.RegisterListener(Listen<&RewardTrack::Win>(this));
     std::vector<Rect*> things;
     for (auto& thing : shelf->Object().Children()) things.push_back(Rect::Of(*thing));

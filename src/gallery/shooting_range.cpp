@@ -1,4 +1,4 @@
-// A rack to shoot at, by itself or with a finger.
+// A rack, and a launcher that keeps shooting at it: towards the finger, or else in random directions.
 #include "engine/base/random.h"
 #include "engine/input/input.h"
 #include "engine/physics/physics.h"
@@ -13,13 +13,13 @@ using namespace Engine;
 
 namespace {
 
-// In units of the field, which is smaller than the screen's by its scale.
+// In local units: the field is scaled down.
 constexpr float targetsAcross = 98 / 80.f, targetsDown = 85 / 80.f;  // from bubble to bubble
 constexpr float radius = 0.6f, flyingRadius = 0.25f;
 constexpr float top = 9.8f, bottom = -13, wall = 11 * targetsAcross / 2;
 constexpr Vec2 muzzle(0, -6.45f);
 
-constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is that of the screen
+constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is in world units a second
 constexpr float secondsBetweenShots = 0.45f, secondsToGrow = 0.3f;
 constexpr int dots = 26;
 constexpr float betweenDots = 0.55f;
@@ -40,7 +40,7 @@ class ShootingRange : public Behaviour {
   struct Bubble {
     Body* body;
     Vec2 home;
-    float age = 1;  // since it grew back
+    float age = 1;  // 0 to 1 while it grows back
   };
   SceneObject& Make(const char* name, Vec2 at, int layer);
   Body& MakeBubble(Vec2 at, std::size_t colour);
@@ -62,7 +62,7 @@ class ShootingRange : public Behaviour {
   bool flying = false;
 };
 
-/// The shot's feeler: wider than the shot, which slips between two bubbles.
+/// Detects hits with a wider radius than the shot's own, which would slip in between two bubbles.
 class Feeler : public Behaviour, public ITouchListener {
  public:
   static void Describe(Description<Feeler>& d) { d.Base<Behaviour>(); }
@@ -91,7 +91,7 @@ void ShootingRange::Created() {
   shot = &MakeBubble(muzzle, 0);
   shot->Object().SetLayer(flyingLayer);
   shot->Get<Collider>()->SetRadius(flyingRadius);
-  shot->Get<SpriteRenderer>()->SetOrder(1);  // in the launcher
+  shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
   SceneObject& feeler = World::Current().Make("Feeler", &shot->Object());
   feeler.SetLayer(flyingLayer);
   feeler.Add<Feeler>().range = this;
@@ -143,7 +143,7 @@ void ShootingRange::Update() {
   }
 }
 
-// At the finger, else wherever chance has pointed at the last shot.
+// Aims at the finger. Without one, keeps the random direction chosen after the last shot.
 void ShootingRange::Aim() {
   const Camera* camera = Camera::Main();
   if (Input::Touches().empty() || !camera) return;
@@ -152,7 +152,7 @@ void ShootingRange::Aim() {
   if (way.y > 0.5f) direction = glm::normalize(way);
 }
 
-// Evenly along the way that a shot would take, to what it would hit.
+// Spaces the dots evenly along the shot's path, up to the bubble that it would hit.
 void ShootingRange::PlaceDots() {
   const float scale = GetTransform().Scale().x;
   Vec2 at(GetTransform().PointToWorld(Vec3(muzzle, 0))), way = direction;

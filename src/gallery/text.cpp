@@ -1,4 +1,4 @@
-// What the pages about texts and languages do.
+// Behaviours for the pages about texts and languages.
 #include "engine/ui/text.h"
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-// A theme's threat on an IslandShow, with a pet, as it begins to arrive: for ./dev world and the bench.
+// Shows a theme's threat arriving on an IslandShow, with a pet: for ./dev world and the bench.
 #pragma once
 #include "gallery/island_show.h"
 #include "game/metagame/events/threats/daily_challenge_threat_content.h"

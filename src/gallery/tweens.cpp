@@ -1,4 +1,4 @@
-// What the page "Tweens" needs.
+// Behaviours for the page "Tweens".
 #include "engine/animate/tween.h"
 #include "engine/ui/text.h"
 

@@ -13,7 +13,7 @@ namespace Platform::Addresses {
 
 namespace {
 
-// No name server knows these.
+// Domains that don't exist. The embedded servers answer requests to them within the process.
 constexpr const char* embeddedBackendAddress = "http://backend.invalid";
 constexpr const char* embeddedLevelServerAddress = "http://levels.invalid";
 

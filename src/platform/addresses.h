@@ -4,17 +4,18 @@
 
 namespace Platform::Addresses {
 
-// Each is a setting (service_settings.h). Without it the embedded server is started, and its address within
-// the process is the answer. None ends with a slash.
+// Each address comes from a setting (service_settings.h). Without it, the embedded server is started and its
+// address within the process returned. No address ends with a slash.
 
-/// "backend_address"; requests go to "/Client/<Operation>".
+/// From the setting "backend_address". Requests go to "/Client/<Operation>".
 std::string Backend();
-/// "level_server_address"; requests go to "/qiv/levels/…".
+/// From the setting "level_server_address". Requests go to "/qiv/levels/…".
 std::string LevelServer();
-/// "tuning_address"; the file is "/tuning.json".
+/// From the setting "tuning_address". The file is "/tuning.json".
 std::string Tuning();
 
-/// All three at one address, as ./dev backend offers them. Throws unless it is one of http or https.
+/// Uses one server for all three, such as the one that ./dev backend starts. Throws unless the address is
+/// http or https.
 void UseServer(const std::string& address);
 
 }  // namespace Platform::Addresses

@@ -10,10 +10,10 @@ namespace Platform {
 class IAdvertisingId {
  public:
   virtual ~IAdvertisingId() = default;
-  /// None when the device doesn't tell.
+  /// Empty when the device provides none.
   virtual std::optional<std::string> Get() = 0;
 
-  /// Made at random for each profile.
+  /// Provides a random id for each profile.
   static std::unique_ptr<IAdvertisingId> Embedded();
 };
 

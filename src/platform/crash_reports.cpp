@@ -16,14 +16,13 @@ bool IsPowerOfTen(int number) {
 
 class CrashReportFile : public ICrashReports {
  public:
-  /// Names for a stack take longer than a frame, so another thread finds them. The end of the game waits for
-  /// it.
+  /// Resolves the stack's names on another thread, as that takes longer than a frame. Exit waits for it.
   void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
     std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
-    // Some come every minute: the same one again is counted, and written the 10th, 100th … time.
+    // Some reports come every minute, so repeats are counted, and only the 10th, 100th … is written.
     const int times = ++timesSent[std::hash<std::string>{}(entry)];
     if (!IsPowerOfTen(times)) return;
-    const std::string_view firstLine = reason.substr(0, reason.find('\n'));  // what was sent may follow
+    const std::string_view firstLine = reason.substr(0, reason.find('\n'));  // the rest may quote a request
     Engine::Log::Info("crash report: " + std::string(name) + ": " + std::string(firstLine));
     if (times > 1) entry += std::to_string(times) + " times\n";
     if (!user.empty()) entry += "player " + user + '\n';

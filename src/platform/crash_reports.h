@@ -12,13 +12,13 @@ class ICrashReports {
   /// The backend's id of the player, for all reports from here on.
   virtual void SetUserIdentifier(std::string_view) {}
 
-  /// Writes crash_reports.txt.
+  /// Writes the reports to crash_reports.txt.
   static std::unique_ptr<ICrashReports> Embedded();
 };
 
-/// Reports leave the device: no player's record, password or token belongs into one.
+/// Reports leave the device: never include a player's record, password or token.
 void ReportCrash(std::string_view name, std::string_view reason);
-/// From elsewhere: in a catch it is StackOfThrow.
+/// The same with another stack. In a catch block, pass StackOfThrow().
 inline void ReportCrash(std::string_view name, std::string_view reason, const Engine::Stack& stack) {
   Provided<ICrashReports>::Get().Send(name, reason, stack);
 }

@@ -49,7 +49,7 @@ void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const Ht
   };
   if (thread == Thread::Main) return job();
   worker.Run([job = std::move(job), saved = Engine::Files::Saved()] {
-    saved.wait();  // whenever the power goes, the server knows nothing that the player's files don't
+    saved.wait();  // else a power cut could make the game forget what it has told the server
     job();
   });
 }

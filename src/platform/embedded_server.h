@@ -1,4 +1,4 @@
-// An embedded service that keeps its HTTP form.
+// An embedded service that is called over HTTP, as a real one would be.
 //
 //   EmbeddedServer server{Service::LevelServer, "http://levels.invalid/", [this](const Engine::HttpCall&
 //   call) {
@@ -11,11 +11,11 @@
 
 namespace Platform {
 
-/// Answers every HttpRequest whose address begins with the prefix, as long as it lives, with the Faults of
+/// While it lives, answers every HttpRequest whose address begins with the prefix, and applies the Faults of
 /// its service. Declare it after the members that its handler uses: its destructor waits for the handler.
 class EmbeddedServer : public Engine::Tracked {
  public:
-  /// One call at a time. What it throws is logged, and answered with status 500.
+  /// Handles one request at a time. An exception is logged, and answered with status 500.
   using Handler = std::function<Engine::HttpReply(const Engine::HttpCall&)>;
   /// On a worker the handler must not touch the engine's state (see engine/system/post.h).
   enum class Thread { Worker, Main };

@@ -1,4 +1,4 @@
-// What goes wrong with an embedded service on request: for tests, the robot and the debug menu.
+// Makes embedded services fail on request: for tests, robots and the debug menu.
 //
 //   Faults::Of(Service::Backend).FailNext(3);
 #pragma once
@@ -16,20 +16,20 @@ struct Fault {
     None,
     Fails,        // not carried out
     LosesAnswer,  // carried out, but the caller hears that the connection broke
-    CutsAnswer,   // carried out, and half of the answer comes as if it were all
+    CutsAnswer,   // carried out, but half of the answer is missing, without an error
   };
   Kind kind = Kind::None;
-  /// Of a call that fails, as in HTTP, with a page such as a hotel's login: also 200. 0: no connection.
+  /// HTTP status of a failed call; 200 imitates a hotel's login page. 0: no connection.
   int status = 0;
-  double delay = 0;        // seconds of frames before it is carried out and answered
-  double answerDelay = 0;  // between the two; for services that keep their HTTP form
+  double delay = 0;        // seconds in frame time before the call is carried out
+  double answerDelay = 0;  // seconds from then to the answer; only for services called over HTTP
 };
 
-/// Main thread only. They last as long as the engine's state.
+/// One service's faults, kept in Engine::State. Main thread only.
 class Faults {
  public:
   static Faults& Of(Service service);
-  /// All services work again.
+  /// Makes all services work again.
   static void Clear();
 
   /// For every call from now on.
@@ -38,14 +38,14 @@ class Faults {
   void DelayNextAnswers(int calls, double seconds) { delayed = calls, answerDelay = seconds; }
   double Delay() const { return delay; }
   void FailNext(int calls, int status = 503) { failures = calls, failureStatus = status; }
-  /// They come after the failures.
+  /// Begins after the calls that FailNext affects.
   void LoseNextAnswers(int calls) { losses = calls; }
-  /// They come last.
+  /// Begins after the calls that LoseNextAnswers affects.
   void CutNextAnswers(int calls) { cuts = calls; }
-  /// Calls to which something is still to happen.
+  /// How many faults are still to come.
   int Pending() const { return failures + losses + cuts + delayed; }
 
-  /// For the service, once for each call.
+  /// Called by the service, once for each call.
   Fault Take();
 
  private:

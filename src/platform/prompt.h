@@ -1,4 +1,4 @@
-// A window that an embedded service needs. The service says what it holds; game/overlays/ shows it.
+// A window for an embedded service. The service provides its contents, and game/overlays/ shows it.
 //
 //   Prompts::Post(this,
 //                 {.kind = Prompt::Kind::Purchase, .title = name, .detail = price,
@@ -14,23 +14,23 @@
 namespace Platform {
 
 struct Prompt {
-  /// Each kind has a headline and a note of its own (the store's says that no money is charged).
+  /// Each kind has a headline and a note of its own in the window, and uses the fields named here.
   enum class Kind {
     Purchase,  // title: the product, detail: its price, picture
-    Ad,        // seconds; the window brings the pictures
+    Ad,        // seconds, detail: for developers; the window has pictures of its own
     Login,     // items: the people to log in as
     Request,   // title, text: the message, items: friends
     Help,      // items: questions (title) with their answers (text)
-    Chat,      // items: messages (text, own), detail: the facts that go with them, hasField
-    Share,     // text, picture
+    Chat,      // items: messages (text, own), detail: facts about the player, hasField
+    Share,     // title, text, picture
     Notice,    // title, text
   };
   enum class Pick { None, One, Many };
 
   struct Item {
-    std::string id{}, title{}, text{};  // shown as they are
+    std::string id{}, title{}, text{};  // title and text are shown untranslated
     std::string picture{};
-    bool picked = false;  // at first
+    bool picked = false;  // initially
     bool own = false;     // the player has written it
   };
   /// A button, labelled with the term "Prompt/" + name. The first one is the prominent one.
@@ -41,19 +41,21 @@ struct Prompt {
   struct Answer {
     std::string choice;
     std::vector<std::string> picked{};  // ids of items
-    std::string text{};                 // of the field
+    std::string text{};                 // typed into the field
   };
 
   Kind kind = Kind::Purchase;
-  std::string title{}, text{}, detail{};  // shown as they are
-  std::string picture{};                  // a sprite of the content, or the absolute path of a PNG file
+  std::string title{}, text{}, detail{};  // shown untranslated
+  std::string picture{};                  // a sprite of the content, or the absolute path of an image file
   std::vector<Item> items{};
   Pick pick = Pick::None;
   bool hasField = false;  // for a line of text
   std::vector<Choice> choices{};
-  /// Answers when `seconds` have passed, and without a viewer. It needs no button, and always closes.
+  /// The answer after `seconds`, or when no viewer shows the window. Needn't be one of `choices`, and always
+  /// closes the window.
   std::string defaultChoice{};
-  /// What the back key and the close button answer; empty: they do nothing. It needs no button either.
+  /// What the back key and the close button answer. Needn't be one of `choices` either. If empty, the back
+  /// key does nothing, and there is no close button.
   std::string backChoice{};
   double seconds = 0;  // 0: as long as the player likes
 };
@@ -64,9 +66,9 @@ class Prompts {
   using Id = int;  // never 0
   using OnAnswer = std::function<void(const Prompt::Answer&)>;
 
-  /// Answers come at the start of a later frame, and not when the asker is gone.
+  /// Calls onAnswer for each answer, at the start of a later frame, unless the asker is gone by then.
   static Id Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer);
-  /// New contents for one that is open: another message in the chat.
+  /// Replaces the contents of an open prompt, for example when a chat message arrives.
   static void Update(Id id, Prompt prompt);
   /// Closes it without an answer.
   static void Withdraw(Id id);
@@ -78,13 +80,14 @@ class Prompts {
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// While it lives, prompts wait for Answer; the viewer also counts their seconds.
+  /// Prompts that are posted while the viewer lives don't answer themselves: it calls Answer, even when their
+  /// time is up.
   static void SetViewer(Engine::Tracked* viewer);
-  /// None when no prompt is open. Good until the next call of any other function here.
+  /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();
   /// Answers the current one.
   static void Answer(Prompt::Answer answer);
-  /// The same with the items that were picked at first.
+  /// Answers with this choice, and with the items that were picked initially.
   static void Choose(std::string choice);
 };
 

@@ -6,8 +6,8 @@
 
 namespace Platform {
 
-/// At first it is the embedded one, which needs neither network nor account: Interface::Embedded() makes it
-/// at the first Get. A phone's client, or a test, takes its place with Use.
+/// The provider of one service. The first Get makes the embedded one, which needs neither network nor
+/// account. A phone's client or a test replaces it with Use.
 template <class Interface>
 class Provided {
  public:

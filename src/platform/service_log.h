@@ -1,16 +1,16 @@
-// What an embedded service would have sent, in a file that a developer can read.
+// Logs what the game would send to a real service, in a file that developers can read.
 #pragma once
 #include <string>
 #include <string_view>
 
 namespace Platform {
 
-/// A file of the data folder, with the time before each entry. It never grows beyond a size: then it goes on
-/// in a new one, and the last full one stays beside it.
+/// A log in the data folder, with the time before each entry. A full log is renamed to end in ".before", and
+/// a new one begins.
 class ServiceLog {
  public:
   explicit ServiceLog(const std::string& fileName);
-  /// From any thread, one at a time.
+  /// Can be called from any thread, but not from two at once.
   void Write(std::string_view entry) const;
 
  private:

@@ -20,7 +20,7 @@ std::string_view WithoutBlanks(std::string_view text) {
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
 }
 
-/// Names that have a value keep it.
+/// Adds the settings in the text, except those that already have a value.
 void AddSettingsOf(std::string_view text, SettingsByName& settings) {
   while (!text.empty()) {
     const std::string_view line = WithoutBlanks(text.substr(0, text.find('\n')));
@@ -36,7 +36,7 @@ std::string SettingsFileIn(const std::string& folder) {
   return folder + '/' + std::string(ServiceSettings::fileName);
 }
 
-/// Apart from the files, so that a command line can set values before a profile is open.
+/// Separate from SettingsOfFiles, so that a command line can set values before a profile is open.
 struct SettingsOfThisRun {
   SettingsByName values;
 };
@@ -49,7 +49,7 @@ struct SettingsOfFiles {
       AddSettingsOf(Engine::Files::Read(SettingsFileIn(folder)).value_or(""), values);
   }
   SettingsByName values;
-  SettingsByName unsaved;  // secrets that a full disk did not take
+  SettingsByName unsaved;  // secrets that could not be written yet
 };
 
 std::optional<std::string> FindSetting(std::string_view name) {
@@ -76,7 +76,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   SaveSecrets();
   if (const auto value = FindSetting(name)) return *value;
 
-  // Another profile may have made it since the file was read.
+  // Another profile may have stored the secret since the file was read.
   AddSettingsOf(Engine::Files::Read(SettingsFileIn(Engine::Files::SharedFolder())).value_or(""),
                 stored.values);
   if (const auto value = FindSetting(name)) return *value;
@@ -88,7 +88,8 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   return secret;
 }
 
-/// Where another profile has made one meanwhile, that one holds in the file.
+/// If another profile has stored a secret of the same name meanwhile, that one comes first in the file, and
+/// counts from the next start on.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

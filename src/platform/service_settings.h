@@ -5,23 +5,23 @@
 
 namespace Platform {
 
-/// The first of these that has a value for "backend_address" counts:
+/// A setting such as "backend_address" is looked up in this order:
 /// - what Set was given,
 /// - the environment variable PUFFLEWICK_BACKEND_ADDRESS,
 /// - a line "backend_address=…" in the file that the environment variable PUFFLEWICK_SETTINGS names, in
-///   services.txt of the data folder, or in that beside the profiles.
-/// For the main thread. No value belongs into a log.
+///   services.txt of the data folder, or in services.txt beside the profiles.
+/// Main thread only. Never log a value.
 class ServiceSettings {
  public:
   static constexpr std::string_view fileName = "services.txt";
 
   static std::string Text(std::string_view name, std::string_view otherwise = {});
-  /// Without a value one of hexadecimal digits is made at random, and kept in the file beside the profiles.
+  /// A secret that isn't set is made of random hexadecimal digits, and kept in the file beside the profiles.
   static std::string Secret(std::string_view name, int length = 32);
-  /// Writes those that a full disk did not take. While this is false, a file that needs one of them to be
-  /// read would be lost at the next start.
+  /// Writes the secrets that a full disk kept from being saved. While this returns false, don't encrypt files
+  /// with them: after a restart they would be unreadable.
   static bool SaveSecrets();
-  /// For this run.
+  /// Sets a value for this run only.
   static void Set(std::string_view name, std::string_view value);
 };
 

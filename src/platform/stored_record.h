@@ -1,4 +1,4 @@
-// What an embedded service remembers of one profile: a described record in a JSON file of the data folder.
+// What an embedded service remembers about one profile: a described record in a JSON file of the data folder.
 #pragma once
 #include "engine/base/log.h"
 #include "engine/describe/description.h"
@@ -9,7 +9,7 @@ namespace Platform {
 template <class Record>
 class StoredRecord {
  public:
-  /// A file that is missing or damaged gives a new record.
+  /// Begins with a new record if the file is missing or damaged.
   explicit StoredRecord(const std::string& fileName) : path(Engine::Files::DataFolder() + '/' + fileName) {
     try {
       if (const auto text = Engine::Files::Read(path)) Engine::FromJsonText(record, *text);
@@ -20,8 +20,8 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  /// It takes no part in a Files::Transaction, which may be undone: a store, say, doesn't forget an order
-  /// when the game forgets a change of account.
+  /// Returns false if the write fails. Bypasses an open Files::Transaction, so that the store doesn't forget
+  /// an order when the game undoes a change of account.
   bool Save() {
     const Engine::Files::PastTransaction past;
     return Engine::Files::Write(path, Engine::ToJsonText(record));

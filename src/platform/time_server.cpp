@@ -8,7 +8,7 @@ namespace {
 constexpr std::size_t packetLength = 48, timeLength = 8;
 constexpr std::size_t receiveTime = 32, originTime = 24, transmitTime = 40, referenceTime = 16;
 
-/// Seconds since 1900 and their fraction, 32 bits each, the highest first. The seconds begin anew in 2036.
+/// Seconds since 1900 and their fraction, 32 bits each, big-endian. The seconds start over in 2036.
 std::string Now() {
   const std::int64_t milliseconds = Engine::Clock::TrueUtcMilliseconds();
   const std::uint64_t seconds = static_cast<std::uint64_t>(milliseconds / 1000 + secondsFrom1900To1970);
@@ -25,7 +25,7 @@ std::string TimeServer::Answer(std::string_view request) {
   if (request.size() < packetLength || (request[0] & mode) != client) return {};
   std::string reply(packetLength, '\0');
   reply[0] = static_cast<char>((request[0] & version) | server);
-  reply[1] = 1;                  // stratum: has the time from no other server
+  reply[1] = 1;                  // stratum: a primary time server
   reply[3] = -10;                // precision: about a millisecond
   reply.replace(12, 4, "LOCL");  // where the time comes from
   const std::string now = Now();

@@ -12,22 +12,22 @@ namespace Platform {
 enum class AdOrientation { Portrait, Landscape, All };
 Engine::Enum<AdOrientation::Portrait, AdOrientation::All> Names(AdOrientation);
 
-/// Loads an ad for a zone when it is asked to. It does not tell how an ad ended.
+/// Loads ads on request. Reports that an ad has closed, but not whether it was watched.
 class IZoneAdNetwork {
  public:
   struct Zone {
-    std::string identifier{};  // may be missing
+    std::string identifier{};  // may be empty
     bool enabled = true;
   };
-  /// Good for one showing.
+  /// Can be shown once.
   struct Ad {
     std::string zoneId{};
   };
   class Listener {
    public:
-    /// In the order in which they were configured.
+    /// `zones` are in the order of Configure's `zoneIds`.
     virtual void OnConfigurationCompleted(const std::vector<Zone>& zones) = 0;
-    /// One of these two for each request. A failure belongs to the zone that was asked for last.
+    /// Each request ends with one of these two. A failure is for the zone that was requested last.
     virtual void OnRequestSucceeded(const Ad& ad) = 0;
     virtual void OnRequestFailed() = 0;
     virtual void OnClosed(const Ad& ad) = 0;

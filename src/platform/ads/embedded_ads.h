@@ -1,4 +1,4 @@
-// The embedded ad networks: an ad is a Prompt with some seconds of our own pictures.
+// The embedded ad networks: an ad is a Prompt that shows pictures of our own for some seconds.
 #pragma once
 #include <optional>
 #include <set>
@@ -8,15 +8,15 @@
 
 namespace Platform {
 
-/// Steers both. The Faults of Service::Ads act on the zone network's requests. An ad ends by itself; debug
-/// builds have a button for every outcome, and for leaving the game meanwhile.
+/// Controls both networks. The Faults of Service::Ads affect only the zone network's requests. An ad ends by
+/// itself; debug builds have a button for every outcome, and one that pauses and resumes the game.
 struct EmbeddedAds {
   static EmbeddedAds& Instance();
 
   double adSeconds = 5;
   /// From a request, or from the end of a video, until the next ad is ready.
   double loadSeconds = 1;
-  /// The next ad ends so, without a Prompt.
+  /// Ends the next ad this way, without a Prompt.
   std::optional<AdResult> nextOutcome;
   /// Ids of zones and placements for which there is no ad.
   std::set<std::string> withoutAds;

@@ -16,8 +16,8 @@ class IAnalytics {
     }
     std::string developmentKey, liveKey;
     std::string collectAddress;
-    bool live = false;        // which of the two keys counts
-    bool onlyErrors = false;  // in its log
+    bool live = false;        // uses liveKey
+    bool onlyErrors = false;  // logs only errors
   };
   struct Event {
     std::string name{};
@@ -30,7 +30,7 @@ class IAnalytics {
   virtual void Record(const Event& event) = 0;
   virtual void Stop() = 0;
 
-  /// Writes analytics.txt.
+  /// Writes the events to analytics.txt.
   static std::unique_ptr<IAnalytics> Embedded();
 };
 

@@ -12,7 +12,7 @@ class IAttribution {
   struct Configuration {
     std::string appToken;
     bool production = false;  // else the service's sandbox
-    bool onlyErrors = false;  // in its log
+    bool onlyErrors = false;  // logs only errors
     bool toOurLog = false;
     bool offline = false;  // keeps its events and sends none
   };
@@ -26,10 +26,10 @@ class IAttribution {
   };
   virtual ~IAttribution() = default;
   virtual void Start(const Configuration& configuration) = 0;
-  /// May come before Start.
+  /// May be called before Start.
   virtual void Track(const Event& event) = 0;
 
-  /// Writes attribution.txt.
+  /// Writes the events to attribution.txt.
   static std::unique_ptr<IAttribution> Embedded();
 };
 

@@ -19,7 +19,7 @@ class IEventReports {
   virtual void LogLevelEnd(std::string_view level, std::optional<double> score, std::optional<bool> won) = 0;
   virtual void LogShare(std::string_view method, std::string_view contentType) = 0;
 
-  /// Writes event_reports.txt.
+  /// Writes the events to event_reports.txt.
   static std::unique_ptr<IEventReports> Embedded();
 };
 

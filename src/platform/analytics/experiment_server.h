@@ -8,18 +8,18 @@
 namespace Platform {
 
 namespace Addresses {
-/// With "{0}" for the organisation. Below the setting "experiments_address", else `configured`, else that of
-/// the embedded server, which is started then.
+/// The address of the experiment service, with "{0}" for the organisation: from the setting
+/// "experiments_address", else `configured`, else the embedded server's, which is then started.
 std::string ExperimentEndPoint(std::string_view configured = {});
 }  // namespace Addresses
 
-/// content/game/Configurations/Experiments.tree
+/// Read from content/game/Configurations/Experiments.tree.
 class ExperimentTable : public Engine::Resource {
  public:
   struct Variant {
     static void Describe(Engine::Description<Variant>& d) { d.Fields<&Variant::name, &Variant::percent>(); }
     std::string name;
-    int percent = 0;  // of all devices; those that no variant takes are the control group
+    int percent = 0;  // of all devices; the rest are the control group
   };
   struct Experiment {
     static void Describe(Engine::Description<Experiment>& d) {
@@ -31,7 +31,7 @@ class ExperimentTable : public Engine::Resource {
   static void Describe(Engine::Description<ExperimentTable>& d) {
     d.Base<Resource>().Fields<&ExperimentTable::experiments>();
   }
-  /// None when content has none.
+  /// Null when content has no such table.
   static Engine::Asset<ExperimentTable> Load();
 
   std::vector<Experiment> experiments;
@@ -43,7 +43,7 @@ class ExperimentServer {
  public:
   static constexpr std::string_view address = "http://experiments.invalid";
   static constexpr std::string_view control = "control";
-  /// This profile gets that variant from its next start on; empty: what the table says.
+  /// Gives this profile that variant from its next start on. An empty variant undoes it.
   static void Force(std::string_view experiment, std::string_view variant);
   static std::string Forced(std::string_view experiment);
 

@@ -9,8 +9,8 @@
 namespace Platform {
 
 namespace Addresses {
-/// The setting "analytics_address", else `configured`, else that of the embedded server, which is started
-/// then.
+/// The address of the analytics service: the setting "analytics_address", else `configured`, else the
+/// embedded server's, which is then started.
 std::string Analytics(std::string_view configured = {});
 }  // namespace Addresses
 
@@ -22,7 +22,7 @@ class TrackingServer {
   static TrackingServer& Instance();
 
   TrackingServer();
-  /// The JSON of the newest bundles that it has accepted, without their key, oldest first.
+  /// The latest bundles that were accepted, oldest first, as JSON without their API key.
   const std::deque<std::string>& Bundles() const { return bundles; }
 
  private:

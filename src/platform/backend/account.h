@@ -1,4 +1,4 @@
-// What the embedded backend keeps of one player.
+// What the embedded backend stores about one player.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -15,65 +15,64 @@ namespace Platform::Backend {
 constexpr std::string_view messagesKey = "Messages", rewardsKey = "Rewards",
                            dailyGrantKey = "LastDailyDiamondsGrantedTimestamp";
 
-/// Of an answer with stored texts: those that are damaged come with "\uFFFD", since else the player could
-/// never log in again.
+/// Serialises an answer that may hold damaged texts. Invalid bytes become "\uFFFD", as the player could never
+/// log in again if this threw.
 inline std::string ToText(const Json& answer) {
   return answer.dump(-1, ' ', /*ensure_ascii=*/false, Json::error_handler_t::replace);
 }
 
-/// A view of the database at one moment, within the transaction of a call. What a rule forbids throws
-/// Refusal.
+/// One player's rows in the database, within a call's transaction. Throws Refusal for what a rule forbids.
 class Account {
  public:
   static constexpr int largestBalance = 1'000'000'000;
 
   Account(Engine::Database& database, const Title& title, std::int64_t now, std::int64_t number)
       : database(database), title(title), now(now), number(number) {}
-  /// With the deposits.
+  /// Makes an account with the initial deposit of each currency.
   static Account Make(Engine::Database& database, const Title& title, std::int64_t now);
 
   /// Its key in the tables.
   std::int64_t Number() const { return number; }
-  /// Its id for the game.
+  /// The id by which the game knows the account.
   std::string PlayFabId() const;
   /// Empty when none is linked.
   std::string FacebookId() const;
 
-  /// With what has recharged meanwhile.
+  /// Includes what has recharged meanwhile.
   int Balance(std::string_view code) const;
-  /// The way to the next recharge begins when the balance falls below the maximum; else it goes on.
+  /// Starts the recharge timer when the balance falls below the maximum. Otherwise the timer runs on.
   void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
-  /// For one that the game has changed earlier.
+  /// The same for a change that the game made earlier.
   void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
-  /// Writes down what has recharged, so that a clock that is put back later neither takes it away nor holds
-  /// up the next.
+  /// Stores what has recharged, so that setting the clock back neither removes it nor delays the next
+  /// recharge.
   void KeepRecharged();
-  /// When it was last set, granted or paid with; what recharges doesn't count. 0 when that isn't known.
+  /// When the balance last changed, other than by recharging. 0 when unknown.
   std::int64_t ChangedAt(std::string_view code) const;
-  /// What recharges is only filled up to its maximum.
+  /// Doesn't raise a currency that recharges above its maximum.
   void Add(std::string_view code, int amount);
   /// False, and nothing is taken, when the balance is too low.
   bool Pay(std::string_view code, int amount);
 
   bool Owns(std::string_view itemId) const;
-  /// Of a stack.
+  /// The uses that are left of the item; 0 when the player has none.
   int Uses(std::string_view itemId) const;
-  /// The item with all that it contains. Returns the instances that are new or have changed.
+  /// Grants the item with all that it contains. Returns the instances that are new or have changed.
   Json Grant(const CatalogItem& item, int count = 1);
-  /// Returns the uses that remain; the instance goes with its last one.
+  /// Returns the uses that remain. Using the last one deletes the instance.
   int Consume(std::string_view instanceId, int count);
-  /// Keys that aren't named keep their values.
+  /// Changes only the keys that `data` has.
   void SetCustomData(std::string_view instanceId, const Json& data);
 
   std::optional<std::string> Data(std::string_view key) const;
   void SetData(std::string_view key, std::string_view value);
   void RemoveData(std::string_view key);
-  /// The list of {"name":[…]} under one of the backend's own keys.
+  /// The list called `name` in the JSON object under this key; empty when it is missing.
   Json DataList(std::string_view key, const char* name) const;
-  /// Returns the whole record.
+  /// Returns the whole JSON object.
   Json SetDataList(std::string_view key, const char* name, Json list);
 
-  /// Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.
+  /// Returns an object with Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.
   Json InventoryResult() const;
   /// An InfoResultPayload with all its blocks.
   Json CombinedInfo() const;
@@ -81,7 +80,7 @@ class Account {
  private:
   struct Recharged {
     int amount;
-    std::int64_t since;  // when the way to the next recharge began
+    std::int64_t since;  // when the current recharge period began
   };
   const Currency& NeedCurrency(std::string_view code) const;
   Recharged BalanceNow(const Currency& currency) const;

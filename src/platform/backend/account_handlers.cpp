@@ -10,7 +10,7 @@ namespace {
 constexpr std::int64_t sessionMilliseconds = millisecondsPerDay;
 constexpr std::size_t longestToken = 4096;
 
-/// Tickets and tokens are stored as digests, so that a copy of the file is no way in.
+/// Tickets and tokens are stored as digests, so that nobody can log in with a copy of the file.
 std::string DigestOfSecret(std::string_view secret) {
   return Engine::Crypto::Hex(Engine::Crypto::Sha256(secret));
 }
@@ -26,7 +26,7 @@ std::optional<std::int64_t> LinkedAccount(const Call& call, std::string_view kin
   return call.database.Int("SELECT account FROM links WHERE kind = ? AND id = ?", kind, id);
 }
 
-/// An account has one link of each kind.
+/// Replaces the account's earlier link of this kind.
 void StoreLink(const Call& call, std::string_view kind, std::string_view id, std::int64_t account) {
   call.database.Run("INSERT OR REPLACE INTO links VALUES (?, ?, ?)", kind, id, account);
 }
@@ -84,7 +84,7 @@ std::string LinkFacebookAccount(Call& call) {
   return "{}";
 }
 
-/// This backend pushes nothing, so a digest is all that it needs.
+/// The backend sends no push notifications, so it needs only a digest of the token.
 std::string AndroidDevicePushNotificationRegistration(Call& call) {
   call.database.Run("UPDATE accounts SET push_token_digest = ? WHERE number = ?",
                     DigestOfSecret(call.arguments.Text("DeviceToken", longestToken)), call.account->Number());

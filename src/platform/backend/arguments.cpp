@@ -10,7 +10,8 @@ namespace {
 constexpr int deepestRequest = 16;
 constexpr int mostValuesInRequest = 2000;
 
-/// Before parsing: copies of JSON recurse, and an object takes the square of its size to build.
+/// Refuses deep and large requests before they are parsed: copying JSON recurses, and building an object
+/// takes quadratic time.
 void CheckShape(std::string_view body) {
   int depth = 0, values = 0;
   bool inText = false;

@@ -15,8 +15,8 @@ using Engine::Json;
 /// Throws Refusal unless the body is a JSON object of a sane size and depth.
 Json ParseRequest(std::string_view body);
 
-/// The members of an object. Null counts as absent; what is absent though needed, of another type or out of
-/// range throws Refusal.
+/// Reads the members of a JSON object, where null counts as absent. Throws Refusal for a member that is out
+/// of range, of the wrong type, or absent but required.
 class Arguments {
  public:
   static constexpr std::size_t longestId = 128;
@@ -28,14 +28,14 @@ class Arguments {
   explicit Arguments(const Json& object) : object(object) {}
 
   bool Has(const char* key) const { return Find(key) != nullptr; }
-  /// Not empty.
+  /// Refuses an empty or missing text.
   const std::string& Text(const char* key, std::size_t longest = longestId) const;
   /// Empty when it is absent.
   std::string OptionalText(const char* key) const;
   int Int(const char* key, Range range) const;
   /// False when it is absent.
   bool Flag(const char* key) const;
-  /// These two are empty when they are absent.
+  /// These two return an empty result when the key is absent.
   std::vector<std::string> Texts(const char* key, std::size_t most) const;
   Arguments Object(const char* key) const;
 

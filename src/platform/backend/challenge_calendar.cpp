@@ -10,7 +10,7 @@ namespace Platform::Backend {
 namespace {
 
 constexpr int secondsPerHour = 3600;
-/// A reward that was won offline waits in the game's queue; so long after its day it is still taken.
+/// Rewards won offline wait in the game's action queue. They are accepted for this long after their day.
 constexpr int daysToHandInAReward = 365;
 
 /// "daily-2027-03-01"
@@ -129,7 +129,7 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
     for (const std::string& name : ThemesOf(day))
       overrides.push_back(
           {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[set++ % levelSets.size()]}});
-    // One ends at the moment the next begins, so that there is no second without a challenge.
+    // A challenge ends at the moment when the next begins, so that no second is without one.
     entries.push_back({{"id", ChallengeIdOf(day)},
                        {"startDateUtc", DateText(StartOf(day))},
                        {"endDateUtc", DateText(StartOf(day + 1))},

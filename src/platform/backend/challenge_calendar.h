@@ -16,16 +16,16 @@ class ChallengeCalendar {
   static constexpr const char* file = "backend/challenges.tree";
   static constexpr const char* titleDataKey = "dailyChallenges_clientVersion1007000";
 
-  /// The title has its catalog already. Throws Engine::ContentError at the first mistake.
+  /// Needs the title's catalog. Throws Engine::ContentError at the first mistake.
   static ChallengeCalendar Read(const std::vector<ContentLine>& lines, const Title& title);
 
-  /// The challenge that runs and those of the days ahead. The text changes only when a challenge begins.
+  /// Title data with the running challenge and those of the days ahead. Changes only when a challenge begins.
   std::string JsonAt(std::int64_t utcMilliseconds) const;
-  /// Whether the tutorial, or a challenge that has begun, gives this item under this id:
+  /// Whether the item is the reward of the tutorial, or of a challenge that has begun. `rewardId` is
   /// "<challenge>:<theme>".
   bool HasReward(std::string_view rewardId, std::string_view itemId, std::int64_t utcMilliseconds) const;
 
-  /// For the check of content: the game must know these, and have room for so many.
+  /// For the content check: the game must know these themes, and have room for that many levels.
   std::vector<std::string> ThemeNames() const;
   std::size_t MostLevelsOfATheme() const;
 

@@ -6,8 +6,8 @@
 
 namespace Platform {
 
-/// The table is a list of rows with Coins and Gems, by ascending coins: points of a line that begins at 0 and
-/// goes on beyond the last. At least 1; -1 when the table gives no price.
+/// Interpolates between rows with Coins and Gems, sorted by Coins. Prices start from 0, and go on at the last
+/// rate beyond the last row. Returns at least 1, or -1 when no coins are missing or the table gives no price.
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
   if (missingCoins <= 0 || table.empty()) return -1;
@@ -17,7 +17,7 @@ int GemsForCoins(const Table& table, int missingCoins) {
   const auto &from = upper > 0 ? table[upper - 1] : origin, &to = table[upper];
   if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= 0) return -1;
   if (to.Coins <= from.Coins) return std::max(from.Gems, 1);
-  // Single precision and halves to even, on both sides.
+  // Prices depend on single precision, and on rounding halves to even.
   const float coinsPerGem =
       static_cast<float>(to.Coins - from.Coins) / static_cast<float>(to.Gems - from.Gems);
   const float gems =

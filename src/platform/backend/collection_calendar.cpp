@@ -13,14 +13,14 @@ namespace {
 constexpr int daysPerWeek = 7;
 constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
-/// The game shows what a finished group has granted only while its event is listed.
+/// The game shows the rewards of a finished group only while its event is listed.
 constexpr int pastEventsListed = 8;
-/// A member's claims are the bits of a number.
+/// A member's claims are stored as the bits of a number.
 constexpr std::size_t mostCollectionRewards = 30;
 
 std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
   const CatalogItem* item = title.FindItem(id);
-  // The game may ask for any item of the kind Reward, by addReward.
+  // A Reward is refused, as the game could also get it through addReward.
   if (!item || item->kind != CatalogItem::Kind::Bundle) line.Fail("the catalog has no bundle \"" + id + '"');
   return id;
 }

@@ -1,4 +1,4 @@
-// When collection events run and what they give: one each week, the themes in turn.
+// When collection events run and which rewards they give: one event each week, with the themes in turn.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -20,7 +20,7 @@ constexpr std::string_view collectedItems = "CI";
 
 struct CollectionReward {
   std::string itemId;
-  int cost = 0;  // the group's total
+  int cost = 0;  // items that the group must collect
 };
 
 struct CollectionEvent {
@@ -33,13 +33,13 @@ struct CollectionEvent {
 struct CollectionCalendar {
   static constexpr const char* file = "backend/collection_events.tree";
   static constexpr const char* titleDataKey = "collectionEvent_clientVersion1007006";
-  /// The title has its catalog by now. Throws Engine::ContentError at the first mistake.
+  /// Needs the title's catalog. Throws Engine::ContentError at the first mistake.
   static CollectionCalendar Read(std::span<const ContentLine> lines, const Title& title);
 
   /// Times are UTC milliseconds.
   CollectionEvent EventThatStartsAt(std::int64_t start) const;
   std::optional<CollectionEvent> RunningAt(std::int64_t now) const;
-  /// It changes only at the start of an event.
+  /// Changes only at the start of an event.
   std::string TitleDataAt(std::int64_t now) const;
 
   struct Theme {
@@ -47,16 +47,16 @@ struct CollectionCalendar {
   };
   struct Notification {
     std::string term;
-    int secondsBeforeEnd = -1;  // -1: it comes at the start
+    int secondsBeforeEnd = -1;  // -1: sent when the event starts
   };
 
   bool activated = false;
   int firstDay = 0, days = 0;  // in a week that begins on Thursday
-  int startHour = 0;           // of the first day; the last one runs to its end
+  int startHour = 0;           // of the first day; the event ends at midnight
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
   std::vector<CollectionReward> rewards;  // those before the pet
-  CollectionReward petFallback;           // at the pet's cost
+  CollectionReward petFallback;           // for players who have the pet; costs the same
   std::vector<Theme> themes;
   std::vector<Notification> notifications;
 

@@ -8,7 +8,7 @@ namespace Platform::Backend {
 
 namespace {
 
-/// Far more than weeks of play without a network add up to.
+/// More than players can earn in weeks of offline play.
 constexpr Arguments::Range saneAmount{.least = 1, .most = 1'000'000};
 
 std::string StatusAndBalance(bool status, int balance) {
@@ -26,7 +26,7 @@ std::string GetVirtualCurrencyDetails(Call& call) {
   return Json{{"VirtualCurrencies", std::move(details)}}.dump();
 }
 
-/// What levels and pets pay is the game's word: there is nothing to check it against.
+/// Trusts the game: the backend can't check what levels and pets pay.
 std::string AddCurrency(Call& call) {
   const std::string& code = call.arguments.Text("Currency");
   const int amount = call.arguments.Int("Amount", saneAmount);
@@ -42,10 +42,10 @@ std::string SubtractCurrency(Call& call) {
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
-/// The amount is a total, which may have waited on a device for days. It is passed over when the lives have
-/// been changed since it was counted: by a refill, or from another device.
+/// Sets the lives to a total that the game may have counted days ago, without a network. Ignored when the
+/// lives have changed since then, by a refill or from another device.
 std::string SetLives(Call& call) {
-  constexpr std::int64_t longestWay = 60'000;  // milliseconds by which two totals of one device may overlap
+  constexpr std::int64_t longestWay = 60'000;  // milliseconds that a request may take
   const int most = call.title.FindCurrency(lives)->rechargeMax;
   const int amount = call.arguments.Int("Amount", {.least = 0, .most = most});
   const std::int64_t age =
@@ -58,8 +58,8 @@ std::string SetLives(Call& call) {
   return ToText(call.account->InventoryResult());
 }
 
-/// The amount is the balance to reach. "Gems", if given, is the price that the player has seen: another
-/// device may have changed the balance since.
+/// Buys coins with gems up to the balance "Amount". "Gems", if given, is the price that the player has seen:
+/// another device may have changed the balance since.
 std::string ConvertCoins(Call& call) {
   const int wanted = call.arguments.Int("Amount", saneAmount);
   const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 namespace Backend {
 namespace {
 
-/// Times are UTC milliseconds. Every statement of a call finds its rows by a key.
+/// Times are UTC milliseconds. The keys let every statement of a call find its rows without a scan.
 constexpr char firstSchema[] = R"(
   CREATE TABLE accounts (number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, created INTEGER NOT NULL,
                          last_login INTEGER, push_token_digest TEXT);
@@ -41,7 +41,7 @@ constexpr char firstSchema[] = R"(
                         UNIQUE (account, number), UNIQUE (account, id));
 )";
 
-/// A group has the number of the account that founded it.
+/// group_number is the number of the account that founded the group.
 constexpr char groupSchema[] = R"(
   CREATE TABLE group_members (account INTEGER, event_start INTEGER, group_number INTEGER NOT NULL,
                               items INTEGER NOT NULL, claimed INTEGER NOT NULL, finished INTEGER NOT NULL,
@@ -53,20 +53,21 @@ constexpr char changeTimesSchema[] = R"(
   ALTER TABLE balances ADD COLUMN changed INTEGER NOT NULL DEFAULT 0;
 )";
 
-/// Of an account's latest actions. An answer may hold the whole inventory, while an id costs next to nothing.
+/// How many of an account's latest actions keep their answer and their id. An answer may hold the whole
+/// inventory, while an id costs next to nothing.
 constexpr int answersKept = 200, actionIdsKept = 20'000;
 
 constexpr std::int64_t millisecondsBetweenCopies = 10 * 60 * 1000;
-/// More than a copy can lack.
+/// More items than can be granted between two copies.
 constexpr std::int64_t itemNumbersPassedOver = 100'000;
 
-/// The copy doesn't know the latest instances, and the game must never meet one of their ids again.
+/// Skips the ids of items granted since the copy was made, as the game must never see an id twice.
 void PassOverItemNumbers(Engine::Database& copy) {
   if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersPassedOver) == 0)
     copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersPassedOver);
 }
 
-/// None when the action is new.
+/// Empty when the action is new.
 std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& actionId) {
   auto row = call.database.Query("SELECT answer FROM actions WHERE account = ? AND id = ?",
                                  call.account->Number(), actionId);
@@ -86,7 +87,7 @@ void KeepAnswerOf(const Call& call, const std::string& actionId, const std::stri
   database.Run("DELETE FROM actions WHERE account = ? AND number = ?", account, number - actionIdsKept);
 }
 
-/// The "data" of ExecuteCloudScript.
+/// Returns the "data" of an answer to ExecuteCloudScript.
 std::string RunFunction(const Handler& function, Call& call) {
   const std::string start = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
@@ -205,7 +206,7 @@ EmbeddedBackend::~EmbeddedBackend() { KeepCopy(); }
 void EmbeddedBackend::Open() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
-  // Two games that find the file damaged must not both put another in its place.
+  // Two games that find the file damaged must not both replace it.
   const Engine::FileTurn turn(options.databasePath + ".lock");
   std::error_code missing;
   const bool isLost = fs::file_size(options.databasePath, missing) == 0 || missing;
@@ -222,7 +223,7 @@ void EmbeddedBackend::Open() {
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
 }
 
-/// What is there is kept as ".broken". Without a copy all begins anew.
+/// Keeps the old file as ".broken". Without a good copy, all accounts are lost.
 void EmbeddedBackend::ReplaceByCopy() {
   const std::string &path = options.databasePath, fresh = path + ".new";
   std::error_code none;
@@ -253,7 +254,7 @@ void EmbeddedBackend::KeepCopy() {
   const Engine::FileTurn turn(options.databasePath + ".lock");  // two copies at once would mix
   try {
     database->CopyTo(CopyPath());
-  } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older one is still there
+  } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older copy remains
     Engine::Log::Warning(fault.what());
   }
 }

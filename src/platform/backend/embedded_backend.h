@@ -11,16 +11,16 @@
 
 namespace Platform {
 
-/// Answers "POST …/Client/<Operation>" as the hosted service does. A call is one transaction, committed
-/// before it is answered. One that changes something and repeats the id of an earlier one
-/// (CustomTags.actionId) gets that one's answer, marked by a header, and changes nothing.
+/// Answers "POST …/Client/<Operation>" as the hosted service does. Each call is one transaction, committed
+/// before the answer is sent. A call that repeats the id of an earlier change (CustomTags.actionId) changes
+/// nothing and gets the first answer, marked by a header.
 class EmbeddedBackend {
  public:
   static constexpr std::size_t largestBody = 1 << 20;
   static constexpr const char* repeatedHeader = "X-Repeated-Action";  // for tests; the game ignores it
 
   struct Options {
-    /// With the open content and the keys of the settings; for the main thread.
+    /// Takes the title from the open bundles and the keys from the settings. Main thread only.
     static Options For(const std::string& folder);
 
     std::string databasePath;
@@ -31,13 +31,13 @@ class EmbeddedBackend {
 
   /// Does nothing slow: the first call reads the title and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
-  /// Leaves a copy of the database beside it. It is also made after each order that was paid for, and every
-  /// few minutes. When the database is lost or damaged, the next start goes on from there.
+  /// Copies the database to a file beside it, as also happens after each paid order and every few minutes. If
+  /// the database is lost or damaged, the next start continues from the copy.
   ~EmbeddedBackend();
 
-  /// From any thread, one call at a time.
+  /// Can be called from any thread, but not from two at once.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
-  /// With its tables; for tools.
+  /// Creates tables that are missing. Also used by tools.
   static std::unique_ptr<Engine::Database> OpenDatabase(const std::string& path);
 
  private:

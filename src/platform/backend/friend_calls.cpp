@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Answers need an object that has asked.
+/// Asks for the answers to the requests, since an Answer needs an asker that still lives.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

@@ -4,8 +4,8 @@
 
 namespace Platform {
 
-/// Runs a function of the backend as the account that is linked to the social id, which is made when there is
-/// none. These are two ordinary requests: they end some frames later, and when one fails nothing happens.
+/// Runs a backend function as the account that is linked to the social id, and makes the account if there is
+/// none. Sends two ordinary requests, which end some frames later. When one fails, nothing happens.
 void RunAsFriend(const std::string& socialId, const std::string& function, const std::string& parametersJson);
 
 }  // namespace Platform

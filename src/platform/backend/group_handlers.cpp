@@ -1,5 +1,5 @@
-// The groups of collection events. A member's count is the currency CI, and claims are each member's own. The
-// game learns of its group from one message, which is written anew whenever the group changes.
+// The groups of collection events. The currency CI counts a member's items, and each member claims rewards
+// separately. The game learns about its group from one message, rewritten at every change.
 #include <algorithm>
 
 #include "platform/backend/call.h"
@@ -17,7 +17,7 @@ struct Member {
   bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
 
   std::int64_t account = 0, eventStart = 0, group = 0;
-  std::int64_t items = 0;    // follows CI until the member has finished
+  std::int64_t items = 0;    // the balance of CI until the member has finished
   std::int64_t claimed = 0;  // a bit for each reward
   bool finished = false;
 };
@@ -77,7 +77,7 @@ Json GroupMessageFor(const Call& call, const Member& reader, const std::vector<M
   return {{"messageType", groupMessageType}, {"id", event.id}, {"payload", payload.dump()}};
 }
 
-/// Null removes it.
+/// A null message removes the old one.
 void SetGroupMessage(Account account, Json message) {
   const Json before = account.DataList(messagesKey, "messages");
   Json after = Json::array();
@@ -87,7 +87,8 @@ void SetGroupMessage(Account account, Json message) {
   if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
 }
 
-/// Takes each member's CI, which also grows by purchases, and tells all of them. Returns the total.
+/// For all members who haven't finished, updates the items from CI, which purchases also raise, and rewrites
+/// the message. Returns the group's total.
 std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
   std::vector<Member> group = GroupOf(call, ofGroup);
   std::int64_t total = 0;
@@ -106,7 +107,7 @@ std::string OwnMessages(const Call& call) { return call.account->Data(messagesKe
 
 // ---- rewards
 
-/// A player who has the pet gets the fallback.
+/// Grants the fallback in place of a pet that the player has.
 void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t reward, Member& member) {
   const bool isPetOwned = reward + 1 == event.rewards.size() && call.account->Owns(event.petId);
   const CollectionReward& granted =
@@ -115,7 +116,7 @@ void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t rewa
   member.claimed |= std::int64_t{1} << reward;
 }
 
-/// The others keep the member's count in their total.
+/// The member's items still count for the rest of the group.
 void FinishMembership(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::int64_t total = RefreshGroup(call, member);
@@ -129,8 +130,8 @@ void FinishMembership(Call& call, Member member) {
   SetGroupMessage(*call.account, nullptr);
 }
 
-/// The caller's place in the running event: the one that it has, else in a new group of its own. None while
-/// no event runs. A group of an earlier event is finished first.
+/// Returns the caller's membership in the running event, and founds a group if there is none. First finishes
+/// the membership in an earlier event. Empty while no event runs, or if the player has finished this one.
 std::optional<Member> EnterRunningEvent(Call& call) {
   const auto event = call.title.collectionEvents.RunningAt(call.now);
   if (!event) return {};
@@ -139,7 +140,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
     if (open->eventStart == event->start) return open;
     FinishMembership(call, *open);
   }
-  // It has finished this one while events were switched off.
+  // A player who finished this event while events were switched off can't enter it again.
   if (call.database.Int("SELECT 1 FROM group_members WHERE account = ? AND event_start = ?", account,
                         event->start))
     return {};
@@ -156,7 +157,8 @@ std::string JoinCollectionEvent(Call& call) {
   return OwnMessages(call);
 }
 
-/// None unless both ids are those of one player, who takes part in the running event.
+/// Returns the member who sent the invitation. Empty unless both ids belong to one player, who takes part in
+/// the running event.
 std::optional<Member> InvitorOf(const Call& call) {
   const Arguments invitor = call.arguments.Object("Invitor");
   const std::string& facebookId = invitor.Text("invitorFacebookId");
@@ -167,7 +169,7 @@ std::optional<Member> InvitorOf(const Call& call) {
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
-/// The player's items and claims move along.
+/// Moves the player's items and claims to the group of the player who sent the invitation.
 std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = InvitorOf(call);
   if (!invitor || std::ssize(GroupOf(call, *invitor)) > call.title.collectionEvents.maxFriendInvites)
@@ -182,7 +184,7 @@ std::string AcceptCollectionEventInvite(Call& call) {
   return OwnMessages(call);
 }
 
-/// Also after the end, until the player has finished: a win may have waited for a network.
+/// Accepts items after the event's end too, until the player has finished: wins may arrive late.
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItems);
   if (const auto member = OpenMembership(call, call.account->Number())) {
@@ -197,7 +199,7 @@ std::string UpdateCollectedItems(Call& call) {
   return "{}";
 }
 
-/// No result when it is not reached, or claimed already.
+/// No result when the reward isn't reached yet, or is claimed already.
 std::string GrantCollectionEventReward(Call& call) {
   call.CheckCatalog("Catalog");
   const int lastReward = static_cast<int>(call.title.collectionEvents.rewards.size());

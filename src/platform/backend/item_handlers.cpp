@@ -21,8 +21,7 @@ std::string GetDropTables(Call& call) {
   return tables.dump();
 }
 
-/// An order may reach the backend hours late, or come from a device that doesn't know yet what another has
-/// bought.
+/// Happens when an order arrives hours late, or when another device has refilled the lives.
 bool IsUselessRefill(const Call& call, const CatalogItem& item) {
   return item.items.empty() && item.currencies.size() == 1 && item.currencies[0].id == lives &&
          call.account->Balance(lives) >= call.title.FindCurrency(lives)->rechargeMax;
@@ -56,8 +55,8 @@ std::string PurchasePet(Call& call) {
   return Granted(call.account->Grant(*call.title.FindItem(pet.id + "Bundle")));
 }
 
-/// A paid order of the store. The game sends it until it has an answer, so the same order may well come
-/// again.
+/// Redeems a paid order of the store. The game repeats the request until it gets an answer, so the order may
+/// be redeemed already.
 std::string RedeemStoreReceipt(Call& call) {
   call.CheckCatalog("Catalog");
   const std::string &productId = call.arguments.Text("ProductId"), &orderId = call.arguments.Text("OrderId");

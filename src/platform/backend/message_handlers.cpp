@@ -10,10 +10,10 @@ namespace Platform::Backend {
 namespace {
 
 constexpr std::size_t mostRecipients = 50;
-/// A player with so many gets no further lives.
+/// A player with this many messages receives no more lives.
 constexpr std::size_t mostMessages = 100;
 
-/// The sender is the session's account, whatever the request claims. Unknown recipients are passed over.
+/// The sender is the session's account, whatever the request claims. Unknown recipients are skipped.
 std::string SendLives(Call& call) {
   const auto ids = call.arguments.Texts("playfabIds", mostRecipients);
   const std::string payload =

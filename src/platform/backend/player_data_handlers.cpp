@@ -59,13 +59,13 @@ std::string WritePlayerEvent(Call& call) {
   return "{}";
 }
 
-/// Info in the answer makes the game take the backend's copy of the record, however old. So there is only
-/// some when it is asked for, as long as no hook changes anything.
+/// Returns the player's data only on request, as no hook changes it. The game replaces its own data with
+/// whatever it gets, even if that is older.
 std::string ExecuteLiveOpsHooks(Call& call) {
   return call.arguments.Flag("forceUserDataReturn") ? GetPlayerCombinedInfo(call) : "";
 }
 
-/// No account of this backend is older than that version.
+/// The accounts of this backend need no migration.
 std::string PlayerDataMigration(Call&) { return ""; }
 
 }  // namespace

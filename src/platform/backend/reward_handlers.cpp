@@ -57,7 +57,7 @@ std::string ClaimReward(Call& call) {
   return result.dump();
 }
 
-/// The instance that is kept shows that it has been granted.
+/// An instance stays in the inventory, to show that the item has been granted.
 std::string GrantKeptItemOnce(Call& call, const CatalogItem* item) {
   call.CheckCatalog("Catalog");
   if (!item || !item->kept) return Declined("NotAllowed");

@@ -1,4 +1,4 @@
-// How the embedded store and the embedded social service vouch for something to the embedded backend.
+// Signatures of the embedded store and social service, which the embedded backend checks.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -7,7 +7,7 @@
 
 namespace Platform {
 
-// The keys are settings, so these forms are for the main thread. Others pass the key.
+// Both keys are settings, so main thread only. Other threads pass the key to the functions below.
 std::string ReceiptKey();
 std::string SocialTokenKey();
 
@@ -18,7 +18,7 @@ std::string SignReceipt(std::string_view productId, std::string_view orderId,
 /// An access token. Times are UTC seconds since 1970.
 std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt,
                             std::string_view key = SocialTokenKey());
-/// The user's id; none when the token is forged or has expired.
+/// Returns the user's id; empty when the token is forged or has expired.
 std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t now,
                                            std::string_view key = SocialTokenKey());
 

@@ -9,7 +9,7 @@
 namespace Platform::Backend {
 
 namespace {
-/// With its window that is open now, or else the next one.
+/// Includes the dates of the offer's current period, or else of its next one.
 Json OfferJson(const Offer& offer, std::int64_t now) {
   std::string startTime, endTime;
   if (offer.days > 0) {
@@ -17,7 +17,7 @@ Json OfferJson(const Offer& offer, std::int64_t now) {
     std::int64_t start = today - (today - offer.firstDay) % offer.cycleDays;
     if (start + offer.days <= today) start += offer.cycleDays;
     startTime = DateText(start * millisecondsPerDay);
-    endTime = DateText((start + offer.days) * millisecondsPerDay - 1000);  // the end belongs to the window
+    endTime = DateText((start + offer.days) * millisecondsPerDay - 1000);  // inclusive
   }
   return {{"priority", offer.priority},
           {"itemIdInCatalogue", offer.item},

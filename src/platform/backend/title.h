@@ -14,7 +14,7 @@
 namespace Platform::Backend {
 
 constexpr std::string_view coins = "CO", gems = "GE", lives = "EN", experience = "XP";
-/// Only a price has this code; it counts cents.
+/// Only for prices, in cents.
 constexpr std::string_view realMoney = "RM";
 
 constexpr std::int64_t millisecondsPerDay = 86'400'000;
@@ -24,8 +24,8 @@ std::string DateText(std::int64_t utcMilliseconds);
 struct Currency {
   std::string code, displayName;
   int initialDeposit = 0;
-  int rechargeRate = 0;  // a day; 0: it doesn't come back by itself
-  int rechargeMax = 0;   // nor does a grant go beyond this, when it recharges
+  int rechargeRate = 0;  // per day; 0: doesn't recharge
+  int rechargeMax = 0;   // also limits grants, if the currency recharges
   bool addableByClient = false;
 };
 
@@ -39,7 +39,7 @@ struct CatalogItem {
   enum class Kind {
     Stack,    // a player has one instance, which counts the uses
     Pet,      // a player has at most one
-    Bundle,   // stands for its contents, as all kinds below do
+    Bundle,   // replaced by its contents, as are the next three kinds
     Product,  // sold in the platform's store
     Chest,    // granted once, by grantTreasureChest
     Reward,   // granted by claimReward
@@ -51,9 +51,9 @@ struct CatalogItem {
   Kind kind = Kind::Bundle;
   std::optional<Amount> price{};
   std::vector<Amount> items{}, currencies{};  // the contents
-  bool kept = false;  // beside its contents an instance stays, to show that it was had
+  bool kept = false;  // an instance stays in the inventory, to show that it was granted
   std::vector<std::string> tags{};
-  std::string customData{};  // JSON; the two below stand in it as well
+  std::string customData{};  // JSON, with the two values below if the catalog sets them
   bool grantableByClient = false;
   int inventoryLimit = 0;
 };
@@ -63,7 +63,7 @@ struct DropTable {
   std::vector<std::string> pets;
 };
 
-/// A promotion: for some hours from when a player first meets it, or on the same days of every cycle.
+/// A promotion that runs for some hours after a player first sees it, or on the same days of every cycle.
 struct Offer {
   int kind = 0, priority = 0, availableFromLevel = 0;
   std::string item, replacedItem;
@@ -82,7 +82,7 @@ struct TitleFiles {
   struct File {
     std::string source, text;
   };
-  /// Those that the open bundles have.
+  /// Reads them from the open bundles.
   static TitleFiles FromContent();
   /// By their paths, with extension: "backend/catalog.tree".
   std::map<std::string, File> files;
@@ -94,9 +94,9 @@ struct Title {
 
   const Currency* FindCurrency(std::string_view code) const;
   const CatalogItem* FindItem(std::string_view id) const;
-  /// In coins; none for an item that the pet shop doesn't sell.
+  /// In coins; empty if the pet shop doesn't sell the item.
   std::optional<int> PetPrice(std::string_view id) const;
-  /// Those that a player can't get, or only with an offer that is made once.
+  /// Pets that a player can't get, or only with an offer that is made once.
   std::vector<std::string> PetsOutOfReach() const;
   /// JSON texts by key. Those with dates in them stay the same until one of the dates has passed.
   std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
@@ -116,7 +116,7 @@ struct Title {
   std::optional<ChallengeCalendar> challenges;
 };
 
-/// As the game tells the kinds apart.
+/// The "ItemClass" by which the game tells the kinds apart.
 std::string_view ItemClassOf(CatalogItem::Kind kind);
 
 }  // namespace Platform::Backend

@@ -19,14 +19,14 @@ using ItemKind = CatalogItem::Kind;
 constexpr const char* catalogFile = "backend/catalog.tree";
 constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
-constexpr const char* challengesFile = ChallengeCalendar::file;  // a title may do without
+constexpr const char* challengesFile = ChallengeCalendar::file;  // optional
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
 /// The packer makes these from the islands' texts.
 constexpr std::pair<const char*, const char*> islandTitleData[] = {
     {"islandUpgradeRarities", "islands/rarities.json"},
     {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
 
-// By the numbers that the game knows them by.
+// The game knows each name by its index.
 constexpr std::array<std::string_view, 4> rarityNames{"Common", "Uncommon", "Rare", "Mythic"};
 constexpr std::array<std::string_view, 5> animalNames{"Cat", "Dog", "Bear", "Goat", "Sheep"};
 constexpr std::array<std::string_view, 10> offerKindNames{
@@ -34,7 +34,7 @@ constexpr std::array<std::string_view, 10> offerKindNames{
     "EventOffer", "PowerUpOffer",  "PreGameBoostOffer", "DiamondShopOffer",  "LivesOffer"};
 constexpr int mythic = 3;
 
-// The game's own price rule has the same two values.
+// The same two values as in the game's user_service_currencies.cpp.
 constexpr std::string_view tutorialPet = "Pet20";
 constexpr int tutorialPetPrice = 100;
 
@@ -78,7 +78,7 @@ Json JsonOfValue(std::string_view value) {
   return list;
 }
 
-/// An object of the pairs and the lines below; a list when those begin with "-".
+/// Makes an object of the line's pairs and children, or a list when the children begin with "-".
 Json JsonOfLine(const ContentLine& line) {
   const auto children = line.Children();
   const bool isList = !children.empty() && children[0].Head() == "-";
@@ -311,7 +311,7 @@ class TitleReader {
     data["level"] = pet.Count("level", table.Count("unlockedAt"));
     data["islandID"] = table.Count("island");
 
-    // A level may have a pet as its reward, but none that is only had from offers and events.
+    // Levels may reward any pet except those that only offers and events give.
     const bool inShop = rarity != mythic;
     Add({.id = id, .kind = ItemKind::Pet, .customData = data.dump(), .grantableByClient = inShop}, pet);
     Add({.id = id + "Bundle", .items = {{id, 1}, {"XP" + std::string(rarityNames[rarity]), 1}}}, pet);
@@ -333,7 +333,7 @@ class TitleReader {
       if (!title.FindCurrency(code)) firstLine.Fail("the currency " + std::string(code) + " is missing");
     for (std::size_t i = 0; i < title.catalog.size(); ++i)
       for (const Amount& content : title.catalog[i].items) {
-        // The game looks two levels deep, and so no bundle can contain itself.
+        // The game unpacks bundles two levels deep. The limit also keeps a bundle from containing itself.
         for (const Amount& inner : NeedItem(content.id, itemLines[i]).items)
           if (const CatalogItem* item = title.FindItem(inner.id); item && !item->items.empty())
             itemLines[i].Fail(title.catalog[i].id + " holds bundles within bundles within bundles");
@@ -381,12 +381,12 @@ class TitleReader {
   const TitleFiles& files;
   std::deque<Engine::Tree> trees;
   Title title;
-  std::vector<ContentLine> itemLines;  // beside the catalog
+  std::vector<ContentLine> itemLines;  // parallel to title.catalog
   std::array<int, rarityNames.size()> petCosts{};
   int offerCycleDays = 1;
 };
 
-/// The files depend on each other, so the catalog stands for all.
+/// Reads the whole title when called for the catalog, as the title's files depend on each other.
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)

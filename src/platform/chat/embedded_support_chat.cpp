@@ -16,7 +16,7 @@ constexpr std::size_t keptMessages = 40;
 
 struct Question {
   std::string question, answer;
-  std::string keywords;  // in small letters, between blanks
+  std::string keywords;  // lower case, separated by blanks
 };
 
 std::vector<Question> Questions() {
@@ -121,7 +121,7 @@ Prompt EmbeddedSupportChat::ChatPrompt() {
                 .choices = {{.name = "send", .closes = false}},
                 .defaultChoice = "close",
                 .backChoice = "close"};
-  if (Engine::App::DebugBuild())  // they are written for support, not for players
+  if (Engine::App::DebugBuild())  // the facts are for support, not for players
     for (const auto& [key, value] : metadata)
       prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
   const Conversation& conversation = OwnConversation();

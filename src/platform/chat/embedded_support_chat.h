@@ -1,4 +1,4 @@
-// Support without people: common questions, and automatic replies that say that they are.
+// Support without people: common questions, and replies that say they are automatic.
 #pragma once
 #include <optional>
 
@@ -8,18 +8,18 @@
 
 namespace Platform {
 
-/// The questions are the terms "Support/Question1", "Support/Answer1", "Support/Keywords1", and so on. A
-/// message is answered with the answer of which it holds the most keywords. Conversations are kept in
-/// support.json. The delay of the Faults of Service::Chat holds a reply back.
+/// Questions, answers and keywords are the terms "Support/Question1", "Support/Answer1", "Support/Keywords1",
+/// and so on. A message gets the answer with the most matching keywords. Conversations are kept in
+/// support.json. Of the Faults of Service::Chat, only the delay has an effect.
 class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
  public:
   static constexpr double replySeconds = 6;
-  /// None when another one is provided.
+  /// Null when another provider is in use.
   static EmbeddedSupportChat* Current();
 
   void Install(Engine::Ref<Receiver> newReceiver) override { receiver = newReceiver; }
   void AppQuit() override { receiver = nullptr; }
-  /// The terms follow the game's language.
+  /// Nothing to do: the terms follow the game's language.
   void SetLanguage(std::string_view) override {}
   /// Nothing is pushed to a desktop.
   void RegisterPushToken(const std::string&) override {}

@@ -21,7 +21,7 @@ class ISupportChat {
     virtual void CheckedConversationIsActive(bool active) = 0;
     virtual void ReceivedUnreadMessagesCount(int count) = 0;
 
-    // To be noted; nothing follows from them:
+    // Only to be logged:
     virtual void SessionBegan() = 0;
     virtual void SessionEnded() = 0;
     virtual void UserReplied() = 0;
@@ -40,9 +40,9 @@ class ISupportChat {
   using Metadata = std::vector<std::pair<std::string, std::string>>;
 
   virtual ~ISupportChat() = default;
-  /// May come again.
+  /// May be called again.
   virtual void Install(Engine::Ref<Receiver> receiver) = 0;
-  /// The receiver hears nothing more.
+  /// The receiver gets no more calls.
   virtual void AppQuit() = 0;
   virtual void SetLanguage(std::string_view code) = 0;
   virtual void RegisterPushToken(const std::string& token) = 0;
@@ -56,7 +56,7 @@ class ISupportChat {
   virtual void AskConversationActive() = 0;
   virtual void AskUnreadCount() = 0;
 
-  /// EmbeddedSupportChat
+  /// See EmbeddedSupportChat.
   static std::unique_ptr<ISupportChat> Embedded();
 };
 

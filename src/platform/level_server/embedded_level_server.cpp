@@ -22,7 +22,7 @@ constexpr std::size_t longestQuery = 2000;
 constexpr std::int64_t reportTimeTolerance = 3600;  // seconds
 constexpr int reportsKept = 1'000'000;
 
-/// The digest covers neither status, user nor purchases: they are what the sender says.
+/// The request's digest doesn't cover won, user and continues, so these are unverified.
 constexpr char reportsSchema[] = R"(
   CREATE TABLE reports (number INTEGER PRIMARY KEY, user TEXT NOT NULL, time INTEGER NOT NULL, level INTEGER NOT NULL,
                         seed INTEGER NOT NULL, won INTEGER NOT NULL, version INTEGER NOT NULL,
@@ -33,7 +33,7 @@ struct BadQuery : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-/// Takes the text up to the separator from the front.
+/// Removes the text up to the separator, and returns it.
 std::string_view TakeUpTo(char separator, std::string_view& text) {
   const std::string_view front = text.substr(0, text.find(separator));
   text.remove_prefix(std::min(front.size() + 1, text.size()));
@@ -42,7 +42,7 @@ std::string_view TakeUpTo(char separator, std::string_view& text) {
 
 }  // namespace
 
-/// No value that we take needs escaping, so none is unescaped.
+/// Doesn't unescape values, as none that we read needs escaping.
 class EmbeddedLevelServer::Query {
  public:
   explicit Query(std::string_view text) : text(text) {
@@ -138,7 +138,7 @@ void EmbeddedLevelServer::Open() {
   const Engine::FileTurn turn(path + ".lock");
   try {
     open();
-  } catch (const Engine::DatabaseDamaged& fault) {  // reports alone: all begins anew
+  } catch (const Engine::DatabaseDamaged& fault) {  // only reports are lost
     Engine::Log::Warning(fault.what());
     Engine::Database::PutAside(path);
     open();

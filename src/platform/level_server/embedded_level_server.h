@@ -18,19 +18,19 @@ namespace Platform {
 class EmbeddedLevelServer {
  public:
   struct Options {
-    /// With the open content and the secrets of the settings; for the main thread.
+    /// Takes the tuning from the open bundles and the secrets from the settings. Main thread only.
     static Options For(const std::string& folder);
 
     std::string databasePath;
     LevelTuning tuning;
     std::string liveSecret, devSecret;
-    /// Off for robots that live by a clock of their own.
+    /// Off for robots, which run on a clock of their own.
     bool checksTimeOfReports = true;
   };
 
   explicit EmbeddedLevelServer(Options options) : options(std::move(options)) {}
 
-  /// From any thread, one call at a time.
+  /// Can be called from any thread, but not from two at once.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
 
  private:

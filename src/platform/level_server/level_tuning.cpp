@@ -15,7 +15,7 @@ constexpr std::string_view tuningPath = "backend/tuning";
 constexpr int largestHopper = 100;
 constexpr std::size_t versionLength = 14;
 
-/// The numbers after the word, in the line of a level's text that begins with it.
+/// Returns the numbers in the line that begins with `word`.
 std::vector<int> NumbersAfter(std::string_view word, std::string_view level) {
   auto place = level.find(word);
   while (place != level.npos && place > 0 && level[place - 1] != '\n') place = level.find(word, place + 1);

@@ -8,11 +8,11 @@ namespace Platform {
 
 struct LevelTuning {
   struct Level {
-    std::vector<int> seeds, expertSeeds;  // without the second, experts get the first
+    std::vector<int> seeds, expertSeeds;  // experts get `seeds` if expertSeeds is empty
     int hopper = 0;                       // 0: the level's own
   };
-  /// The seeds that the levels of the open bundles name, and backend/tuning.tree over them. For the main
-  /// thread. Throws Engine::ContentError.
+  /// Takes the seeds from the levels of the open bundles. backend/tuning.tree overrides them. Main thread
+  /// only. Throws Engine::ContentError.
   static LevelTuning FromContent();
 
   std::string version = "00000000000000";

@@ -15,8 +15,9 @@ namespace Platform {
 
 namespace {
 constexpr std::size_t keptFired = 50;
-constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);  // the device may sleep meanwhile
-constexpr std::int64_t onTime = 60'000;                                      // milliseconds
+// The clock is read again after this time at the latest, as a sleeping device stops the timer.
+constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);
+constexpr std::int64_t onTime = 60'000;  // milliseconds
 
 std::int64_t LocalNow() {
   const std::int64_t utc = Engine::Clock::UtcMilliseconds();
@@ -29,7 +30,7 @@ bool MayNotify() { return Provided<IPermissions>::Get().IsGranted(IPermissions::
 /// There are no frames while the game is away, so a thread waits for the times.
 class NotificationAlarm {
  public:
-  /// The earliest first.
+  /// The notifications must be sorted, earliest first.
   explicit NotificationAlarm(std::vector<Notification> notifications)
       : notifications(std::move(notifications)), thread(Engine::StartWorker([this] { ShowEach(); })) {}
   ~NotificationAlarm() {
@@ -121,7 +122,7 @@ bool EmbeddedNotifications::MoveDueToFired() {
   return true;
 }
 
-/// The changes of one frame cost one write, and so do those of a pause.
+/// Saves all changes of a frame together. When a pause begins, OnAway saves them.
 void EmbeddedNotifications::Changed() {
   if (Engine::App::Paused() || std::exchange(saveIsPosted, true)) return;
   Later(this, 0, [this] {

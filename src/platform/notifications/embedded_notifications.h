@@ -1,4 +1,4 @@
-// Notifications on a desktop. None shows after the game is closed: no process stays behind.
+// Notifications on a desktop. They don't show after the game is closed, as no process stays behind.
 #pragma once
 #include <vector>
 
@@ -9,11 +9,12 @@ namespace Platform {
 
 class NotificationAlarm;
 
-/// Keeps them in notifications.json. While the game is minimised, the desktop shows each at its time, if it
-/// offers that. Without IPermissions::postNotifications there is no token and nothing is kept.
+/// Stores notifications in notifications.json. While the game is minimised, each shows at its time if the
+/// desktop supports it. Without the permission IPermissions::postNotifications, nothing is stored, and there
+/// is no push token.
 class EmbeddedNotifications : public Engine::Tracked, public INotifications {
  public:
-  /// None when another one is provided.
+  /// Null when another provider is in use.
   static EmbeddedNotifications* Current();
 
   EmbeddedNotifications();
@@ -22,9 +23,9 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
   void Schedule(const Notification& notification) override;
   void Cancel(int id) override;
 
-  /// Those whose time is still to come, the earliest first.
+  /// The notifications that aren't due yet, earliest first.
   const std::vector<Notification>& Scheduled();
-  /// The newest of those whose time came before they were cancelled, the earliest first.
+  /// The notifications that came due most recently, oldest first.
   const std::vector<Notification>& Fired();
 
  private:
@@ -39,7 +40,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
   void OnAway();
 
   StoredRecord<Lists> lists{"notifications.json"};
-  std::unique_ptr<NotificationAlarm> alarm;  // while the game is away
+  std::unique_ptr<NotificationAlarm> alarm;  // only while the game is paused
   bool saveIsPosted = false;
 };
 

@@ -17,7 +17,7 @@ struct Notification {
   int id = 0;
   std::int64_t localTime = 0;  // on the player's clock, milliseconds since 1970
   std::string title{}, text{};
-  bool onlyOnTime = false;  // it would be wrong later: a device that sleeps then shows none
+  bool onlyOnTime = false;  // dropped when the device sleeps past its time
 };
 
 class INotifications {
@@ -25,12 +25,12 @@ class INotifications {
   virtual ~INotifications() = default;
   /// The listener gets the push token in a later frame, and again whenever it changes.
   virtual void RegisterForPush(const Engine::Listener<const std::string&>& onToken) = 0;
-  /// Replaces the one with its id. A time that has passed shows it at once.
+  /// Replaces the notification with the same id. One whose time has passed shows at once.
   virtual void Schedule(const Notification& notification) = 0;
   /// An unknown id is harmless.
   virtual void Cancel(int id) = 0;
 
-  /// EmbeddedNotifications
+  /// See EmbeddedNotifications.
   static std::unique_ptr<INotifications> Embedded();
 };
 

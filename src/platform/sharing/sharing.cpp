@@ -37,8 +37,8 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
             .backChoice = "close"};
   }
 
-  /// Answers with the choice that says what became of it. The game writes its next picture over this one. All
-  /// are JPEGs, also those that it names ".png".
+  /// Saves a copy, as the game writes its next picture to the same path. Returns the choice that tells the
+  /// result. All pictures are JPEGs, even those named ".png".
   static std::string KeepPicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {
@@ -60,7 +60,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   }
 
   Prompts::Id shown = 0;
-  std::string saveChoice;  // stays when the text is copied: it says where the picture is
+  std::string saveChoice;  // the first button: "save", or how saving went
 };
 }  // namespace
 

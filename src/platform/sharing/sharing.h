@@ -10,14 +10,14 @@ class ISharing {
  public:
   struct Item {
     std::string subject{}, text{};
-    std::string picturePath{};  // a PNG file
+    std::string picturePath{};  // a JPEG, even if named ".png"
   };
   virtual ~ISharing() = default;
   /// The game doesn't learn what the player does with it.
   virtual void Share(const Item& item) = 0;
 
-  /// Shows picture and text, and offers to keep the picture: in the player's folder for pictures, or in the
-  /// data folder's "Shared" where that can't be.
+  /// Shows the picture and the text, and offers to save the picture: in the player's pictures folder, or else
+  /// in the data folder's "Shared".
   static std::unique_ptr<ISharing> Embedded();
 };
 

@@ -18,7 +18,7 @@
 namespace Platform {
 
 namespace {
-// The session, from which the token can be signed again: the token itself is not stored.
+// The session is stored in place of the token, which can be signed again from it.
 constexpr const char* sessionUserKey = "Social/UserId";
 constexpr const char* sessionEndKey = "Social/ExpirationTime";
 constexpr std::chrono::milliseconds tokenLifetime = std::chrono::days(60);
@@ -33,7 +33,7 @@ Prompt::Item ItemFor(const SocialPerson& person, bool picked) {
   return {.id = person.id, .title = person.name, .picture = person.picture, .picked = picked};
 }
 
-/// Of "/12_34": 12, if 34 is the user. No user reaches another's requests.
+/// Returns 12 for "/12_34" if 34 is the user: nobody can read another user's requests.
 std::optional<std::string> OwnRequestId(const std::string& path, const std::string& userId) {
   const std::string end = '_' + userId;
   if (!path.starts_with('/') || !path.ends_with(end)) return {};
@@ -57,7 +57,7 @@ SocialGraph& EmbeddedSocial::People() {
   const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
-  } catch (const Engine::DatabaseDamaged& fault) {  // names and requests: all begins anew
+  } catch (const Engine::DatabaseDamaged& fault) {  // only names and requests are lost
     Engine::Log::Warning(fault.what());
     SocialGraph::Forget();
     people = std::make_unique<SocialGraph>();
@@ -241,7 +241,7 @@ void EmbeddedSocial::LetCharactersAnswer() {
             [this, timer = ++characterTimer] {
               if (timer == characterTimer) LetCharactersAnswer();
             });
-  } catch (const Engine::DatabaseError& fault) {  // they answer when the game comes back
+  } catch (const Engine::DatabaseError& fault) {  // characters answer at the next ActivateApp
     Engine::Log::Warning(fault.what());
   }
 }

@@ -5,12 +5,12 @@
 
 namespace Platform {
 
-/// Login and the choice of friends are Prompts. Waiting requests open the game at its start and whenever it
-/// comes back. Characters send a life a day when they are asked, and join and help in a collection event. The
-/// Faults of Service::Social act on every call that would go to a server.
+/// Login and the choice of friends are Prompts. Waiting requests arrive as an app link when the game starts
+/// or resumes. Characters send a life a day when asked, and help in collection events. The Faults of
+/// Service::Social affect every call that would go to a server.
 class EmbeddedSocial : public Engine::Tracked, public ISocial {
  public:
-  /// None when another one is provided.
+  /// Null when another provider is in use.
   static EmbeddedSocial* Current();
 
   EmbeddedSocial();
@@ -26,16 +26,16 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   void SendRequest(const SocialRequest& request, Then then) override;
   void Graph(const std::string& path, Method method, Then then = {}) override;
 
-  /// To send a request in a friend's name, or to see all people. Opened when it is first needed.
+  /// For tests and debug tools, which add people or send requests. Opens the database at the first call.
   SocialGraph& People();
-  /// The next GetAppLink gives this address, in place of the waiting requests.
+  /// Makes the next GetAppLink return this address in place of the waiting requests.
   void SetAppLink(std::string url) { appLink = std::move(url); }
 
  private:
-  /// As a call to the server: later, and only with a network and without a fault.
+  /// Runs the call like a request to a server: later, and only with a network and without a fault.
   void Serve(Then then, std::function<SocialResult()> call);
   void Refuse(Then then, std::string error);
-  /// The same, for the user of a valid token.
+  /// Like Serve, for the user who is logged in.
   void ServeUser(Then then, std::function<SocialResult(const std::string& userId)> call);
   std::optional<std::string> LoggedInUser() const;
   void IssueToken(const std::string& userId, std::vector<std::string> permissions);
@@ -47,7 +47,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   std::optional<SocialToken> token;
   std::string appLink;
   std::unique_ptr<SocialGraph> people;
-  int characterTimer = 0;  // only the newest one counts
+  int characterTimer = 0;  // number of the latest timer; earlier ones do nothing
 };
 
 }  // namespace Platform

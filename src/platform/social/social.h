@@ -13,7 +13,7 @@
 namespace Platform {
 
 struct SocialToken {
-  std::string tokenString{};  // a secret: it belongs into no log and no unencrypted file
+  std::string tokenString{};  // secret: never log it, or store it unencrypted
   std::string userId{};
   std::int64_t expirationTime = 0;  // UTC, milliseconds since 1970
   std::vector<std::string> permissions{};
@@ -53,25 +53,26 @@ class ISocial {
   virtual void Initialize(const std::string& appId, Engine::Answer<> then) = 0;
   virtual void ActivateApp() = 0;
 
-  /// None while the player is not logged in.
+  /// Empty while the player is not logged in.
   virtual const std::optional<SocialToken>& CurrentToken() const = 0;
   virtual void SetCurrentToken(std::optional<SocialToken> token) = 0;
-  /// After a success of these two, CurrentToken is the new one.
+  /// When these two succeed, CurrentToken returns the new token.
   virtual void LogIn(const std::vector<std::string>& permissions, Then then) = 0;
   virtual void RefreshToken(Then then) = 0;
   virtual void LogOut() = 0;
 
-  /// The address that opened the game or brought it back, only once; else empty.
+  /// Returns the link that opened or resumed the game, but only once; else an empty text.
   virtual void GetAppLink(Engine::Answer<const std::string&> then) = 0;
-  /// The player chooses who gets it. The result has "request", its id, and lists the receivers.
+  /// The player chooses the receivers. The result has the request's id as "request", and lists the receivers.
   virtual void SendRequest(const SocialRequest& request, Then then) = 0;
+  /// The paths, and what their results hold:
   ///   /REQUEST_USER                    "data" and "from.id"; may also be deleted
   ///   /ID/picture?width=W&height=H     the picture
   ///   /ID/first_name                   a list with the name
   ///   /me?fields=first_name            "first_name"
   virtual void Graph(const std::string& path, Method method, Then then = {}) = 0;
 
-  /// EmbeddedSocial
+  /// See EmbeddedSocial.
   static std::unique_ptr<ISocial> Embedded();
 };
 

@@ -14,7 +14,7 @@ ENGINE_REGISTER(SocialCharacters);
 
 namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * secondsOfADay;
-constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // characters have smaller ones
+constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // characters have smaller ids
 
 std::int64_t GraphNow() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
 
@@ -98,7 +98,7 @@ std::string SocialGraph::Send(const std::string& sender, const std::vector<std::
     if (person->IsCharacter()) {
       if (database.Int("SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ?", receiver,
                        sender, data))
-        continue;  // asking again does not put the answer off
+        continue;  // asking again doesn't delay the answer
       if (const auto last =
               database.Int("SELECT answered_at FROM answers WHERE receiver = ? AND sender = ? AND data = ?",
                            receiver, sender, data))

@@ -18,9 +18,9 @@ struct SocialPerson {
 
   std::string id{}, name{};
   std::string picture{};  // a sprite of the content
-  // Of characters:
+  // Only for characters:
   int answerSeconds = 0;  // until a request is answered
-  int collects = 0;       // items of a collection event, each time
+  int collects = 0;       // items given to a collection event, each time
 };
 
 /// content/game/Configurations/Friends.tree: the characters of the game who are friends of every player.
@@ -33,7 +33,7 @@ class SocialCharacters : public Engine::Resource {
   std::vector<std::string> profilePictures;  // each profile has one of these
 };
 
-/// social.db beside the profiles, which all of them share. Times are UTC seconds since 1970.
+/// The database social.db beside the profiles, shared by all of them. Times are UTC seconds since 1970.
 class SocialGraph {
  public:
   struct Request {
@@ -47,29 +47,29 @@ class SocialGraph {
 
   /// The person of this profile. The id follows from the profile's name, so it outlives the profile's files.
   SocialPerson OwnPerson() const;
-  /// From now on the other profiles see it.
+  /// Lets the other profiles see this one.
   void Join(const SocialPerson& profile);
-  /// Those that have joined, and this one, which comes first.
+  /// This profile, then the others that have joined.
   std::vector<SocialPerson> Profiles();
   /// The other profiles, then the characters.
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Each receiver gets it in place of an equal one that still waits. Gives its id.
+  /// Returns the request's id. Replaces an equal request that still waits, but keeps one to a character.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
   bool Delete(const std::string& id, const std::string& receiver);
-  /// Ids of the requests that wait for him. Each is offered once a day.
+  /// Ids of the requests that wait for the receiver. Each is returned once a day.
   std::vector<std::string> Offer(const std::string& receiver);
 
-  /// His requests that characters should answer by now.
+  /// The sender's requests that characters should answer by now.
   std::vector<Request> DueForCharacters(const std::string& sender);
-  /// Seconds until the next one; none when none waits.
+  /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
-  /// A character has answered it, and does so again so many seconds after this answer was due.
+  /// Notes that a character has answered, and will again `seconds` after this answer was due.
   void Repeat(const Request& request, std::int64_t seconds);
-  /// A character has answered it for good; the same request again is answered a day later at the earliest.
+  /// Removes a request that a character has answered. An equal one is answered a day later at the earliest.
   void Close(const Request& request);
 
  private:

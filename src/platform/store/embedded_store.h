@@ -9,12 +9,12 @@
 namespace Platform {
 
 /// Asks with a Prompt, and keeps paid orders in store_orders.json until they are confirmed. Of the Faults of
-/// Service::Store, a failure makes it unavailable for that call, and a lost answer leaves a purchase paid but
-/// untold until the game comes back from the background or starts again.
+/// Service::Store, a failure makes the store unavailable for that call. A lost answer leaves a purchase paid,
+/// but the game hears of it only when it resumes or starts again.
 class EmbeddedStore : public Engine::Tracked, public IStore {
  public:
   enum class Outcome { Paid, Cancelled, Declined, NoAnswer };
-  /// The next purchase ends so, without a Prompt.
+  /// Gives the next purchase this outcome, without a Prompt.
   static void SetNextOutcome(std::optional<Outcome> outcome);
 
   EmbeddedStore();

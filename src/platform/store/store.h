@@ -20,7 +20,7 @@ Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PaymentDeclined> N
 struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
-  std::function<std::string()> title{};  // asked for anew, since the language may change
+  std::function<std::string()> title{};  // called each time, as the language may change
   std::string picture{};                 // a sprite of the content
   int usdCents = 0;
 };
@@ -33,10 +33,10 @@ struct Product {
   double localizedPrice = 0;
 };
 
-/// The player has paid.
+/// Proof that the player has paid.
 struct Receipt {
   std::string productId{}, orderId{};
-  std::string signature{};  // by which the backend tells that it comes from the store
+  std::string signature{};  // proves to the backend that it comes from the store
 };
 
 class IStore {
@@ -46,7 +46,7 @@ class IStore {
    public:
     virtual void OnInitialized() = 0;
     virtual void OnInitializeFailed(const std::string& reason) = 0;
-    /// Comes again after every start until the order is confirmed.
+    /// Called again after every start until the order is confirmed.
     virtual void ProcessPurchase(const Receipt& receipt) = 0;
     virtual void OnPurchaseFailed(const std::string& productId, PurchaseFailure reason) = 0;
 
@@ -56,18 +56,17 @@ class IStore {
 
   virtual ~IStore() = default;
   virtual void Initialize(const std::vector<ProductDefinition>& products, Engine::Ref<Listener> listener) = 0;
-  /// None when the store does not list it.
+  /// Null when the store does not list it.
   virtual const Product* FindProduct(std::string_view id) const = 0;
   /// Ends in ProcessPurchase or OnPurchaseFailed.
   virtual void InitiatePurchase(const std::string& productId) = 0;
-  /// The store's own window is open: the player is deciding, however long that takes.
+  /// Whether the store's own window is open. The player may take any time to decide.
   virtual bool IsAskingPlayer() const = 0;
-  /// The player has got what he paid for. A store outside this machine must not hear it before
-  /// Files::Saved() is done: else a power cut could take the purchase, and the store would not bring it
-  /// again.
+  /// Call this when the player has received the purchase. An implementation for a store outside this computer
+  /// must first wait for Files::Saved(), or a power cut could lose the purchase for good.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
-  /// EmbeddedStore
+  /// See EmbeddedStore.
   static std::unique_ptr<IStore> Embedded();
 };
 
