@@ -82,7 +82,7 @@ bool Bubble::IsProtected() const {
 void Bubble::Launch(Engine::Vec2 direction, float power) {
   onLaunchedBubble.CallListeners(this);
   onLaunched.CallListeners(direction, power);
-  if (currentState != BubbleState::Despawned) ChangeState(ShotAtRack);  // a listener may have used it up
+  if (currentState != BubbleState::Despawned) ChangeState(ShotAtRack);  // a listener may despawn it
 }
 
 void Bubble::CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
@@ -207,9 +207,9 @@ constexpr unsigned OneOf(std::initializer_list<BubbleState> states) {
 }  // namespace
 
 struct Bubble::StateRules {
-  unsigned from;  // the states that it may follow
+  unsigned from;  // allowed previous states
   const char* wrongEntry;
-  unsigned to = ~0u;  // and those that may follow it
+  unsigned to = ~0u;  // allowed next states
   const char* wrongExit = "";
   EventList<> BubbleManager::*updates = nullptr;  // this list calls `update` while the state lasts
   Engine::Listener<> (*update)(Bubble*) = nullptr;
@@ -250,7 +250,7 @@ const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
        .wrongExit = "ChangeState only allows _Destroyed_ -> Despawned",
        .updates = &BubbleManager::OnUpdateDestroyedBubbles,
        .update = &Listen<&Bubble::UpdateDestroyed>},
-      // Despawned. Shots, too: they get lost, and a level may be left while one flies.
+      // Despawned. Also from ShotAtRack: a shot may get lost, or the level may be quit in mid-flight.
       {.from = OneOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
        .wrongEntry = "ChangeState only allows Destroyed/Dropping -> _Despawned_"},
       // Dropping
@@ -272,7 +272,7 @@ void Bubble::StopUpdating() {
 }
 
 void Bubble::ChangeState(BubbleState next) {
-  if (gameplayService) {  // without one it was never used, and only goes back to its pool
+  if (gameplayService) {  // null if the bubble was never used and only returns to its pool
     const StateRules &before = RulesOf(CurrentState()), &after = RulesOf(next);
     if (!(before.to & OneOf({next}))) Engine::Log::Error(before.wrongExit);
     if (!(after.from & OneOf({CurrentState()}))) Engine::Log::Error(after.wrongEntry);

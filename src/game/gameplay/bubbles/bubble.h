@@ -14,9 +14,14 @@ class IIndestructibilityBubbleComponent {
   virtual bool IsIndestructible() const = 0;
 };
 
-/// Idle -> ShotAtRack -> LerpingToParentHexField -> Idle. From Idle also -> AboutToBeMatched ->
-/// WaitForMatching -> Destroyed -> Despawned, -> Destroyed, -> Dropping -> Despawned, and ->
-/// ResolvingBubbleComponents and back. Any other change is logged and carried out all the same.
+/// The usual changes of state:
+/// - Idle -> ShotAtRack -> LerpingToParentHexField -> Idle
+/// - Idle -> AboutToBeMatched -> WaitForMatching -> Destroyed -> Despawned
+/// - Idle -> Destroyed -> Despawned
+/// - Idle -> Dropping -> Despawned
+/// - Idle -> ResolvingBubbleComponents -> Idle
+///
+/// RulesOf lists all that are allowed. Any other change is logged, but still made.
 class Bubble : public Vexo::PoolSystem::ScenePoolItem,
                public Vexo::PoolSystem::IPoolable,
                public IBubble,
@@ -38,7 +43,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
 
   // IBubble
   void SetRadius(float value) override { radius = value; }
-  /// Destroyed while it lies in its pool, whatever it was before.
+  /// Returns Destroyed while the bubble is in its pool.
   BubbleState CurrentState() const override {
     return Object().ActiveSelf() ? currentState : BubbleState::Destroyed;
   }
@@ -53,7 +58,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   HexFieldHighlightTypes HighlightType() const override { return highlightType; }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
-  /// To initialize it with, when neither level nor hopper have any for it.
+  /// Creates data for a bubble that has none from the level or the hopper.
   BubbleData& DataOfItsOwn(BubbleType type) { return ownData = BubbleData(type); }
   void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
                   bool initializationIsDone = true,
@@ -62,13 +67,13 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void NeedToBeRevealed() override { onNeedToBeRevealed.CallListeners(); }
   void AddImpactInfoProvider(IImpactInfoProvider* provider) override { infoProviders.push_back(provider); }
   IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles = true, float delay = 0) override;
-  using ScenePoolItem::Destroyed;  // that of every behaviour
+  using ScenePoolItem::Destroyed;  // otherwise hidden by the overload below
   IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles = false) override;
   void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                         Engine::Vec2 relativeVelocity) override;
   IBubble* Drop(ExecutedTurnAction action) override;
   virtual void StopDropping();
-  /// Back to Idle from any state, so that a level that is cleared in mid-turn can despawn it.
+  /// Returns the bubble to Idle from any state, so that it can be despawned when a level is cleared.
   void Interrupt();
   void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
     onAfterBubbleWasPlaced.CallListeners(field);
@@ -129,7 +134,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
 
   BubbleData* data = nullptr;
   BubbleData ownData;
-  float lifeTimeOverride = -1;  // seconds of a fall; below 0: by the shared settings
+  float lifeTimeOverride = -1;  // seconds that a drop lasts; negative: from the shared settings
   HexFieldHighlightTypes highlightType = HexFieldHighlightTypes::R1;
   Vexo::DurationGamePlay lerpingToParentHexfieldDuration{0.2f};
   std::vector<Engine::Ref<IIndestructibilityBubbleComponent>> indestructibilityComponents;

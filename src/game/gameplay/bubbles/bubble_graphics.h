@@ -1,4 +1,4 @@
-// The picture of a coloured bubble: one for each colour, of which one is shown.
+// The graphics of a coloured bubble: an object for each colour, of which one is shown.
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/core/pools/pool.h"
@@ -13,7 +13,7 @@ class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
 
   const Graphics& GraphicsPerColor() const { return graphicsPerColor; }
   const std::vector<BubbleColor>& LevelEditorColors() const { return levelEditorColors; }
-  /// None shows nothing. Throws when the colour has no picture.
+  /// Shows nothing if `color` is None. Throws if the colour has no graphics.
   void Show(BubbleColor color, bool show = true);
   void Hide();
 
@@ -23,10 +23,10 @@ class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
  private:
   Graphics graphicsPerColor;
   bool autoResetScale = false;
-  std::vector<BubbleColor> levelEditorColors;  // that a level editor offers; play asks only for pictures
+  std::vector<BubbleColor> levelEditorColors;  // for a level editor; the game doesn't use them
 };
 
-/// A picture that needs no bubble: in a fixed colour, or in any.
+/// Shows a bubble's graphics without a bubble, in a fixed or a random colour.
 class BubbleColorResolver : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleColorResolver>& d) {

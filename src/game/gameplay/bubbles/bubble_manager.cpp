@@ -4,7 +4,7 @@ namespace QIV::Gameplay {
 
 ENGINE_REGISTER(BubbleManager);
 
-// A routine, so that it runs after the rack of the same frame.
+// Updates the bubbles in a routine, because routines run after the rack's update in each frame.
 void BubbleManager::Enabled() {
   if (!Engine::Routines::Running().IsRunning(routine)) routine = StartRoutine(Run());
 }
@@ -21,7 +21,8 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Those seen going are taken out now and let play go on with the next frame.
+// Removes pausers that have finished. Still returns true for the last of them, so the update continues in the
+// next frame.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

@@ -6,14 +6,14 @@
 
 namespace QIV::Gameplay {
 
-/// While one of these is registered, matches and drops wait.
+/// Matches and drops wait while an object of this class is registered.
 class IAmPausingTheBubbleManager {
  public:
   virtual ~IAmPausingTheBubbleManager() = default;
   virtual bool StillValidAndPausing() const = 0;
 };
 
-/// One for the whole process. A bubble is on the list of its state only as long as the state lasts.
+/// All levels share one BubbleManager. Each bubble is on the list for its state while that state lasts.
 class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<BubbleManager>& d) { d.Base<Vexo::SceneBehaviour>(); }

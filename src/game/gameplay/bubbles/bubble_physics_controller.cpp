@@ -64,7 +64,7 @@ void BubblePhysicsController::PrepareForLaunching() {
 }
 
 void BubblePhysicsController::Launched(Vec2 direction, float power) {
-  if (!Object().ActiveSelf()) return;  // a rainbow is back in its pool by now
+  if (!Object().ActiveSelf()) return;  // a rainbow bubble is already back in its pool
   positionOnLastVelocityChange = Centre();
   Object().SetLayer(data->layerOfBubblesWhenLaunched.number);
   SwitchState(State::Launched);
@@ -96,7 +96,7 @@ void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
     HitTopRow(*other);
 }
 
-/// The shot goes back along its way to where the two circles first touch.
+/// Moves the shot back along its path to the point where it first touched the hit bubble.
 void BubblePhysicsController::HitField(const Engine::Collider& other) {
   auto* field = other.Object().GetAbove<RackHexField>();
   if (!field) return;

@@ -1,4 +1,4 @@
-// The flight of a shot, from the push of the launcher to its first touch, and the fall of a dropped bubble.
+// Moves a shot from the launcher to its first hit on the rack, and a dropped bubble as it falls.
 #pragma once
 #include "engine/physics/body.h"
 #include "game/core/physics/trigger_content_list.h"
@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Stands on the bubble's object, beside its body and its solid circle. That circle meets only walls. A
-/// trigger on an object below meets the rack.
+/// Belongs on the bubble's object, beside its body and its solid circle, which collides only with walls. A
+/// trigger on an object below detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {
@@ -21,9 +21,9 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   int NumberOfBounces() const override { return numberOfCollisions; }
   bool Active() const { return rigidBody->IsDynamic(); }
   State CurrentState() const { return currentState; }
-  /// Where a shot on this way comes to the top row: its middle reaches the lower edge.
+  /// Returns where the centre of a shot on this path crosses the lower edge of the top row's collider.
   static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
-  /// Lets shots pass.
+  /// False lets shots pass through.
   void SetCollidable(bool collidable);
 
   void Created() override;
@@ -49,11 +49,11 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   Engine::Body* rigidBody = nullptr;
   IBubble* bubble = nullptr;
   Vexo::Physics::TriggerContentList2D* trigger = nullptr;
-  int homeLayer = 0;  // barriers rest on a layer of their own
+  int homeLayer = 0;  // while on the rack; barriers have their own layer
   int numberOfCollisions = 0;
   State currentState = State::Inactive;
   Engine::Vec2 velocityLastFixedFrame{0};
-  Engine::Vec2 positionOnLastVelocityChange{0};  // start of the straight piece that the shot is on
+  Engine::Vec2 positionOnLastVelocityChange{0};  // where the shot's current straight path began
 };
 
 }  // namespace QIV::Gameplay

@@ -38,7 +38,7 @@ void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBu
   rack = &newRack;
 }
 
-/// They start small, and grow with what the levels need.
+/// Each pool starts with one item and grows as levels need more.
 template <class Pool, class Kind>
 void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools) {
   using Item = std::remove_pointer_t<decltype(std::declval<Pool>().Template())>;
@@ -83,7 +83,7 @@ void BubbleTemplatesPool::InterruptAllBubbles() {
 void BubbleTemplatesPool::DespawnAllBubbles() {
   for (BubblePool* pool : bubbleTemplatePools.Values()) {
     pool->DespawnAll();
-    // What outlives its bubble, like the splinters of a cluster bomb, ends here.
+    // Ends whatever outlives its bubble, such as the splinters of a cluster bomb.
     pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
   }
 }
@@ -135,7 +135,7 @@ IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3
   return proxy;
 }
 
-// All colours of a family share a template, so the first bubble answers for all.
+// All colours of a family share a template, so the facts are only read from its first bubble.
 BubbleTemplatesPool::Facts BubbleTemplatesPool::FactsOf(BubbleType family, const IBubble& bubble) {
   Facts facts;
   if (!factsByFamily.TryGetValue(family, facts)) {

@@ -11,7 +11,7 @@ namespace QIV::Gameplay {
 
 class BubbleColorTypeConverter;
 
-/// Effects that give themselves back when their particles are done.
+/// Effects that return to their pool when their particles are gone.
 class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem> {
  public:
   static void Describe(Engine::Description<ParticlePool>& d);
@@ -20,41 +20,40 @@ class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::P
 class SwarmLerperAnimationPool : public Vexo::PoolSystem::ScenePool<Vexo::SwarmLerperAnimation> {
  public:
   static void Describe(Engine::Description<SwarmLerperAnimationPool>& d);
-  /// All swarms stop and are back in the pool.
+  /// Stops all swarms and returns them to the pool.
   void DeactivateAll(bool fireReachedTargetEventForStillActiveSwarmElements);
 };
 
-/// One pool for each family of bubbles, and one for each effect. They are found by name: what lies at
-/// gameplay/bubbles/Wheel is the wheel, and gameplay/effects/OilBubbleSplash that effect. One for the whole
-/// process; each level starts it anew.
+/// Has a pool for each family of bubbles and for each effect. Templates are found by name, such as
+/// gameplay/bubbles/Wheel and gameplay/effects/OilBubbleSplash. All levels share one BubbleTemplatesPool.
 class BubbleTemplatesPool : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleTemplatesPool>& d);
 
-  EventList<Bubble*> OnBubblePoolExpanded{2};  // every new bubble, once
+  EventList<Bubble*> OnBubblePoolExpanded{2};  // once for every new bubble
 
   void Inject(IGameplayServiceForBubbles& gameplayService, IRackForBubbles& rack);
-  /// Takes back all bubbles of the level before.
+  /// Creates the pools, or returns the previous level's bubbles to them.
   void Initialize(const BubbleColorTypeConverter& converter);
 
   struct Made {
-    Bubble* bubble = nullptr;  // none for an empty entry or a kind without a template
+    Bubble* bubble = nullptr;  // null for an empty entry or a type without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
   /// `parent` is the field of a bubble that is put straight into the rack.
   Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
-  /// For bubbles that the level's data doesn't know.
+  /// For bubbles that have no entry in the level's data.
   Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
-  /// For a field that a larger bubble covers. It has a colour if the actual bubble has one.
+  /// Returns a proxy for a field that a larger bubble covers. It has a colour if the actual bubble has one.
   IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
-  /// None when the kind has no effect.
+  /// Returns null if there is no effect for this kind.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
-  /// In that field, also while the rack scrolls.
+  /// Shows the effect in this field, and moves it with the rack.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, const RackHexField& field);
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
   void InterruptAllBubbles();
   void DespawnAllBubbles();
-  /// Free bubbles and effects of kinds without a capacity go: few levels need them, and make them anew.
+  /// Destroys the unused bubbles and effects of kinds that few levels need: those without a capacity.
   void FreeRareKinds();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
 
@@ -76,7 +75,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
   Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;  // of the families that all levels need
-  Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;  // of those that come many in one frame
+  Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;  // of effects that often run many at a time
 
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
   Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};

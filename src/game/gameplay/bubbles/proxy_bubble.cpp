@@ -12,7 +12,7 @@ ENGINE_REGISTER(ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBu
 
 IBubble* ProxyBubble::ActualBubble() const {
   IBubble* bubble = actualBubble.Get();
-  if (!bubble) const_cast<ProxyBubble*>(this)->Despawn();  // no bubble is left that would take it away
+  if (!bubble) const_cast<ProxyBubble*>(this)->Despawn();  // no actual bubble is left to despawn the proxy
   return bubble;
 }
 

@@ -1,4 +1,4 @@
-// Proxy bubbles: one in each field that a larger bubble covers beside its own.
+// Proxy bubbles fill the fields that a larger bubble covers around its centre.
 #pragma once
 #include "game/core/listeners/proxy_event_list.h"
 #include "game/core/pools/pool.h"
@@ -6,9 +6,9 @@
 
 namespace QIV::Gameplay {
 
-/// To the rack a bubble like any other, with the type, colour and status of the actual one. Whatever it is
-/// asked or told goes there, and its listeners hear the actual bubble. Its own life is that of its
-/// pool. One whose actual bubble is gone answers like an empty field and goes back to the pool.
+/// Looks like any other bubble to the rack, but forwards most calls to the actual bubble, whose events also
+/// reach the proxy's listeners. When the actual bubble is gone, the proxy answers like an empty field and
+/// returns to its pool.
 class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                     public Vexo::PoolSystem::IPoolable,
                     public IBubble {
@@ -17,7 +17,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   static void Describe(Engine::Description<ProxyBubble>& d) { d.Base<ScenePoolItem>(); }
 
   IBubble* ActualBubble() const;
-  /// None only detaches. Listeners on the proxy stay there, whatever bubble it stands for.
+  /// Null only detaches. The proxy keeps its listeners when its actual bubble changes.
   virtual void AssignActualBubble(IBubble* bubble);
 
   // IBasicBubbleInfo
@@ -33,7 +33,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   // IBubble
   void SetRadius(float radius) override { Tell(&IBubble::SetRadius, radius); }
   BubbleState CurrentState() const override { return Ask(&IBubble::CurrentState, BubbleState::Despawned); }
-  /// The centre of the actual bubble, not the field that holds the proxy.
+  /// Returns the centre field of the actual bubble, not the field that holds the proxy.
   RackHexField* ParentHexField() const override { return Ask(&IBubble::ParentHexField, nullptr); }
   void AssignParentHexField(RackHexField*) override {}
   bool IsProxy() const override { return true; }
@@ -56,7 +56,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
-  /// The actual bubble has been made ready already.
+  /// The actual bubble is already initialized.
   void Initialize(BubbleData*, IGameplayServiceForBubbles*, IRackForBubbles*, bool, RackHexField*) override {
     currentState = State::Initialized;
   }
@@ -67,7 +67,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles, float delay) override {
     return Ask(&IBubble::Matched, nullptr, resolutionStepNumber, triggerMatchedParticles, delay);
   }
-  using ScenePoolItem::Destroyed;  // that of every behaviour
+  using ScenePoolItem::Destroyed;  // otherwise hidden by the overload below
   IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles) override;
   void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                         Engine::Vec2 relativeVelocity) override {
@@ -85,7 +85,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                                                        RackHexField* neighbour) override {
     Tell(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
   }
-  /// The actual bubble gives way when its own field is hit.
+  /// The actual bubble only moves when the push reaches its own field.
   void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
   void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
   /// The actual bubble acts in its own field.
@@ -117,7 +117,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   std::vector<BubbleType> affectedByHazards;
 };
 
-/// Stands for a bubble with a colour, and joins groups of it.
+/// Stands for a coloured bubble, and joins clusters of that colour.
 class ColoredProxyBubble : public ProxyBubble, public IColoredBubble {
  public:
   static void Describe(Engine::Description<ColoredProxyBubble>& d);

@@ -8,9 +8,10 @@ class RunningAnimations {
   enum class Kind { Spawn, ActiveBlocker };
   static void Began(Kind kind);
   static void Ended(Kind kind);
-  /// One that never tells its end counts for a second after the last of its kind began.
+  /// Returns whether any animation is running. One that never reports its end counts until a second after the
+  /// last of its kind began.
   static bool Any();
-  /// A new level begins.
+  /// Called when a new level begins.
   static void Clear();
 };
 

@@ -1,4 +1,4 @@
-// Converts between a level's colours and the bubble types, which name a place in its list of colours.
+// Converts between colours and bubble types: Color2, for instance, is the second colour in the level's list.
 #pragma once
 #include <span>
 #include <vector>
@@ -8,22 +8,22 @@
 
 namespace QIV::Gameplay {
 
-/// One for the whole process, refilled for each level.
+/// All levels share one converter, which is refilled for each of them.
 class BubbleColorTypeConverter {
  public:
   BubbleColorTypeConverter() { SetColors({}); }
   explicit BubbleColorTypeConverter(std::span<const BubbleColor> colors) { SetColors(colors); }
 
-  /// The order of the list makes the places; a colour named twice takes the first. The same list again costs
-  /// nothing.
+  /// Assigns Color1, Color2 and so on to the colours in the list, skipping repeats. Cheap if the list hasn't
+  /// changed.
   void SetColors(std::span<const BubbleColor> colors);
   const std::vector<BubbleColor>& AvailableBubbleColorsInThisLevel() const { return available; }
   int AmountOfColorTypesAvailableInThisLevel() const { return typesByColor.Count() - 2; }
 
-  /// The plain type of a colour; None for a colour that the level has not.
+  /// Returns the plain type of a colour, or None if the level lacks that colour.
   BubbleType Convert(BubbleColor color) const;
   BubbleColor Convert(BubbleType type) const;
-  /// The same kind in another colour; None when the level has not that colour.
+  /// Returns the same kind in another colour, or None if the level lacks that colour.
   BubbleType Convert(BubbleType type, BubbleColor color) const;
 
   static bool EqualColors(BubbleType a, BubbleType b) {
@@ -41,7 +41,7 @@ class BubbleColorTypeConverter {
   std::vector<BubbleColor> available;
 };
 
-/// Begins with its usual keys at 0; others join when they are counted. A reset keeps them all.
+/// Keys passed to BeginWith start at 0; others are added when they are first counted. Reset keeps all keys.
 template <class K>
 class BubbleCounter : public Vexo::GCFree::Dictionary<K, int> {
  public:

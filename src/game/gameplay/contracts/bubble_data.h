@@ -8,14 +8,14 @@
 namespace QIV::Gameplay {
 
 /// Settings of one kind of component; shared by all bubbles that use them, never changed by play. A level
-/// names BubbleComponentWheelData as "Wheel". What AfterRead throws refuses a value that can't be played.
+/// names BubbleComponentWheelData as "Wheel". AfterRead may throw, to refuse values that can't be played.
 class BubbleComponentData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BubbleComponentData>& d) { d.Base<Resource>(); }
 };
 using BubbleComponentDataList = std::vector<Engine::Asset<BubbleComponentData>>;
 
-/// Belongs to the level or the hopper; bubbles share it. Play may change the type for a while.
+/// Usually owned by the level or the hopper, and shared by bubbles. Play may change the type for a while.
 class BubbleData {
  public:
   static void Describe(Engine::Description<BubbleData>& d);
@@ -28,7 +28,7 @@ class BubbleData {
   QIV::Gameplay::BubbleType OriginalBubbleType() const { return bt; }
   float LaunchDelay() const { return launchDelay; }  // seconds
   const BubbleComponentDataList& BubbleComponentData() const { return bcd; }
-  /// Back to the type that the level gives.
+  /// Restores the type that the level gives.
   void Clear() { changeableBubbleType.reset(); }
 
  private:

@@ -1,4 +1,4 @@
-// The listener lists of a bubble, in the order of its life.
+// The event lists of a bubble, roughly in the order of its life.
 #pragma once
 #include "engine/base/math.h"
 #include "game/core/listeners/proxy_event_list.h"
@@ -16,7 +16,7 @@ struct RackCollision {
   Engine::Vec2 flightDirection, relativeVelocity;
 };
 
-/// A bubble gives way to a shot that lands near it.
+/// How a bubble gives way to a shot that lands near it.
 struct ImpactPush {
   float delay;  // seconds
   RackHexField* field;
@@ -29,7 +29,7 @@ struct PendingMatch {
   float delay = 0;  // seconds until it pops
 };
 
-/// The same for a bubble and a proxy. The lists of a proxy follow those of its actual bubble.
+/// The event lists of bubbles and their proxies. A proxy's lists follow those of its bubble.
 class BubbleEvents {
  public:
   EventList<>& OnNeedToBeRevealed() { return onNeedToBeRevealed; }
@@ -67,8 +67,8 @@ class BubbleEvents {
   OrderedEventList<IBubble*>& OnDespawnedWithReference() { return onDespawnedWithReference; }
 
  protected:
-  /// A call of a list of either then reaches the listeners of both, except for OnNeedToBeRevealed and
-  /// OnClear. None only detaches.
+  /// Connects these lists to those of `actual`: a call of either reaches the listeners of both.
+  /// OnNeedToBeRevealed and OnClear stay separate. Null only disconnects.
   void FollowEventsOf(BubbleEvents* actual);
 
   EventList<> onNeedToBeRevealed{1};

@@ -13,7 +13,7 @@ namespace QIV::Gameplay {
 struct BubbleInformation {
   Engine::Vec3 Position{0};                          // in the world
   Engine::Colour Color{0, 0, 0, 1};                  // for effects: trail, score pop-up
-  Engine::Ref<Engine::SceneObject> BubbleTransform;  // may be none
+  Engine::Ref<Engine::SceneObject> BubbleTransform;  // may be null
   Engine::Vec2 LaunchDirection{0};
   BubbleType Type = BubbleType::None;
 };

@@ -6,9 +6,8 @@
 
 namespace QIV::Gameplay {
 
-/// Families of ten: the tens name the kind. Units 0: a colour still to be chosen; 1 to 6: colour number so
-/// many of the level (no fixed colour); 7 to 9: kinds without a colour. R1, R2, R3 is the footprint: 1, 7 or
-/// 19 fields.
+/// Families of ten numbers. Last digit 0: a random colour; 1 to 6: the level's first to sixth colour; 7 to 9:
+/// no colour. R1, R2 and R3 cover 1, 7 and 19 fields.
 enum class BubbleType : std::int32_t {
   None = -1,
   RandomColor = 0,
@@ -124,7 +123,7 @@ enum class BubbleColor : std::int32_t {
 };
 Engine::Enum<BubbleColor::None, BubbleColor::Orange> Names(BubbleColor);
 
-/// How a bubble stands on the rack just now. Clusters join bubbles of equal status only.
+/// A bubble's temporary state on the rack. Only bubbles of equal status form a cluster.
 enum class BubbleStatus : std::int32_t {
   Default = 0,
   FadedOut = 20,

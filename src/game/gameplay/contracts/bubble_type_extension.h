@@ -24,7 +24,7 @@ constexpr bool IsBasicColoredType(BubbleType type) {
 constexpr bool IsRandom(BubbleType type) { return UnitDigit(type) == 0; }
 constexpr bool IsColored(BubbleType type) { return UnitDigit(type) >= 1 && UnitDigit(type) <= 6; }
 constexpr bool IsColoredOrRandom(BubbleType type) { return IsRandom(type) || IsColored(type); }
-/// The family of a coloured kind; any other kind itself.
+/// Returns the family of a coloured type, such as GhostRandom for GhostColor2, and any other type unchanged.
 constexpr BubbleType GetTemplateBubbleType(BubbleType type) {
   return IsColoredOrRandom(type) ? static_cast<BubbleType>(static_cast<int>(type) / 10 * 10) : type;
 }
@@ -32,7 +32,7 @@ constexpr bool IsBasicColorOrRandomOilBubble(BubbleType type) { return IsInFamil
 bool IsOilBubble(const IBasicBubbleInfo& bubble);
 constexpr bool IsGrumpyGhost(BubbleType type) { return IsInFamily(type, 50); }
 
-/// What it covers on the rack.
+/// Returns the shape that the bubble covers on the rack.
 HexFieldHighlightTypes GetFootprint(BubbleType type);
 
 std::span<const BubbleType> AnimalRescueTypes();
@@ -43,7 +43,7 @@ constexpr bool IsAnchor(BubbleType type) { return IsInFamily(type, 230); }
 constexpr bool IsBarrier(BubbleType type) {
   return type == BubbleType::BouncyBarrierBubble || type == BubbleType::DeadlyBarrierBubble;
 }
-/// Big bubbles, which would lose a part, bosses, and their walls.
+/// True for bubbles that rules neither move nor replace: big ones, bosses and barriers.
 bool KeepsItsPlace(BubbleType type);
 constexpr bool IsPowerUp(BubbleType type) {
   return type == BubbleType::PowerupFireBall || type == BubbleType::ClusterBomb ||
@@ -59,7 +59,7 @@ namespace BubbleColorExtension {
 constexpr bool IsColor(BubbleColor color) {
   return color != BubbleColor::Random && color != BubbleColor::None;
 }
-/// For effects and pop-ups; grey for what is no colour.
+/// Returns the colour for effects and pop-ups: grey for None and Random.
 Engine::Colour ToColor(BubbleColor color);
 
 }  // namespace BubbleColorExtension

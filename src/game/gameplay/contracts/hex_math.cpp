@@ -10,7 +10,7 @@ namespace QIV::Gameplay::HexMath {
 
 using Engine::Vec2, Engine::Vec3;
 
-// Shifts instead of divisions: rows above the top are negative.
+// Shifts always round down, unlike divisions. That matters for rows above the top, which are negative.
 IntVector3 OffsetToCube(IntVector2 offset) {
   const int x = offset.x - (offset.y >> 1), z = offset.y;
   return {x, -x - z, z};
@@ -43,7 +43,7 @@ IntVector2 RoundAxialHex(float q, float r) {
 IntVector3 CubeRoundFloat(Vec3 cube) {
   IntVector3 rounded = MathExtensions::Round(cube);
   const Vec3 error = glm::abs(Vec3(rounded) - cube);
-  // The sum must stay 0: what was rounded most follows from the others.
+  // The sum must stay 0, so the coordinate that was rounded most is computed from the others.
   if (error.x > error.y && error.x > error.z)
     rounded.x = -rounded.y - rounded.z;
   else if (error.y > error.z)

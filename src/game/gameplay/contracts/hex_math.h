@@ -1,6 +1,6 @@
-// Where things are on a grid of hexagons. Offset coordinates are (column, row): row 0 is the top, even rows
-// have 11 fields, odd ones 10 and stand half a field to the right. Axial ones are (q, r), cube ones (x, y, z)
-// with sum 0.
+// Where things are on a grid of hexagons. Offset coordinates are (column, row): row 0 is the top. Even rows
+// have 11 fields; odd rows have 10, and start half a field further right. Axial coordinates are (q, r), cube
+// coordinates (x, y, z) with sum 0.
 #pragma once
 #include <vector>
 
@@ -14,10 +14,10 @@ namespace QIV::Gameplay::HexMath {
 
 inline constexpr int evenColumns = 11, oddColumns = 10;
 constexpr int ColumnsOf(int row) { return row % 2 == 1 ? oddColumns : evenColumns; }
-/// Place of a field in a list that holds row after row.
+/// Index of a field in a list that holds row after row.
 constexpr int FlatIndex(int column, int row) { return column + evenColumns * row - (row >> 1); }
 
-// Height is from tip to tip, width from side to side; the width is also the distance of two fields in a row.
+// Height is from tip to tip, width from side to side; the width is also the distance between fields in a row.
 inline constexpr float squareRootOf3 = 1.7320508f;
 constexpr float GetWidth(float height) { return height * 0.5f * squareRootOf3; }
 constexpr float GetHeight(float width) { return (width + width) / squareRootOf3; }
@@ -25,7 +25,7 @@ constexpr float GetOuterRadius(float height) { return height * 0.5f; }
 constexpr float GetInnerRadius(float height) { return GetWidth(height) * 0.5f; }
 constexpr float GetRowDistance(float height) { return height * 3 * 0.25f; }
 
-/// A hexagon with its measures, that needs no rack.
+/// A hexagon's coordinates and size, for use without a rack.
 struct AxialHex {
   AxialHex(float width, float pixelWidth, int q, int r)
       : Q(q), R(r), SizeInPixels(pixelWidth * 0.5f), Width(width) {}
@@ -38,7 +38,7 @@ struct AxialHex {
   int Q, R;
   float SizeInPixels, Width;
 };
-/// The way to the next hexagon in q and in r, where y grows with the rows.
+/// The vectors to the next hexagon along q and along r; y grows with the row.
 struct AxialBasicVectors {
   explicit AxialBasicVectors(float width) : q(width, 0), r(width * 0.5f, GetRowDistance(GetHeight(width))) {}
   Engine::Vec2 q, r;
@@ -53,22 +53,22 @@ inline Engine::Vec3 AxialHexToCube(Engine::Vec2 axial) { return {axial.x, -axial
 inline IntVector2 CubeToAxialHex(IntVector3 cube) { return {cube.x, cube.z}; }
 inline Engine::Vec2 CubeToAxialHex(Engine::Vec3 cube) { return {cube.x, cube.z}; }
 
-// Pixels of the grid's own plane: x to the right, y with the rows.
+// Pixels count from the centre of field (0, 0): x to the right, y with the row.
 Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
 IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels);
 IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);
 /// How many pixels high something of this size is on the screen.
 float GetSizeInPixels(const Engine::Camera& camera, Engine::Vec3 positionInWorldSpace, float size);
 
-/// The field that holds a point between fields.
+/// Returns the hexagon that contains a fractional position.
 IntVector3 CubeRoundFloat(Engine::Vec3 cube);
 IntVector2 RoundAxialHex(float q, float r);
 /// Only cuts off the fractions of x and y.
 inline IntVector2 RoundCubeToOffset(Engine::Vec3 position) { return IntVector2(Engine::Vec2(position)); }
 float CubeDistance(Engine::Vec3 a, Engine::Vec3 b);
 
-/// The fields that a line passes, in offset coordinates, each once. The list lives until the next line is
-/// drawn.
+/// Returns the fields that a line crosses, each once, in offset coordinates. The list is valid until the next
+/// call.
 const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to, float pixelSize);
 const std::vector<IntVector2>& OffsetLineDrawByCube(Engine::Vec3 from, Engine::Vec3 to);
 

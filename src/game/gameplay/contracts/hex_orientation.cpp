@@ -34,7 +34,7 @@ Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Dire
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
   if (preferred != Direction::Undefined && preferred != toAvoid) {
-    // Moved on by the threshold, so that the boundary at 0 is like all others.
+    // Shifted by the threshold, so that angles near the boundary at 0 don't wrap around.
     const float moved = std::fmod(angle + near, 360.f);
     const float lower = std::fmod(LowerAngleBoundary(preferred) + near, 360.f);
     const float upper = std::fmod(UpperAngleBoundary(preferred) + near, 360.f);

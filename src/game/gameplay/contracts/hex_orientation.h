@@ -18,10 +18,10 @@ enum class Direction : std::int32_t {
 };
 Engine::Enum<Direction::Undefined, Direction::DownLeft> Names(Direction);
 
-/// Clockwise. Every walk over all neighbours takes this order.
+/// Clockwise. Every loop over all neighbours uses this order.
 inline constexpr std::array AllDirections{Direction::Left,  Direction::UpLeft,    Direction::UpRight,
                                           Direction::Right, Direction::DownRight, Direction::DownLeft};
-/// So near to its sector, a preferred direction is taken.
+/// ToDirection still returns the preferred direction up to this many degrees outside its sector.
 inline constexpr float AngleThresholdWherePreferedIsFavored = 10;
 
 constexpr Direction WrapDirection(int index) {
@@ -30,14 +30,14 @@ constexpr Direction WrapDirection(int index) {
 constexpr Direction Turned(Direction d, int steps) { return WrapDirection(static_cast<int>(d) + steps); }
 constexpr Direction Invert(Direction d) { return Turned(d, 3); }
 
-/// Degrees clockwise from up. Each direction owns the 60 from its lower boundary on.
+/// In degrees clockwise from up. The sector of a direction spans 60 degrees.
 float LowerAngleBoundary(Direction d);
 float UpperAngleBoundary(Direction d);
-/// Of length 1.
+/// Returns a unit vector; zero for Undefined.
 Engine::Vec2 ToVector2(Direction d);
 
-/// The direction in whose sector the vector points, seen from `up`; the one before it when that is to be
-/// avoided.
+/// Returns the direction whose sector contains the vector, with `up` at 0 degrees. If that is `toAvoid`,
+/// returns the one before it.
 Direction ToDirection(Engine::Vec2 vector, Engine::Vec2 up = {0, 1},
                       Direction preferred = Direction::Undefined, Direction toAvoid = Direction::Undefined);
 

@@ -4,8 +4,8 @@
 
 namespace QIV::Gameplay {
 
-/// The list may be shorter than the hopper: what follows has random colours. What lies past the end of the
-/// hopper is never used.
+/// With fewer bubbles than hopperSize, the remaining shots have random colours. Surplus bubbles are used only
+/// when shots are added.
 class HopperData {
  public:
   static void Describe(Engine::Description<HopperData>& d);

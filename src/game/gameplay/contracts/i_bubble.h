@@ -20,7 +20,7 @@ class ILaunchableBubble;
 class IRackForBubbles;
 class RackHexField;
 
-/// The order of a bubble's life; see Bubble for what leads where.
+/// The stages of a bubble's life. The comment of Bubble says which follows which.
 enum class BubbleState : std::int32_t {
   Idle = 0,
   ShotAtRack = 1,
@@ -45,11 +45,11 @@ enum class HexFieldHighlightTypes : std::int32_t {
 Engine::Enum<HexFieldHighlightTypes::R1, HexFieldHighlightTypes::TriangleFlatTop> Names(
     HexFieldHighlightTypes);
 
-/// How an effect bubble hits.
+/// Which area an effect bubble hits: a circle or a line.
 enum class ImpactType : std::int32_t { None = 0, RadialImpact = 1, LinearImpact = 2 };
 Engine::Enum<ImpactType::None, ImpactType::LinearImpact> Names(ImpactType);
 
-/// Effect components tell the aim marks what their shot will reach.
+/// Implemented by effect components, to tell the aim marks what the shot will reach.
 class IImpactInfoProvider {
  public:
   virtual ~IImpactInfoProvider() = default;
@@ -57,7 +57,7 @@ class IImpactInfoProvider {
   virtual ImpactType GetImpactType() const = 0;
 };
 
-/// The flight counts its bounces off the walls.
+/// Implemented by the shot's flight, which counts the bounces off the walls.
 class IBounceInfo {
  public:
   virtual ~IBounceInfo() = default;
@@ -71,27 +71,27 @@ class IBasicBubbleInfo {
   virtual BubbleStatus Status() const = 0;
   virtual void SetStatus(BubbleStatus status) = 0;
   virtual Engine::Colour DefaultColor() const = 0;  // of score pop-ups of uncoloured bubbles
-  virtual float Radius() const = 0;                 // 1.27 times the stored one
+  virtual float Radius() const = 0;                 // 1.27 times the value of SetRadius
   virtual BubbleData* GetData() const = 0;
 
-  /// The scene object that shows it. (Not named Object, which every behaviour has already.)
+  /// The scene object that shows the bubble. (Not named Object, which every behaviour has already.)
   virtual Engine::SceneObject& BubbleObject() const = 0;
-  /// Back to its pool.
+  /// Returns the bubble to its pool.
   virtual void Despawn() = 0;
 };
 
-/// A refused Matched, Destroyed or Drop answers none: callers count accepted bubbles only.
+/// Matched, Destroyed and Drop return null if they had no effect, so that callers don't count the bubble.
 class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, public BubbleEvents {
  public:
-  virtual void SetRadius(float radius) = 0;  // as it is, unscaled
+  virtual void SetRadius(float radius) = 0;
   virtual BubbleState CurrentState() const = 0;
   virtual RackHexField* ParentHexField() const = 0;
-  /// The field that holds it now; a proxy leaves that to its bubble.
+  /// Sets the field that holds the bubble. Does nothing on a proxy.
   virtual void AssignParentHexField(RackHexField* field) = 0;
-  /// Stands in for a bubble that is larger than one field.
+  /// Whether this stands in for a bubble that is larger than one field.
   virtual bool IsProxy() const { return false; }
-  /// Itself; of a proxy, the one that it stands in for. Proxies go back to a pool, so a listener that
-  /// stays longer belongs to this one.
+  /// Returns this bubble; for a proxy, the bubble it stands in for. Proxies go back to a pool, so register
+  /// lasting listeners on the result.
   virtual IBubble& Whole() { return *this; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;
@@ -109,7 +109,7 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual void AddImpactInfoProvider(IImpactInfoProvider* provider) = 0;
   virtual IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles = true,
                            float delay = 0) = 0;
-  /// An accepted bubble leaves its former field in `parent`.
+  /// Sets `parent` to the field that the bubble has left, unless it returns null.
   virtual IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles = false) = 0;
   virtual void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                                 Engine::Vec2 relativeVelocity) = 0;
@@ -121,16 +121,16 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
                                                                RackHexField* neighbour) = 0;
   virtual void PlayHitAnimation(float delay, RackHexField* field, Engine::Vec2 direction) = 0;
   virtual void BubbleWasPlacedInRackAfterCollision() = 0;
-  /// Lets the components act at the end of a turn. False: ask again in the next frame.
+  /// Lets the components act at the end of a turn. If it returns false, call it again in the next frame.
   virtual bool ResolveBubbleComponents(RackHexField* parentHexField) = 0;
 
-  /// The object that carries the components: of a proxy, that of the actual bubble.
+  /// Returns the object that carries the components. For a proxy, that is the actual bubble's object.
   virtual Engine::SceneObject& ComponentObject() const = 0;
   template <class T>
   T* GetBubbleComponent() const {
     return ComponentObject().template Get<T>();
   }
-  /// All of that kind, in the order in which the template names them.
+  /// Returns all components of type T, in the order in which the template names them.
   template <class T>
   std::vector<T*> GetBubbleComponents() const {
     std::vector<T*> all;
@@ -166,7 +166,7 @@ class IColoredBubble : public virtual IBasicBubbleInfo {
   virtual void SwitchColor(BubbleColor color) = 0;
 };
 
-/// As effects and pop-ups show it; white, or what is given, for a bubble without a colour.
+/// Returns the bubble's colour for effects and pop-ups, or `otherwise` (by default white) if it has none.
 Engine::Colour ColourOf(const IBasicBubbleInfo& bubble, Engine::Colour otherwise = {});
 
 class ILaunchableBubble : public virtual IBasicBubbleInfo {

@@ -14,7 +14,7 @@ namespace QIV::Gameplay {
 class BubbleTemplatesPool;
 class RackHexField;
 
-/// What the figure of a bubble can show; its template says with which clips.
+/// Events for which a bubble can play clips. The bubble's template names the clips.
 enum class BubbleEvent : std::int32_t {
   OnSpawn = 0,
   OnHitByBubble = 1,
@@ -43,21 +43,23 @@ class IBubbleComponentMarker {
   virtual void SetIsComponentActive(bool active) = 0;
 };
 
-/// Tells whether it has tried to destroy a bubble that came next to it.
+/// Destroys bubbles that are placed next to its own, and reports each attempt.
 class IDestroyNewNeigbours {
  public:
   virtual ~IDestroyNewNeigbours() = default;
   virtual EventList<bool /*success*/>& OnAttemptedToDestroyNewNeigbour() = 0;
 };
 
-/// Its bubble may not break before this has done its work, if suicideDelayingComponents names it.
+/// A component that delays the breaking of its bubble until it has finished with a new neighbour. The bubble
+/// must list it in suicideDelayingComponents.
 class ISuicideDelayingComponent {
  public:
   virtual ~ISuicideDelayingComponent() = default;
-  /// From the newcomer that gives it work in this turn until that is done.
+  /// True from the arrival of the neighbour until the component has finished with it.
   virtual bool IsDelayingSuicide() const = 0;
   using DelayEnded = EventList<bool /*commitSuicide*/, RackHexField*, ISuicideDelayingComponent*>;
-  /// That work is done. With false the bubble survives the hit, though it costs a point all the same.
+  /// Called when the component has finished. With false the bubble survives the hit, but still loses a hit
+  /// point.
   virtual DelayEnded& OnSuicideDelayNoLongerNeeded() = 0;
 };
 
@@ -80,7 +82,7 @@ class IAnchorPoint {
   virtual void RackHasBeenConstructed() = 0;
 };
 
-/// A bubble that looks like one of a colour that it hasn't.
+/// A bubble that shows a colour other than its own.
 class IShowsAnotherColor {
  public:
   virtual ~IShowsAnotherColor() = default;

@@ -11,9 +11,9 @@ class ICharger {
   virtual bool Charged() const = 0;
   virtual bool IsFinishedCharging() const = 0;     // no charge link flies, and the bar shows its charge
   virtual bool WillBeChargedThisTurn() const = 0;  // a charge link flies
-  virtual bool SacrificeWasMade() const = 0;       // and none of its charge has arrived yet
+  virtual bool SacrificeWasMade() const = 0;       // true until the first charge of the sacrifice arrives
   virtual EventList<>& OnBubbleGotSacrificed() = 0;
-  /// Of the bar's centre, in the plane of the rack.
+  /// The bar's centre, in the plane of the rack.
   virtual Engine::Vec3 WorldPosition() const = 0;
 };
 

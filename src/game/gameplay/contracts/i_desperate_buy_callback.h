@@ -16,13 +16,13 @@ struct BoughtBubbles {
   int amount = 0;
   Engine::Listener<> onArrived{};     // soon after the last one is in the hopper
   std::optional<ItemType> powerUp{};  // comes with them
-  bool immediate = true;              // else when the objective banner has closed
+  bool immediate = true;              // false: when the objective banner has closed
 };
 
 class IDesperateBuyCallback {
  public:
   virtual ~IDesperateBuyCallback() = default;
-  /// The offer was bought: counts it, calls OnSuccessfulDesperateBuy, and lets play go on.
+  /// Called when the offer was bought: counts it, calls OnSuccessfulDesperateBuy, and lets play go on.
   virtual void DesperateAction(int bubbles, std::optional<ItemType> powerUp) = 0;
   virtual EventList<const BoughtBubbles&>& OnSuccessfulDesperateBuy() = 0;
   /// Called by the offer when the player declines it. The level is lost.

@@ -29,7 +29,7 @@ class ITutorialsInLevel;
 struct PowerUpRequest {
   ItemType type;
   bool canBePutBack = false;
-  bool isTapped = false;  // just now; a purchase arms it when its answer comes
+  bool isTapped = false;  // armed by a tap just now, not by a purchase or a gift
 };
 
 /// A level in play, and the lists by which its parts tell each other what happens.
@@ -43,11 +43,11 @@ class IGameplayService {
   virtual int DailyChallengeLevelIndex() const = 0;
   virtual Vexo::Fresh<int>& CurrentTurn() = 0;
   virtual bool RackIsMoving() const = 0;
-  /// After a turn: won, lost, or play goes on.
+  /// Called after a turn: decides whether the level is won, out of bubbles, or goes on.
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
 
   virtual void RestartLevel() = 0;
-  /// The level is lost, and nothing follows: no report, no offer, no result. It stays in view.
+  /// Loses the level without a report, an offer or a result. It stays in view.
   virtual void Abandon() = 0;
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
@@ -59,7 +59,7 @@ class IGameplayService {
   virtual void SwitchSpecialPower(int specialPowerIndex) = 0;
 
   // ---- cheats
-  virtual void CheatDesperateBuy() = 0;  // the continue offer, at once
+  virtual void CheatDesperateBuy() = 0;  // opens the continue offer at once
   virtual void InstantWin() = 0;
   virtual void InstantLose() = 0;
 
@@ -70,14 +70,14 @@ class IGameplayService {
   virtual IScore* Score() const = 0;
   virtual IGameplayUI* UI() const = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
-  virtual ITutorialsInLevel* Tutorials() const = 0;  // none without tutorials
+  virtual ITutorialsInLevel* Tutorials() const = 0;  // null without tutorials
 
   // ---- in the order of a level
   virtual EventList<>& OnLevelStarted() = 0;  // before its rack is built
   virtual EventList<>& OnLevelRestarted() = 0;
   virtual EventList<>& OnObjectiveUIClosed() = 0;  // the objective banner, at the start and after a win
   virtual EventList<>& FirstBubbleShot() = 0;
-  virtual EventList<>& OnLevelEndConditionFailed() = 0;  // a turn is over, and play goes on
+  virtual EventList<>& OnLevelEndConditionFailed() = 0;  // called after a turn if play goes on
   virtual EventList<bool /*won*/>& OnLevelEnded() = 0;
   virtual EventList<bool /*won*/>& OnLevelEndAnimationStart() = 0;
   virtual EventList<bool /*won*/>& OnLevelEndCelebrationEnded() = 0;
@@ -85,11 +85,12 @@ class IGameplayService {
   // ---- the special bubble of a full charge bar, and power-ups
   virtual EventList<QIV::Gameplay::Charger*>& OnSpecialBubbleIsRequired() = 0;
   virtual EventList<>& OnSpecialBubbleGotUsed() = 0;
-  virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;  // every shot meanwhile
+  /// Called for every shot from the level's first special bubble on.
+  virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;
   virtual EventList<>& OnSpecialBubblePutBack() = 0;
   virtual EventList<PowerUpRequest>& OnPowerUpIsRequired() = 0;
   virtual EventList<ItemType>& OnPetPowerUpIsRequired() = 0;
-  virtual EventList<ItemType>& OnPowerUpGotRemoved() = 0;  // used up
+  virtual EventList<ItemType>& OnPowerUpGotRemoved() = 0;  // called when it is used up
   virtual EventList<ItemType>& OnPowerUpPutBack() = 0;
 };
 

@@ -22,7 +22,7 @@ class IGameplayServiceForBubbles {
   virtual IGameplayUI* UI() const = 0;
   virtual float MinHeightForDroppingBubbles() const = 0;
   virtual void DrainCharger(float percent) = 0;
-  virtual ITutorialsInLevel* Tutorials() const = 0;  // none without tutorials
+  virtual ITutorialsInLevel* Tutorials() const = 0;  // null without tutorials
 };
 
 }  // namespace QIV::Gameplay

@@ -22,14 +22,14 @@ class ILauncher : public IGameplayComponent {
   virtual EventList<BubbleInformation>& OnLaunchedWithInfo() = 0;
   virtual EventList<>& OnSacrifice() = 0;
   virtual bool ReadyForUsage() const = 0;
-  /// None while neither of the first two bubbles has one.
+  /// None if neither of the first two bubbles has a colour.
   virtual BubbleColor ColorOfNextShot() const = 0;
   virtual EventList<Engine::Vec2>& OnAimStarted() = 0;
   virtual EventList<Engine::Vec2>& OnAim() = 0;
   virtual EventList<Engine::Vec2>& OnAimCancelled() = 0;
   virtual EventList<Engine::Colour>& OnLineColorUpdated() = 0;
   virtual void EnableLauncher(bool enabled) = 0;
-  /// The finger that is down aims no longer, and its release shoots nothing.
+  /// Cancels the current aim: lifting the finger shoots nothing.
   virtual void UserInputCancel() = 0;
   /// What a shot with a linear impact destroys: the fields that its aim has highlighted, as (column, row).
   virtual const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const = 0;
@@ -39,12 +39,12 @@ class ILauncherForCharger {
  public:
   virtual ~ILauncherForCharger() = default;
   virtual bool AllowInput() const = 0;
-  /// Gives up the first bubble to the charge bar; false when that can't be just now.
+  /// Gives the first bubble to the charge bar. Returns false if that isn't possible now.
   virtual bool AskForSacrifice() = 0;
   virtual Engine::SceneObject* FirstBubblePosition() const = 0;
 };
 
-/// How a special bubble takes the front of the launcher.
+/// How a special bubble gets into the launcher's first slot.
 struct SpecialBubbleOptions {
   bool shootThree = false;
   bool allowSwapping = false;
@@ -61,7 +61,7 @@ class ILauncherForSpecialBubble {
   virtual void SpecialBubbleAbort() = 0;
   virtual void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, SpecialBubbleOptions options) = 0;
   virtual void ResumeNormalBehaviourAfterSpecialOverride() = 0;
-  virtual void Refresh() = 0;  // fills what stands empty
+  virtual void Refresh() = 0;  // refills empty slots
   virtual void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) = 0;
 };
 
@@ -76,9 +76,9 @@ class IHopperForLauncher {
  public:
   virtual ~IHopperForLauncher() = default;
   virtual bool IsEmpty() const = 0;
-  virtual BubbleData* GetNextBubbleData() = 0;  // none when the hopper is used up
+  virtual BubbleData* GetNextBubbleData() = 0;  // null when the hopper is empty
   virtual void ReaddBubbleData(BubbleData* data) = 0;
-  virtual BubbleData& MakeBubbleData(BubbleType type) = 0;  // for a bubble of this level
+  virtual BubbleData& MakeBubbleData(BubbleType type) = 0;  // valid until the level is cleared
   virtual void UpdateHopperCount() = 0;
   virtual BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) = 0;
   virtual void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType type) = 0;

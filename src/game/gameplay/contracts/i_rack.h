@@ -34,7 +34,7 @@ class IRackEvents : public virtual IDelayingEffectsManager {
   virtual EventList<>& OnInitialized() = 0;
   virtual EventList<BubbleType /*of the shot*/, int /*clusterSize*/>& OnBubblesMatched() = 0;
   virtual EventList<BubbleType, int /*count*/>& OnBubblesDropped() = 0;
-  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
+  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // called when the rack is idle
   virtual EventList<BubbleType>& OnBubbleDestroyed() = 0;
   virtual EventList<const ResolvedTurn&>& OnBubblesMatchedAndTurnResolved() = 0;
   virtual EventList<>& OnComboChainBroken() = 0;
@@ -78,18 +78,18 @@ class IRackForBubbles {
   virtual EventList<>& OnRackHasBeenCostructed() = 0;
   virtual int UpWardsAnchorProxyRow() const = 0;
   virtual void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) = 0;
-  /// Drawn among the colours on the screen, and from those on the rack when none is left there.
+  /// Returns a random colour from the screen or, if there is none, from the whole rack.
   virtual BubbleType GetRandomVisibleBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleType GetRandomAvailableBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleColor GetRandomAvailableBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
-  virtual RackHexField* Item(int column, int row) const = 0;  // none outside the rack
-  /// False when there is no such field or it is empty.
+  virtual RackHexField* Item(int column, int row) const = 0;  // null outside the rack
+  /// Returns false if the field doesn't exist or is empty.
   virtual bool DestroyBubbleAtPositionIfPossible(int column, int row) = 0;
   virtual void RegisterBarrierBubble(IBubble* bubble) = 0;
   virtual void DeregisterBarrierBubble(IBubble* bubble) = 0;
-  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
-  /// A hidden bubble is about to be revealed: its sound comes first.
+  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // called when the rack is idle
+  /// Delays the match sound to the end of the turn, so that the sound of a revealed bubble comes first.
   virtual void PostponeMatchSound() = 0;
   virtual void TriggerNextResolutionStep() = 0;
 };
@@ -99,7 +99,7 @@ class IRackForPathfinding {
   virtual ~IRackForPathfinding() = default;
   virtual int ResolutionStepNumber() const = 0;
   virtual ClusterInfo& Clusters() = 0;
-  virtual int AdvanceResolutionStep() = 0;  // gives the new one
+  virtual int AdvanceResolutionStep() = 0;  // returns the new step
 };
 
 }  // namespace QIV::Gameplay

@@ -10,23 +10,23 @@ namespace QIV::Gameplay {
 
 class IRackForFields : public virtual IRackForPathfinding {
  public:
-  virtual int AnchorProxyRow() const = 0;  // its fields count as held
+  virtual int AnchorProxyRow() const = 0;  // bubbles connected to this row don't fall
   virtual bool IsVisibleOnScreen(const RackHexField& field) const = 0;
-  virtual RackHexField* Item(int column, int row) const = 0;  // none outside
+  virtual RackHexField* Item(int column, int row) const = 0;  // null outside the rack
   virtual Engine::SceneObject& RackObject() const = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
-  /// Of the shot that hit the rack in this turn: pops spread from there.
+  /// Where this turn's shot hit the rack: pops spread from there.
   virtual Engine::Vec3 PositionOfLastHit() const = 0;
 
   virtual void ClusterMatched(int clusterID, RackHexField& field) = 0;
   virtual void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) = 0;
-  /// Gives the resolution step to go on with.
+  /// Returns the resolution step to continue with.
   virtual int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                                  bool changeScoreAndObjective) = 0;
   /// Called before bubbles move on the rack, with the topmost row that changes.
   virtual void BubblesAreAboutToMove(int fromRow) = 0;
   virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
-  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // gives the resolution step to go on with
+  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the resolution step to continue with
 
   virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
   virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;

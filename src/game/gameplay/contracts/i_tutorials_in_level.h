@@ -11,16 +11,16 @@ namespace QIV::Gameplay {
 class ITutorialsInLevel {
  public:
   virtual ~ITutorialsInLevel() = default;
-  virtual bool IsAnimatedPanelActive() const = 0;     // no touch counts meanwhile
-  virtual bool IsAnimatedStepInProgress() const = 0;  // a moment longer: no tap counts meanwhile
+  virtual bool IsAnimatedPanelActive() const = 0;     // touches are ignored meanwhile
+  virtual bool IsAnimatedStepInProgress() const = 0;  // outlasts the panel by a moment; taps are ignored
   virtual bool MayQuitLevel() const = 0;
-  virtual void RackScrolledIn() = 0;  // for the first time in this level
+  virtual void RackScrolledIn() = 0;  // called once for each level
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool ObjectiveBannerIsKnown() const = 0;  // before that, it closes unseen
-  virtual bool ChargeBarIsKnown() const = 0;        // before that, levels have no charge bar
+  virtual bool ObjectiveBannerIsKnown() const = 0;  // false: the banner closes unseen
+  virtual bool ChargeBarIsKnown() const = 0;        // false: levels have no charge bar
   virtual void ExplainFullChargeBar() = 0;          // once: later calls do nothing
   virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained
-  /// A step that has started before stays as it is.
+  /// Starts a tutorial step, unless it has been started before.
   virtual void TriggerStep(FTUE::FTUEStep step) = 0;
 };
 

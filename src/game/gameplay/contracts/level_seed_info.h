@@ -5,7 +5,7 @@ namespace QIV::Gameplay {
 
 struct LevelSeedInfo {
   int levelID = 0;
-  int seedIndex = -1;  // -1: the seed is none of the level's own
+  int seedIndex = -1;  // -1: not one of the level's own seeds
   int seed = 0;
 };
 

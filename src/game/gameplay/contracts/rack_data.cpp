@@ -19,7 +19,7 @@ int RackData::Rows() const { return std::min(static_cast<int>(rackContent.size()
 BubbleData* RackData::Item(int x, int y) {
   if (Columns() < MaxColumns) {
     const int first = (MaxColumns - Columns()) / 2;
-    // An odd row has one field less: no entry of the next row stands in for it.
+    // An odd row has one field less: don't read on into the next row.
     if (x < first || x >= first + Columns() - (y % 2)) return nullptr;
     x -= first;
   }

@@ -1,4 +1,4 @@
-// A level's rack: which bubble hangs where, and how random colours fall.
+// A level's rack: which bubble hangs where, and how random colours are chosen.
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/gameplay/contracts/bubble_data.h"
@@ -16,17 +16,17 @@ class RackData {
   int Columns() const { return std::clamp(columns, 1, MaxColumns); }
   int Rows() const;
   static int GetColumnAmountByRow(int row) { return row % 2 ? 10 : 11; }
-  /// None for an empty field. Data with fewer columns stands in the middle.
+  /// Returns null for an empty field. A rack with fewer columns is centred.
   BubbleData* Item(int column, int row);
   int AnimalAmount();
   /// Weight of a random colour by the length of the chain that it would make.
   const IntByInt& ChainProbabilities() const { return chainProbabilities; }
   void SetChainProbabilities(IntByInt value) { chainProbabilities = std::move(value); }
-  /// How many chains of a length the level may get.
+  /// How many chains of each length the random colours may make.
   const IntByInt& MaxChainCounts() const { return maxChainCounts; }
   void SetMaxChainCounts(IntByInt value) { maxChainCounts = std::move(value); }
   static int GetMaxChainLength(const IntByInt& probabilities);
-  /// Forgets what play has changed.
+  /// Undoes what play has changed.
   void Clear();
 
   /// Row after row, 11 and 10 fields in turn; BubbleType::None where nothing hangs.

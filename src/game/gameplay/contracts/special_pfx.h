@@ -1,4 +1,4 @@
-// Effects that bubbles ask for by name. Which of them have a picture is content.
+// Effects that bubbles request by name. Content decides which of them show anything.
 #pragma once
 #include <cstdint>
 

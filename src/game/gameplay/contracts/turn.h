@@ -8,8 +8,8 @@ namespace QIV::Gameplay {
 
 class ILaunchableBubble;
 
-/// Why bubbles leave the rack. The rack speaks of Match, Destroy and WonGame; what falls because of them has
-/// one of the Drop reasons.
+/// Why bubbles leave the rack. Bubbles that fall because of a Match, a Destroy or WonGame have the
+/// corresponding Drop reason.
 enum class ExecutedTurnAction : std::int32_t {
   None = 0,
   Match = 1,
@@ -28,7 +28,7 @@ struct TurnVariables {
   int bubblesInFlight = 0;    // launched, neither placed nor despawned
   int bubblesLerping = 0;     // placed, still gliding into their fields
   int bubblesResolving = 0;   // waiting to be resolved
-  int bubblesMatched = 0;     // bosses destroyed count here too
+  int bubblesMatched = 0;     // including defeated bosses
   int bubblesDropped = 0;
   int bubblesDestroyed = 0;
   int numberOfBouncesByTheBubble = 0;  // of the shot that last hit the rack
@@ -43,7 +43,7 @@ struct TurnVariables {
   ILaunchableBubble* GetFlyingBubble(int i) const { return i >= 0 && i < 3 ? flying[i] : nullptr; }
 };
 
-/// How a bubble came into its field; valid while its arrival is being told.
+/// How a bubble came into its field. Known only while its neighbours are told of the arrival.
 enum class SpawningState : std::int32_t {
   Placed = 0,     // a shot that settled
   Relocated = 1,  // moved there by a rule

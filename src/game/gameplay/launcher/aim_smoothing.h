@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// The mean of the last few directions, one a frame. When a finger lifts it slips, so a shot leaves out the
+/// Averages the latest directions, one for each frame. A finger slips as it lifts, so a shot ignores the
 /// newest of them.
 class AimSmoothing {
  public:

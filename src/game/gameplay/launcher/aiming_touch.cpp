@@ -8,8 +8,8 @@ using Engine::Vec2, Engine::Vec3;
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds, of a finger that comes too early
-constexpr float reachOfDoubleTap = 1.25f;  // units between the two
+constexpr double longestTap = 0.2;         // seconds; for a finger that came down early
+constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 }  // namespace
@@ -20,8 +20,8 @@ AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsRead
   number = finger.number;
   beganAt = finger.at;
   hasMoved = isCancelled = false;
-  // A short, still tap now was meant for what stood there before. After a screen only one near the last touch
-  // of it counts as such.
+  // A quick tap now was probably meant for what was there a moment ago. After a screen has closed, this only
+  // applies to taps near the last touch on that screen.
   isHurried = afterBanner.Running() || afterSpecialBubble.Running() ||
               (afterScreen.Running() && Distance(beganAt, screenTouchedAt) < reachOfDoubleTap);
   if (finger.onHud) return finger.onSwapButton ? Answer::Nothing : Answer::Cancel;
@@ -32,7 +32,7 @@ AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsRead
 
 AimingTouch::Answer AimingTouch::Moved(const Finger& finger) {
   if (isCancelled) return Answer::Nothing;
-  // Another finger that stays longer than the one that aimed must not shoot.
+  // If the finger that aimed is lifted first, the other finger must not shoot.
   if (finger.number != number) return Answer::Cancel;
   if (state == State::Aiming) {
     FollowTo(finger.at);
@@ -64,7 +64,7 @@ void AimingTouch::End() {
   early.reset();
 }
 
-/// A tutorial's finger is no touch, and aims as long as gestures come.
+/// The tutorial's finger is never among `fingersDown`, so it only counts as lifted during a pause.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
   return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
 }
@@ -90,7 +90,7 @@ AimingTouch::Answer AimingTouch::FollowEarly(Vec3 at, bool isLifted, bool launch
 }
 
 void AimingTouch::EarlyHasBegun() {
-  // What counts is where it came down, not a swap button that it has reached since.
+  // The finger came down elsewhere, so it aims even if it is on the swap button by now.
   beganAt = early->at;
   if (state == State::OnSwapButton) state = State::Aiming;
   early.reset();
@@ -100,12 +100,12 @@ void AimingTouch::EarlyHasBegun() {
 
 void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // No second tap follows a screen that closes untouched.
+  // If nobody touched the screen, a tap after it can't be the second half of a double tap.
   if (touchedAt || afterScreen.Running()) afterScreen.Restart();
 }
 
 void AimingTouch::BannerHasGone() {
-  // Who has tapped it away knows that it has gone.
+  // A player who has tapped the banner away knows that it is gone, and means the next tap.
   if (!afterScreen.Running()) afterBanner.Start();
 }
 

@@ -1,4 +1,4 @@
-// Which touch counts, and for what.
+// Decides what a touch does in a level: aim, shoot, load another bubble, or nothing.
 #pragma once
 #include <optional>
 
@@ -7,13 +7,13 @@
 
 namespace QIV::Gameplay {
 
-/// Follows the finger that aims. The launcher tells it what happens, and does what it answers.
+/// Follows the finger that aims. The launcher reports what happens, and carries out the answers.
 class AimingTouch {
  public:
   enum class State { Idle, Aiming, OnSwapButton };
   enum class Answer { Nothing, Aim, Shoot, LoadBubble, Cancel };
   struct Finger {
-    int number = 0;      // below 0: the tutorial's, which is no touch
+    int number = 0;      // negative for the tutorial's, which isn't a touch
     Engine::Vec3 at{0};  // in the world
     bool onHud = false;
     bool onSwapButton = false;  // or on a waiting bubble beside it
@@ -27,22 +27,22 @@ class AimingTouch {
   Answer Began(const Finger& finger, bool launcherIsReady);
   Answer Moved(const Finger& finger);
   Answer Lifted(const Finger& finger, bool isTap);
-  /// The finger that is down counts for nothing any more.
+  /// Ignores the rest of the current touch.
   void Cancel();
-  /// The launcher can't be used any more.
+  /// Call this when the launcher is disabled or cleared.
   void End();
-  /// No gesture tells of a finger that is lifted during a pause or while the bubbles move.
+  /// Whether the finger is gone without a call of Lifted, as happens during a pause or while bubbles move.
   bool WasLiftedUnseen(int fingersDown, bool isPaused) const;
 
   // ---- a finger that comes down while the launcher can't be used
   void CameEarly(const Finger& finger);
   void ForgetEarly() { early.reset(); }
-  /// It aims, or its tap loads a bubble, as soon as that can.
+  /// Returns Aim once the finger can aim, or LoadBubble when it has tapped the swap button.
   Answer FollowEarly(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
-  /// After the answer Aim, when its gesture has begun.
+  /// Call this after the answer Aim, when the finger's gesture has begun.
   void EarlyHasBegun();
 
-  // ---- what a hurried tap may have been meant for
+  // ---- a quick tap after these events may have been meant for something else
   void ScreenIsOpen(std::optional<Engine::Vec3> touchedAt);
   void BannerHasGone();
   void SpecialBubbleHasCome() { afterSpecialBubble.Restart(); }

@@ -96,7 +96,7 @@ void Hopper::UpdateHopperCount() {
   DrawBasket();
 }
 
-/// What isn't on the launcher lies in the basket, in the colours of the level.
+/// Shows the bubbles that aren't on the launcher yet, in the colours of the level.
 void Hopper::DrawBasket() {
   if (!converter || !launcher) return;
   const int inBasket = RemainingBubbles() - launcher->FilledSlots();
@@ -153,7 +153,7 @@ BubbleType Hopper::AssignRandomBubbleColorToBubbleType(BubbleType type) {
   return probabilities->AssignRandomBubbleColorToBubbleType(type, rack->GetAvailableBubbleColors(), fallback);
 }
 
-/// Against a boss: the colour that it shows now.
+/// In a boss level, the next bubble that needs a colour gets the one that the boss shows now.
 void Hopper::DetermineNextBubbleColorAfterDesperateBuy() {
   if (gameplayService->ObjectiveTracker().GameMode() != GameMode::BeatTheBoss) return;
   if (const IBubble* boss = rack->GetLowestBossBubble())
@@ -180,7 +180,7 @@ void Hopper::ProcessPreGameBoostPurchase(ItemType type, int) {
     boostsAnnounced.push_back(amount);
 }
 
-/// The banner with the goal has closed.
+/// Called when the objective banner has closed.
 void Hopper::AddAnnounced() {
   for (const auto& [amount, action] : std::exchange(announced, {})) {
     DetermineNextBubbleColorAfterDesperateBuy();
@@ -272,13 +272,13 @@ void Hopper::Update() {
   const float shown = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
-  if (currentState == State::LerpingAdditionalBubbles) return;  // the timer may still run for earlier ones
+  if (currentState == State::LerpingAdditionalBubbles) return;  // more bubbles are still being added
   if (shown < 0.2f || shown >= 1 || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }
 
-/// After all updates: the number also counts the bubbles on the launcher, which come and go in many ways.
+/// Runs late, because the count includes the launcher's bubbles, which other updates change.
 void Hopper::LateUpdate() { UpdateHopperCount(); }
 
 // ---- first bubbles of a level

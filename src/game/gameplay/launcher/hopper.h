@@ -28,8 +28,8 @@ class AdditionalBubbleGraphicsPool : public Vexo::PoolSystem::ScenePool<Addition
   static void Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d);
 };
 
-/// Hands out bubble after bubble, first those that were given back. What needs a colour gets it only then, so
-/// that it fits the rack. One for the whole process.
+/// Hands out the level's bubbles, starting with those that were put back. A random colour is only chosen when
+/// its bubble is handed out, so that it fits the rack. All levels share one Hopper.
 class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IHopperForLauncher {
  public:
   enum class State { Idle, LerpingAdditionalBubbles, CountingDownHopperCountForLevelEnd };
@@ -44,7 +44,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     HopperBubbleProbabilities& probabilities;
     ILauncher& launcher;
     int tunedHopperSize = 0;           // 0: as the level says
-    int hopperAdditionExperiment = 0;  // on top of it
+    int hopperAdditionExperiment = 0;  // added to the size
     IGameplayService& gameplayService;
     const BubbleColorTypeConverter& converter;
   };
@@ -53,21 +53,21 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void Update() override;
   void LateUpdate() override;
 
-  /// All shots of this level, those that were added too.
+  /// The number of shots in this level, including added ones.
   int RealHopperSize() const;
-  /// What the player sees; runs down to 0 after a won level.
+  /// The number that the player sees. It runs down to 0 after a won level.
   int RemainingBubbles() const override;
   int FinalRemainingBubbles() const;
-  /// Announced and not yet arrived.
+  /// The bubbles that an offer, an ad or a boost is adding; 0 once the last of them has arrived.
   int PendingAdditionalHopperBubbles() const { return pendingAdditionalHopperBubbles; }
   void BoostAditionalBubbles(int amount) { StartLerpingAdditionalBubbles(amount, {}); }
   void DesperateBuyHandler(const BoughtBubbles& bought);
-  /// The action runs once, soon after the last of them has arrived.
+  /// Calls `onLerpingDone` once, soon after the last bubble has arrived.
   void StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone);
-  /// Called soon after the last added bubble has arrived, and emptied then.
+  /// Called soon after the last added bubble has arrived; then its listeners are removed.
   EventList<>& OnLerpingIsDone() { return onLerpingIsDone; }
   void IncreaseHopperSize(int amount);
-  /// Of the level's list. Throws std::out_of_range.
+  /// Returns an entry of the level's list, or throws std::out_of_range.
   BubbleData& GetBubbleDataAtIndex(int index) const;
   void SetCountVisibility(bool visible) { remainingBubblesText->Object().SetActive(visible); }
   State CurrentState() const { return currentState; }
@@ -104,7 +104,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   // ---- set up by content
   Engine::Ref<AdditionalBubbleGraphicsPool> additionalBubblesPool;
   Engine::Ref<Vexo::SwarmLerperAnimation> additionalBubblesSwarm;
-  std::vector<Engine::Ref<Engine::SpriteRenderer>> basketBubbles;  // the first one goes last
+  std::vector<Engine::Ref<Engine::SpriteRenderer>> basketBubbles;  // the last one disappears first
   Vexo::GCFree::Dictionary<BubbleColor, Engine::Asset<Engine::Sprite>> basketPictures;
   Vexo::DurationAnimation additionalBubblesSpawnTimeFrame{0.5f}, hopperCountDownTimeFrameAtEndOfLevel{1.5f};
   Engine::Ref<Engine::Text> remainingBubblesText, addedBubblesText;
@@ -126,7 +126,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   std::deque<BubbleData> ownBubbleData;     // of bubbles that the level's list lacks
   std::size_t ownBubbleDataInUse = 0;
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;
-  int toBeAdded = 0, spawned = 0, arrived = 0;  // of the adding that runs
+  int toBeAdded = 0, spawned = 0, arrived = 0;  // of the bubbles being added now
   int pendingAdditionalHopperBubbles = 0;
   State currentState = State::Idle;
   Vexo::DurationUI timeToShowAdditionalBubbleAmount{3};
@@ -135,7 +135,8 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     int amount;
     Engine::Listener<> action;
   };
-  std::vector<Announced> announced;  // these wait for the banner with the goal to close
+  // Extra bubbles that wait for the objective banner to close.
+  std::vector<Announced> announced;
   std::vector<int> boostsAnnounced;
   BubbleColor fixedNextBubbleColor = BubbleColor::None;
   bool initialized = false;

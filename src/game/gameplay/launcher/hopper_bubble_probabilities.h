@@ -18,11 +18,12 @@ class HopperBubbleProbabilities : public Engine::Resource, public IGameplayCompo
     d.Base<Resource>().Fields<&HopperBubbleProbabilities::probabilityReduction>();
   }
 
-  /// All colours of the level weigh the same.
+  /// Gives all colours of the level the same weight.
   void Initialize(const BubbleColorTypeConverter& converter);
   void Clear() override { converter = nullptr; }
 
-  /// The same kind of bubble in a drawn colour. A colour that has left the rack leaves the draw.
+  /// Returns the same kind of bubble in a random colour. If the colour of `type` has left the rack, this draw
+  /// leaves it out.
   BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type, const std::vector<BubbleColor>& onRack,
                                                  BubbleColor fallbackColor);
   void ReduceProbability(BubbleType type) { ReduceProbability(type, probabilityReduction); }

@@ -126,7 +126,7 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // The swap button lies in the lower cone. A pull that has begun elsewhere goes on across it.
+  // A touch that begins on the swap button doesn't aim there, but a pull may cross the button.
   const bool pulling =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
@@ -268,7 +268,7 @@ void Launcher::SwapButtonPressed() {
   onAimCancelled.CallListeners({0, 1});
 }
 
-/// It may have moved since it was tapped, also into the lead.
+/// The bubble may have moved to another slot since it was tapped. In the first slot it is already loaded.
 void Launcher::LoadWantedBubble() {
   if (!wantedBubble || !AllowInput()) return;
   const std::size_t slot = bubbleHolder->SlotOf(std::exchange(wantedBubble, nullptr));
@@ -341,7 +341,7 @@ void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::Line
   }
 }
 
-/// On the screen, up to the top or a side of the rack.
+/// Returns the pixel where the aim leaves the visible rack, at the top or a side.
 Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
   const Vec2 top = rack->TopLeftHexfieldPixelCenterPoint(),
              right = rack->BottomRightHexfieldPixelCenterPoint();
@@ -377,7 +377,7 @@ void Launcher::Launch(const InputInfo& info) {
   bubble.Launch(Vec2(direction), launchStrength);
   onLaunched.CallListeners();
   if (type == BubbleType::RainbowBlastBubble || type == BubbleType::None)
-    flying.clear();  // it acts from where it is
+    flying.clear();  // it acts where it is, without flying
   else
     timeoutForBubblesBeingTrapped.Start();
 
@@ -409,11 +409,11 @@ void Launcher::Update() {
   if (IsBelowScreen()) touch.ScreenIsOpen(TouchedPoint());
   LoadWantedBubble();
   FollowFinger();
-  // The next finger must not shoot in its place.
+  // Otherwise the next finger could continue this touch, and shoot.
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 
-/// Gestures are paused during a turn, but fingers come down all the same.
+/// Also notices a finger that comes down during a turn, when gestures are paused.
 void Launcher::FollowFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
@@ -435,13 +435,13 @@ void Launcher::FollowFinger() {
   touch.EarlyHasBegun();
 }
 
-/// Between two shots the rack pauses the input itself.
+/// While the rack is busy, the pause may be the rack's own, and doesn't count.
 bool Launcher::IsBelowScreen() const {
   return Initialized() && inputHandler->IsPaused() && !gameplayService->RackIsMoving() &&
          gameplayService->RackEvents()->IsReadyForNextMove();
 }
 
-/// A shot that bounces between walls for ever would never end its turn.
+/// Removes a shot that bounces between walls for ever, since its turn would never end.
 void Launcher::WatchForTrappedBubbles() {
   if (flying.empty()) return;
   const auto flies = [](ILaunchableBubble* b) {
@@ -469,8 +469,8 @@ bool Launcher::AskForSacrifice() {
 
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    // A finger that is already there was meant for another one, and so is a hurried tap that follows, unless
-    // the player has just tapped the button of this one.
+    // A finger that is already down was aiming the previous bubble. A quick tap that follows is taken to mean
+    // that bubble, too, unless the player has just tapped the button of the special bubble.
     UserInputCancel();
     if (!options.isTapped) touch.SpecialBubbleHasCome();
     touch.ForgetEarly();

@@ -18,9 +18,9 @@ class CameraService;
 
 namespace QIV::Gameplay {
 
-/// A finger above the launcher aims at itself, one that pulls below it the other way, as with a sling. A tap
-/// below shoots nothing, since it may mean the basket or the pet. The first side that a touch takes is its
-/// own until it ends. One for the whole process.
+/// A finger above the launcher aims at the point that it touches. A finger that pulls below the launcher aims
+/// the opposite way, as with a slingshot. A tap below shoots nothing, since it may mean the basket or the
+/// pet. A touch can't change sides. The same launcher serves all levels.
 class Launcher : public Vexo::SceneBehaviour,
                  public ILauncher,
                  public ILauncherForCharger,
@@ -32,7 +32,7 @@ class Launcher : public Vexo::SceneBehaviour,
     PreviewShot,     // a touch aims
     ExchangeBubble,  // a touch began on the swap button
     Idle,
-    Disabled  // level ended, bubbles are on offer, or a special power acts without one
+    Disabled  // the level has ended, more bubbles are on offer, or a special power acts without a bubble
   };
   enum class InputPositionState { Invalid, Top, Bottom };
   using InputInfo = Vexo::Input::IInputInformation;
@@ -98,17 +98,17 @@ class Launcher : public Vexo::SceneBehaviour,
   float UpperAngleForDeadZoneFromTop() const { return upperAngleForDeadZoneFromTop; }
   ShotPrevisualizer* Visualizer() const { return visualizer.Get(); }
 
-  // ---- gestures; the tutorial's finger makes them, too
+  // ---- gestures of the player and of the tutorial's finger
   void UserInputBegan(const InputInfo& info);
   void UserInputUpdated(const InputInfo& info);
   void UserInputLastingTapReleased(const InputInfo& info);
   void ExecuteTapReaction(const InputInfo& info);
   void UserInputCancel() override;
-  /// The line goes, and comes back with the other bubble in front.
+  /// Swaps the bubbles. The aim line disappears, and returns in the colour of the new first bubble.
   void SecondFingerDown();
   void SwapButtonPressed();
 
-  /// Where the outer two of three bubbles fly.
+  /// The directions of the outer two bubbles in a shot of three.
   struct Sides {
     Engine::Vec3 left, right;
   };
@@ -138,17 +138,17 @@ class Launcher : public Vexo::SceneBehaviour,
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialShows() const;
-  /// A screen, a popup or a tutorial's text has the input.
+  /// Whether a screen, a popup or a tutorial's text pauses the gestures.
   bool IsBelowScreen() const;
   AimingTouch::Finger FingerOf(const InputInfo& info) const;
-  /// A tap on a waiting bubble beside the button swaps as well.
+  /// Also returns true on a waiting bubble, since a tap there swaps, too.
   bool IsOnSwapButton(Engine::Vec3 point) const;
   void InputReleased(const InputInfo& info, bool isTap);
-  /// The waiting bubble that was tapped, or with the arrows of the swap button the next one.
+  /// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
   void LoadTouchedBubble();
   void LoadWantedBubble();
   void FollowFinger();
-  /// Where the first finger is, also while the gestures are paused.
+  /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
 
@@ -164,7 +164,7 @@ class Launcher : public Vexo::SceneBehaviour,
   float upperAngleForDeadZoneFromTop = 45, angleDifferenceForShotsOfThree = 20;  // degrees
   bool useSolidLine = true;
   float launchStrength = 3;  // the impulse of a shot
-  float fadeoutSpeed = 1;    // opacity of the aim line that goes or comes in a second
+  float fadeoutSpeed = 1;    // change of the aim line's opacity per second
 
   Engine::Ref<Vexo::Input::IEventInput> inputHandler;
   IHopperForLauncher* hopper = nullptr;
@@ -173,18 +173,18 @@ class Launcher : public Vexo::SceneBehaviour,
   ITriggerPreGameBoostAction* pregameBoost = nullptr;
   IGameplayUIForLauncher* gameplayUI = nullptr;
 
-  LauncherState launcherState = LauncherState::Uninitalized;                 // Idle also during a touch
-  InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the side of this gesture
+  LauncherState launcherState = LauncherState::Uninitalized;                 // also Idle during a touch
+  InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the gesture's first side
   InputPositionState lastInputState = InputPositionState::Invalid;
   AimingTouch touch;
-  const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting ones
+  const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting bubbles, or null
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
   Engine::Colour currentLineColor;
   bool registered = false;
   Vexo::Duration timeoutForBubblesBeingTrapped{5};
-  std::vector<ILaunchableBubble*> flying;  // the middle one first
+  std::vector<ILaunchableBubble*> flying;  // the shot's bubbles, the middle one first
 
   EventList<> onLaunched{2}, onBubbleExchanged{3}, onLaunchedThreeBubbles{1}, onSacrifice{1},
       onSpawnedBubble{1};

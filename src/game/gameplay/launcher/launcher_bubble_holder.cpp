@@ -12,8 +12,8 @@ using namespace BubbleTypeExtension;
 ENGINE_REGISTER(LauncherBubbleHolder);
 
 namespace {
-constexpr float reachOfBubble = 1.1f;   // units around it in which a touch means it
-constexpr float reachToArrows = -0.8f;  // below lie the arrows of the swap button
+constexpr float reachOfBubble = 1.1f;   // units: a touch this close to a bubble selects it
+constexpr float reachToArrows = -0.8f;  // a touch further below means the swap button
 }  // namespace
 
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
@@ -46,7 +46,7 @@ void LauncherBubbleHolder::Clear() {
   currentState = States::Uninitialized;
   StopRoutines();
   launchDelay.Restart();
-  for (LauncherBubbleSlot& slot : slots) slot.Clear();  // an unused one may still stand in the other layout
+  for (LauncherBubbleSlot& slot : slots) slot.Clear();  // unused ones may still be in the other layout
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
   seen.clear();
@@ -124,7 +124,7 @@ void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
     ILaunchableBubble* bubble;
     bool shotOfThree;
   };
-  // One slot after the other takes from its neighbour, and the one at the end what the first had.
+  // Each slot takes its neighbour's bubble, and the last slot takes the first one's.
   const std::span<LauncherBubbleSlot> used = Slots();
   const std::size_t last = used.size() - 1;
   auto at = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
@@ -149,12 +149,12 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Bubbles move forward into what is empty; new ones come in at the back. Each nested call ends with a check
-/// of the colours: a check makes one draw, which may give another colour that has left the rack, so the
-/// number of checks decides how seldom the player gets such a bubble.
+/// Moves bubbles forward into empty slots and adds new ones at the back. Each recursive call ends with a
+/// check that replaces bubbles whose colour has left the rack. A replacement may have such a colour, too: the
+/// more checks, the rarer that is.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
-  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // but one that was planned moves forward
+  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // an empty first slot is still filled
   const auto i = static_cast<std::size_t>(startingFromSlot);
   if (i + 1 == UsedSlots()) {
     FillSlot(slots[i]);
@@ -240,9 +240,9 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // the slot is seen until its bubble moves off it
+    ChangeBubbles(/*reverse=*/false);  // the slot stays visible until its bubble moves
   --additionalSpecialBubbleSlot;
-  restartExchangeDurationOnReloading = true;  // the others close up
+  restartExchangeDurationOnReloading = true;  // so that the others close the gap
 }
 
 void LauncherBubbleHolder::ShowAllSlots(bool show) {
@@ -282,7 +282,7 @@ void LauncherBubbleHolder::Update() {
   else if (currentState == States::DequeuingAllForLevelEnd)
     EmptyForLevelEnd();
   else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
-    RefillSlots(0);  // the hopper was empty, and has got more since
+    RefillSlots(0);  // the hopper was empty, but has got bubbles since
 }
 
 void LauncherBubbleHolder::WaitForEndOfTurn() {
@@ -291,7 +291,7 @@ void LauncherBubbleHolder::WaitForEndOfTurn() {
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging()) return;
-  // A full charge bar is about to bring its bubble: nothing else is loaded or shot before that.
+  // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
   if (charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden) return;
   specialPowerHasBeenOverriden = false;
   RefillSlots(0);

@@ -50,22 +50,23 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   LauncherBubbleSlot& FirstSlot() { return slots.front(); }
   const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
 
-  /// The waiting bubble that a touch there means: what has just moved, nobody can have seen yet.
+  /// Returns the waiting bubble that a touch at `point` means, or null. Just after the bubbles have moved,
+  /// that is the one the player saw there before.
   const ILaunchableBubble* WaitingBubbleAt(Engine::Vec3 point) const;
-  /// 0 also for one that has left.
+  /// Also returns 0 if the bubble has left the launcher.
   std::size_t SlotOf(const ILaunchableBubble* bubble) const;
 
   bool AllowSwapping = true;
-  /// The bubbles turn forward until the one in this slot is the first.
+  /// Rotates the bubbles until the one in this slot is first.
   void ExchangeBubble(std::size_t slot = 1);
-  /// Each time the second bubble comes first, or in reverse the last one.
+  /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
   void ChangeBubbles(bool reverse, std::size_t times = 1);
   /// Takes the first bubble out. The others follow when the turn is over.
   ILaunchableBubble* Dequeue();
   void Refresh();
   void RefillSlots(int startingFromSlot);
-  /// A special bubble takes the lead. Into a slot granted for it the others move back; else the one it pushes
-  /// out returns to the hopper.
+  /// Puts a special bubble in front, and the others move back. Without a new slot, the last of them returns
+  /// to the hopper.
   void EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree, bool newSlotWasGranted);
   struct Immediately {
     bool refill = false, showVisuals = false;
@@ -82,7 +83,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
   void FillSlot(LauncherBubbleSlot& slot);
-  /// Waiting bubbles whose colour has left the rack get another.
+  /// Recolours waiting bubbles whose colour has left the rack.
   void VerifyAndCleanBubblesAccordingToRack(int turn);
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
@@ -95,15 +96,15 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   Engine::Ref<Engine::SceneObject> hopperLocation;
   Vexo::DurationGamePlay exchangeDuration{0.25f};
   Engine::Curve exchangeAnimationCurve{{{0, 0}, {1, 1}}};
-  float bubbleRearrangementSpeed = 1;  // of the change to another layout, in parts a second
+  float bubbleRearrangementSpeed = 1;  // changes to another layout per second
 
   IHopperForLauncher* hopper = nullptr;
   const IAvailableBubblesOnRackCheck* rack = nullptr;
   IGameplayService* gameplayService = nullptr;
   States currentState = States::Uninitialized;
   Vexo::DurationGamePlay launchDelay{0};
-  std::vector<const ILaunchableBubble*> seen;  // slot by slot
-  Vexo::DurationGamePlay untilSeen{0.3f};      // since they have come to rest
+  std::vector<const ILaunchableBubble*> seen;  // the bubble that the player sees in each slot
+  Vexo::DurationGamePlay untilSeen{0.3f};      // how long resting bubbles take to count as seen
   int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
 };

@@ -7,7 +7,7 @@
 
 namespace QIV::Gameplay::LauncherComponents {
 
-/// All slots share one timer: when a bubble changes its place, each flies from where it is to its own slot.
+/// All slots share one timer, so a new bubble in one slot restarts the flight of every bubble to its slot.
 class LauncherBubbleSlot : public IGameplayComponent {
  public:
   static void Describe(Engine::Description<LauncherBubbleSlot>& d) {
@@ -30,11 +30,12 @@ class LauncherBubbleSlot : public IGameplayComponent {
   }
 
   void ShowVisuals(bool show);
-  /// A bubble that takes the place of another is as large at once.
+  /// Shows a replacement bubble at full size at once, without letting it grow.
   void HandleBubbleReplace();
   Engine::Vec3 BubblePosition() const { return bubblePosition; }
   Engine::Vec3 TargetPosition() const;
-  /// On the way between the two layouts; the bubble comes along or follows later.
+  /// Moves the slot between its two layouts. Its bubble moves along only towards the alternative one; on the
+  /// way back, Update moves it.
   void PlaceBetween(float part, bool towardsAlternative);
   Engine::SceneObject* Anchor() const { return bubbleTransform.Get(); }
 

@@ -1,4 +1,4 @@
-// What the launcher shows beside its bubbles.
+// Visual effects of the launcher.
 #pragma once
 #include "engine/animate/tween.h"
 #include "engine/render/particle_system.h"
@@ -6,10 +6,10 @@
 
 namespace QIV::Gameplay {
 
-/// For content: effects name the launcher that they belong to.
+/// Lets content name the launcher that an effect belongs to.
 using ContainerForILauncher = Engine::Ref<ILauncher>;
 
-/// A burst in the colour of the launched bubble; the bulb that has blown it out springs back.
+/// Plays a burst in the colour of the launched bubble, and lets the launcher's bulb spring back.
 class LauncherBlast : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherBlast>& d) {

@@ -1,4 +1,4 @@
-// The boss levels, each with the place in the main list that it belongs to.
+// The boss levels, each with its number in the main list of levels.
 #pragma once
 #include "game/gameplay/level/level_data.h"
 

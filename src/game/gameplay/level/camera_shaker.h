@@ -9,7 +9,7 @@ namespace QIV::Gameplay {
 class CameraShakeSettings : public Engine::Resource {
  public:
   struct Shake {
-    float seconds = 0, magnitude = 0;  // in the world; no seconds: none
+    float seconds = 0, magnitude = 0;  // in world units; 0 seconds: no shake
   };
   static void Describe(Engine::Description<CameraShakeSettings>& d);
 
@@ -25,8 +25,8 @@ class CameraShakeSettings : public Engine::Resource {
   std::vector<BubbleType> ignoreList;  // they break without a shake
 };
 
-/// One shake at a time, around the camera's own place; what comes meanwhile is ignored. It runs on the clock
-/// of play.
+/// Runs one shake at a time, on gameplay time and around the camera's own position. Ignores requests
+/// meanwhile.
 class CameraShaker : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CameraShaker>& d);
@@ -46,7 +46,7 @@ class CameraShaker : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Camera> currentCamera;
   CameraShakeSettings::Shake shake;
   float elapsed = 0;
-  Engine::Vec3 place{0}, shaken{0};  // the camera's own, and where the shake has put it
+  Engine::Vec3 place{0}, shaken{0};  // of the camera, without and with the shake
 };
 
 }  // namespace QIV::Gameplay

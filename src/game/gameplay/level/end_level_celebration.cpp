@@ -41,7 +41,7 @@ void EndLevelCelebration::StartCelebration() {
   OnCelebrationStarted.CallListeners();
 }
 
-/// 10 in 3 parts are 3, 3 and 4.
+/// Returns the share of one part. The last part also gets the remainder: 10 in 3 parts is 3, 3 and 4.
 static int Share(int whole, std::size_t parts, std::size_t part) {
   const int each = whole / static_cast<int>(parts);
   return part + 1 < parts ? each : whole - each * static_cast<int>(parts - 1);

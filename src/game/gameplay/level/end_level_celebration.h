@@ -17,13 +17,13 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
 
   EventList<> OnCelebrationStarted{1};
   EventList<> OnCelebrationFinished{1};
-  EventList<> OnCelebrationBubblesLaunched{1};  // the hopper can be hidden
+  EventList<> OnCelebrationBubblesLaunched{1};  // called when the hopper can be hidden
 
-  /// To be started with StartCelebration, when the last bubble of the rack has fallen.
+  /// Prepares the celebration. Call StartCelebration when the last bubble of the rack has fallen.
   void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);
   void StartCelebration();
   void EndEffects(bool callListeners);
-  /// Silently, and nothing of it is seen any more.
+  /// Removes all effects at once, without calling the listeners.
   void Clear();
 
   State CurrentState() const { return currentState; }
@@ -35,9 +35,9 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   void ForEachEffect(F&& call) const;
   void LaunchBubbles();
 
-  // ---- set up by content; a length of 0 switches its rule off
+  // ---- set up by content; a duration of 0 switches its rule off
   Vexo::DurationAnimation maxDuration{3}, minDuration{2}, hideLauncherTimer{0.25f};
-  bool keepLoopingPFXInBackground = true;  // or it ends with them
+  bool keepLoopingPFXInBackground = true;  // false: the celebration waits for their end
   std::vector<Engine::Ref<Engine::ParticleSystem>> loopingPFX, oneShotPFX;
   Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::ParticleSystem>> celebrationBubblesPfxPerColor;
 

@@ -8,7 +8,7 @@
 
 namespace QIV::Gameplay {
 
-/// Each game mode keeps its own numbers; what is shown follows those of the running level.
+/// Keeps numbers for each game mode, and shows those of the running level.
 class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, public IGameObjectiveTracker {
  public:
   void Clear() override;
@@ -32,13 +32,13 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
   void BossStagesClearedTargetValueChanged(int value) {
     TargetValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, value);
   }
-  /// Empty fields of the top row.
+  /// `count` is the number of empty fields in the top row.
   void TopRowClearedValueChanged(int count) override {
     ValueChanged(QIV::Gameplay::GameMode::ClearTopRow, count);
   }
   void RescueAnimalsValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::RescueAnimals, count); }
   void BossStagesClearedValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, count); }
-  /// By one, with its sound.
+  /// Adds one, and plays the sound for it.
   void IncreaseRescuedAnimalAmount();
   void ClearedBossStage();
 

@@ -4,7 +4,8 @@
 
 namespace QIV::Gameplay {
 
-/// All of them are there from the start; one is seen, and only its pictures are on the graphics card.
+/// The background of a level. All backgrounds exist from the start, but only the visible one has its textures
+/// on the GPU.
 class GameplayEnvironment : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<GameplayEnvironment>& d) {
@@ -12,7 +13,7 @@ class GameplayEnvironment : public Vexo::SceneBehaviour {
   }
   void Activate() { Object().SetActive(true); }
   void Deactivate();
-  /// With a GameplayPet of its own. None: the pet stands where it does before most backdrops.
+  /// Returns the object with the GameplayPet of this background. Null: the pet stands at its usual place.
   Engine::SceneObject* Pet() const { return pet.Get(); }
 
  private:

@@ -1,4 +1,4 @@
-// Levels begin and are cleared. How they end stands in level_end.cpp.
+// How levels start and are cleared. level_end.cpp has how they end.
 #include "game/gameplay/level/gameplay_service.h"
 
 #include "engine/assets/bundle.h"
@@ -85,7 +85,7 @@ void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
   LeaveWithoutLevel(mode);
 }
 
-/// An event may end between the screen that offers its level and the start.
+/// Returns to the metagame. An event may end after its level was offered, but before it starts.
 void GameplayService::LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode) {
   if (mode == GameplayMode::Standard)
     Engine::Log::Error("There is no level to play");
@@ -104,7 +104,7 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplayCamera.Get());
   for (const auto& bundle : Engine::Assets::Bundles()) bundle->File().ReleasePages();
-  Engine::Memory::Trim();  // what unpacked pages and the last place have left on the heap
+  Engine::Memory::Trim();  // returns memory that unpacked pages and the last scene have used
   ui->Show(*game, *rack);
   ui->ShowObjectiveOf(setup.level->RackData());
   game->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
@@ -188,7 +188,7 @@ HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
   return *hopperBubbleProbabilities[static_cast<std::size_t>(index)];
 }
 
-/// For the first time in this level: its rack is in place. The goal is shown before the first shot.
+/// Called when the level's rack has scrolled in: shows the objective before the first shot.
 void GameplayService::RackFinishedScrolling() {
   launcher->Show(true);
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
@@ -245,7 +245,7 @@ void GameplayService::Clear() {
     endLevelCelebration->Clear();
     powerUpsUsed.clear();
     preGameBoostersUses.clear();
-    // A level that was left has not ended, and its seed would choose the same next one each time.
+    // Replaces the seed of a level that was quit, which would otherwise always lead to the same next seed.
     Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   }
   RunningAnimations::Clear();

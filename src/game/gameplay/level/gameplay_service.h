@@ -25,10 +25,11 @@
 
 namespace QIV::Gameplay {
 
-/// One for the whole process. What a level start registers, its end removes.
+/// All levels share one GameplayService. Listeners registered at the start of a level are removed at its end.
 ///
-/// After each turn the level is won, goes on, or has run out of bubbles; then the player may buy more. A
-/// level that is over first freezes, celebrates when it is won, and hands over to the screens that follow.
+/// After each turn, the level is won, goes on, or has run out of bubbles, in which case the player may buy
+/// more. A level that is over first pauses the input, celebrates when it is won, and hands over to the
+/// screens that follow.
 class GameplayService : public Vexo::SceneBehaviour,
                         public LevelEvents,
                         public IGameplayServiceForBubbles,
@@ -37,13 +38,13 @@ class GameplayService : public Vexo::SceneBehaviour,
  public:
   static void Describe(Engine::Description<GameplayService>& d);
 
-  /// Joins the parts of the level; once. From then on it follows the game root into levels and out of them.
+  /// Connects the parts of the level, once. From then on, events of the game root start and clear levels.
   void Initialize(IGameService& game, ILevelHost& host);
   void StartLevel(LevelSetup levelSetup,
                   QIV::Gameplay::GameplayMode mode = QIV::Gameplay::GameplayMode::Standard);
   void Clear();
 
-  const Engine::Asset<LevelData>& Level() const { return setup.level; }  // none between levels
+  const Engine::Asset<LevelData>& Level() const { return setup.level; }  // null between levels
   bool IsHardLevel() const { return setup.hard; }
   const AllPowerUps& PowerUps() const { return *allPowerUps; }
   ILevelHost& Host() const { return *host; }
@@ -148,14 +149,14 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<CameraShaker> shaker;
   Engine::Asset<CameraShakeSettings> cameraShakeSettings;
   Engine::Ref<BubbleTemplatesPool> bubblePool;
-  Engine::Asset<GlobalBubbleComponentSettings> bubbleComponentSettings;  // loaded with the level
+  Engine::Asset<GlobalBubbleComponentSettings> bubbleComponentSettings;  // keeps the settings loaded
   Engine::Ref<Engine::Collider> droppingBubbleDeathZone;
   std::vector<Engine::Asset<HopperBubbleProbabilities>> hopperBubbleProbabilities;  // for 4, 5, 6 colours
   Engine::Asset<AllSpecialPowers> specialPowers;
   Engine::Asset<AllPowerUps> allPowerUps;
   Engine::Ref<EndLevelCelebration> endLevelCelebration;
   std::vector<Engine::Ref<GameplayEnvironment>> gameplayEnvironments;
-  std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // none: as for other levels
+  std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // empty: as for other levels
 
   Engine::Ref<IGameService> game;
   Engine::Ref<ILevelHost> host;

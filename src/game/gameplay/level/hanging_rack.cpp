@@ -20,7 +20,8 @@ int DistanceToBarrier(const BubbleData& boss) {
       rows = staging->DistanceToBarrier();
   return rows;
 }
-/// Besides the family of anchors any kind can be one. Loads the template, so ask only where it matters.
+/// Any kind of bubble can be an anchor, not only those of the anchor family. Loads the template, so ask only
+/// where it matters.
 bool IsAnchorByItsTemplate(BubbleType type) {
   if (type == BubbleType::None) return false;
   const auto bubble = Engine::Template<Engine::SceneObject>::Load(TemplateOf(type));
@@ -59,7 +60,7 @@ bool HangingRack::Occupied(IntVector2 field) const {
 }
 
 std::vector<IntVector2> HangingRack::Around(IntVector2 field) const {
-  const int left = field.y % 2 ? field.x : field.x - 1;  // of the two above and below
+  const int left = field.y % 2 ? field.x : field.x - 1;  // column of the left neighbour above and below
   std::vector<IntVector2> around{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
                                  {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
   std::erase_if(around, [this](IntVector2 f) { return !OnRack(f); });

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// Where content has the bubble of this kind.
+/// Returns the path of the bubble's template in the content.
 std::string TemplateOf(BubbleType type);
 
 /// Knows which fields big bubbles cover, where bosses will build their walls, and what holds what.
@@ -17,17 +17,17 @@ class HangingRack {
   BubbleType At(IntVector2 field) const;
   /// "Wheel at column 4, row 2"
   std::string NameOf(IntVector2 field) const;
-  /// A bubble lies there, or part of one, or of a wall.
+  /// Whether a bubble, a part of one or a wall is there.
   bool Occupied(IntVector2 field) const;
-  /// Bubbles that hang neither on the top row nor on an anchor, be it over other bubbles.
+  /// Counts the bubbles that neither the top row nor an anchor holds, directly or through others.
   int CountLoose() const;
-  /// Where big bubbles and walls lack room, and wheels stand beside what they can't turn.
+  /// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
   std::vector<std::string> MisplacedBubbles() const;
 
  private:
   bool OnRack(IntVector2 field) const;
   std::vector<IntVector2> Around(IntVector2 field) const;  // without those beyond the rack's edge
-  /// What it takes beside its own field; none when it doesn't fit.
+  /// Returns the other fields that the bubble covers, or nullopt if it doesn't fit.
   std::optional<std::vector<IntVector2>> CoveredBy(IntVector2 center) const;
 
   struct Wall {

@@ -17,10 +17,10 @@ class ITutorialsInLevel;
 
 /// A level, and what is special about it for this player.
 struct LevelSetup {
-  Engine::Asset<LevelData> level{};  // none when there is none to play
-  int number = 0;                    // by which the player knows it, whatever its id; 0: none
+  Engine::Asset<LevelData> level{};  // null if there is none to play
+  int number = 0;                    // shown to the player, whatever the level's id; 0: none
   int tunedHopperSize = 0;           // in place of the level's own, in Standard mode; 0: not tuned
-  int hopperBonus = 0;               // of the hopper experiment; on top, in every mode
+  int hopperBonus = 0;               // bubbles added by the hopper experiment, in every mode
   bool hard = false;                 // it gets one of the hard environments
   int dailyChallengeLevelIndex = 0;
   float delayDesperateBuy = 0.5f;  // seconds before the continue offer, from when everything is at rest
@@ -37,7 +37,8 @@ struct ContinueOffer {
   GameplayMode mode;
   int objectiveValue, objectiveTarget;  // how near the player has come
   bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
-  /// DesperateAction when it is bought, OnCanceledDesperateBuy when it is declined; at once or later.
+  /// Call its DesperateAction if the offer is bought, its OnCanceledDesperateBuy if it is declined, now or
+  /// later.
   IDesperateBuyCallback& answer;
 };
 
@@ -46,7 +47,7 @@ struct PowerUpUse {
   int count;
 };
 
-/// For analytics and the level server. Its lists last as long as the call.
+/// For analytics and the level server. Its spans are valid only during the call.
 struct LevelReport {
   const LevelData& level;  // its LevelSeedInfo has the seed that was played
   GameplayMode mode;
@@ -67,30 +68,31 @@ struct LevelResult {
   int finalScore;  // with points for the bubbles left in the hopper
 };
 
-/// Asked in this order. A level that the player leaves has neither report nor result.
+/// Called in this order. A level that the player quits gets neither report nor result.
 class ILevelHost {
  public:
   virtual ~ILevelHost() = default;
 
-  /// At every start and restart.
+  /// Called at every start and restart.
   virtual LevelSetup LevelToPlay(GameplayMode mode) = 0;
-  /// Its rack is built: the moment to take a life and to report the start.
+  /// Called when the rack is built: the moment to take a life and to report the start.
   virtual void LevelBegan(const LevelStart& start) = 0;
 
-  /// None: nothing is explained, and nothing held back.
+  /// Returns null if there are no tutorials.
   virtual ITutorialsInLevel* Tutorials() const = 0;
-  /// Tells of the boosts that were picked for a level. Always the same one.
+  /// Announces the boosts that were picked for a level. Always returns the same object.
   virtual ITriggerPreGameBoostAction& TriggerPreGameBoost() = 0;
-  /// The bubbles have run out. The launcher takes no input until the offer is answered.
+  /// Called when the bubbles have run out. The launcher takes no input until the offer is answered.
   virtual void OfferContinue(const ContinueOffer& offer) = 0;
 
-  /// At the moment of winning or losing.
+  /// Called at the moment of winning or losing.
   virtual void LevelEnded(const LevelReport& report) = 0;
-  /// Rewards, next level, life back, save. Once for each win, in every mode: after the celebration, or during
-  /// it when the game is put away or quit. In that case ShowResult may come with another score.
+  /// Grants the rewards and the next level, returns the life, and saves. Called once for each win, in every
+  /// mode: after the celebration, or during it when the game is paused or quit. In that case ShowResult may
+  /// get another score.
   virtual void GrantWin(const LevelResult& result) = 0;
-  /// At once after a loss; after a win when the objective banner has closed. Answers with the screen that
-  /// opens, now or soon, or with none. After a win, input stays paused until that screen has opened, and the
+  /// Called at once after a loss, and after a win when the objective banner has closed. Returns the screen
+  /// that opens now or soon, or null. After a win, input stays paused until that screen has opened, and the
   /// HUD hidden until it has closed.
   virtual Vexo::UIContainer* ShowResult(const LevelResult& result) = 0;
 };

@@ -1,4 +1,4 @@
-// A level, as it is written down.
+// A level as its file describes it.
 #pragma once
 #include "engine/assets/asset.h"
 #include "engine/render/sprite.h"
@@ -14,9 +14,9 @@ class Bundle;
 
 namespace QIV::Gameplay {
 
-/// Written as a drawing: content/README.md shows one. There "level 0" takes the number from the name of the
-/// file (Level_12.level), and a kind of bubble may be named by its number. For tools a level may name a
-/// picture of itself ("preview levels/12"), and with "testseed 2" the index of the seed that ./dev bot plays.
+/// The file is a drawing: content/README.md shows one. "level 0" takes the number from the file's name
+/// (Level_12.level), and a kind of bubble may be named by its number. For tools, a level may name a picture
+/// of itself ("preview levels/12") and the index of the seed that ./dev bot plays ("testseed 2").
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
@@ -25,7 +25,7 @@ class LevelData : public Engine::Resource {
 
   QIV::Gameplay::GameMode GameMode() const { return gameMode; }
   int LevelId() const { return levelId; }
-  /// So many empty fields in the top row, animals, or bosses.
+  /// How many empty fields in the top row, animals or bosses win the level.
   int WinConditionAmount() const { return winConditionAmount; }
   const std::vector<BubbleColor>& AvailableBubbleColors() const { return availableBubbleColors; }
   QIV::Gameplay::RackData& RackData() { return rackData; }
@@ -36,16 +36,16 @@ class LevelData : public Engine::Resource {
   const std::vector<Reward>& Rewards() const { return rewards; }
   void SetRewards(std::vector<Reward> value) { rewards = std::move(value); }
   void SetLevelId(int id) { levelId = id; }
-  /// None when the level names none.
+  /// Returns null if the level names no picture.
   Engine::Asset<Engine::Sprite> PreviewTexture() const;
 
-  /// Draws one of the level's seeds; without any the clock decides.
+  /// Picks one of the level's seeds at random, or makes one from the clock if there are none.
   int GetSeed();
   void SetSeeds(int id, std::vector<int> values) {
     levelId = id;
     seeds = std::move(values);
   }
-  /// From decimal texts. False, and nothing changes, when one of them is no number.
+  /// Reads the seeds from decimal texts. If one isn't a number, returns false and changes nothing.
   bool SetSeeds(int id, const std::vector<std::string>& texts);
   void SetActiveSeed(int seed) { activeSeed = seed; }
   QIV::Gameplay::LevelSeedInfo LevelSeedInfo() const { return {levelId, activeSeedIndex, activeSeed}; }

@@ -1,4 +1,4 @@
-// What follows a turn: the level goes on, is won, or has run out of bubbles. And what follows then.
+// The end of a turn, when the level goes on, is won or has run out of bubbles, and the end of a level.
 #include "engine/input/input.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/time/date_utilities.h"
@@ -28,7 +28,7 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
 }
 
-/// The last charge link has arrived and may have filled the bar.
+/// Called when the last charge link has arrived, which may have filled the bar.
 void GameplayService::CheckAfterCharging() {
   Charger& charger = *ui->Charger();
   if (charger.Charged())
@@ -62,7 +62,7 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
   if (state != States::Playing) return;
-  // Meanwhile a special bubble may have come and been shot, or late bubbles of a boost into the hopper.
+  // Meanwhile a special bubble may have come and been shot, or a boost may have added bubbles late.
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
   if (!launcher->IsEmpty()) {
     if (!launcher->ActiveBubble()) launcher->Refresh();
@@ -105,7 +105,7 @@ void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // gives the launcher back
+  SelectedSpecialPower().Clear();  // ends its hold on the launcher
   launcher->DeactivateLauncherState();
 }
 
@@ -115,7 +115,7 @@ void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .inputHandler = true});
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // gives the launcher back
+  SelectedSpecialPower().Clear();  // ends its hold on the launcher
   launcher->DeactivateLauncherState();
   host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.
@@ -159,7 +159,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
 
 void GameplayService::CelebrationStarted() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
-  // The result is counted after the launcher has been emptied.
+  // Without the launcher's bubbles, which are gone when the result is counted.
   const int paid = hopper->FinalRemainingBubbles() - launcher->FilledSlots();
   score->ShowBonus(paid, launcher->GetTransform().Position());
 }
@@ -175,7 +175,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
     GrantWonLevel();
-    game->Input()->UnPauseUI();  // a tap sends the banner away; the HUD is hidden
+    game->Input()->UnPauseUI();  // so that a tap closes the banner; the HUD is hidden
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterOnce(Listen<&GameplayService::WinBannerClosed>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,
@@ -188,7 +188,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// After the celebration; before that when the game is put away or stopped, so that no win is lost.
+/// After the celebration, or as soon as the game is paused or quit, so that no win is lost.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
   host->GrantWin(Result());
@@ -200,7 +200,7 @@ void GameplayService::GamePaused(bool paused) {
 // ---- the screen with the result
 
 void GameplayService::WinBannerClosed(Vexo::UIContainer*) {
-  if (state != States::Won) return;  // left meanwhile
+  if (state != States::Won) return;  // the player has left meanwhile
   Vexo::UIContainer* screen = host->ShowResult(Result());
   if (!screen) {
     game->Input()->UnPause(this);

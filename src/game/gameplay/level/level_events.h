@@ -1,4 +1,4 @@
-// The listener lists of a level, for each class that runs one.
+// Implements the event lists of IGameplayService, for every class that runs a level.
 #pragma once
 #include "game/gameplay/contracts/i_gameplay_service.h"
 

@@ -1,4 +1,3 @@
-// How levels are read.
 #include <charconv>
 #include <map>
 
@@ -30,7 +29,7 @@ class LevelReader {
     throw Engine::ContentError(file + ':' + std::to_string(line) + ": " + what);
   }
 
-  /// Splits the next line into words, without what stands behind "#" at the start of a word.
+  /// Splits the next line into words. A word that begins with "#" starts a comment.
   bool NextLine() {
     if (text.empty()) return false;
     ++line;
@@ -106,7 +105,7 @@ class LevelReader {
                                          : GameMode::BeatTheBoss;
     level->winConditionAmount = Number(3, 1, 100);
   }
-  /// 12 of "Levels/12.level" and "Levels/Level_12.level"; 0 when there is none.
+  /// Returns 12 for "Levels/12.level" and "Levels/Level_12.level", and 0 if there is no number.
   int NumberInFileName() const {
     const std::size_t name = file.rfind('/') + 1, underscore = file.find('_', name);
     int number = 0;
@@ -122,7 +121,7 @@ class LevelReader {
     for (std::size_t i = 1; i < words.size(); ++i)
       level->availableBubbleColors.push_back(NameOf<BubbleColor>(i, &BubbleColorExtension::IsColor));
   }
-  /// "3=80 4=50": numbers by the length of a chain.
+  /// Reads "3=80 4=50": numbers by the length of a chain.
   RackData::IntByInt ReadChains() const {
     RackData::IntByInt numbers;
     for (std::size_t i = 1; i < words.size(); ++i) {
@@ -141,7 +140,7 @@ class LevelReader {
     while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
     level->hopperData = HopperData(size, std::move(bubbles));
   }
-  /// "def W Wheel Wheel r=1": a letter, a kind by name or number, and what its components should know.
+  /// Reads "def W Wheel Wheel r=1": a letter, a kind by name or number, and data for its components.
   void ReadDefinition() {
     if (words.size() < 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
     const bool byNumber = words[2].find_first_not_of("0123456789") == words[2].npos;
@@ -169,7 +168,7 @@ class LevelReader {
     if (!info || !info->Is(Engine::ClassOf<BubbleComponentData>()))
       Fail("no component is called \"" + std::string(name) + "\": " + className +
            " is missing, or without ENGINE_REGISTER");
-    // As in other content; empty lines before it let mistakes name the line of the level.
+    // Parsed like other content. The empty lines before it make errors name the right line of the level.
     const std::string before(static_cast<std::size_t>(line - 1), '\n');
     const Engine::Tree tree(file, before + '+' + className + std::string(values));
     Engine::Tree::Line record = tree.Lines()[0];

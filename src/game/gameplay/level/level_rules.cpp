@@ -28,7 +28,7 @@ std::vector<std::string> LevelData::Mistakes() const {
            std::ranges::none_of(hopperData.Bubbles(), shotOfThree),
        "ThreeFireBalls names a shot, not a bubble that a level can hold");
   int top = 0, lowest = -1;
-  std::string foreignColor;  // of the first such bubble
+  std::string foreignColor;  // the first bubble in a colour that the level lacks
   for (int row = 0; row < rack.Rows(); ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const IntVector2 field{column, row};
@@ -62,7 +62,7 @@ bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tel
   const std::string source(file.source);
   try {
     const auto level = LevelData::Read(file.Text(), source);
-    // The pool of bubbles passes over a kind without a template, so its fields would stay empty.
+    // The pool of bubbles skips a kind without a template, so its fields would stay empty.
     for (const BubbleData& bubble : level->RackData().Content())
       if (const std::string path = TemplateOf(bubble.BubbleType());
           bubble.BubbleType() != BubbleType::None &&

@@ -42,11 +42,11 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  // A blast clears oil, too, and matches nothing.
+  // A blast that clears oil postpones the sound, too, but may match nothing.
   if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 
-/// The rack tells so at the end of lost levels, too.
+/// The rack calls this at the end of lost levels, too.
 void LevelSounds::BubblesDropped() {
   if (level->State() == GameplayService::States::Won)
     Audio::PlaySound(Sounds::PlayDropAllRemainingBubblesAfterWinSound);

@@ -12,7 +12,7 @@ class GameplayService;
 class Launcher;
 class Rack;
 
-/// Listens from the first level on.
+/// Plays sounds for what happens in a level. Registered once, for all levels.
 class LevelSounds : public Engine::Tracked {
  public:
   void Register(const GameplayService& level, Launcher& launcher, Rack& rack, Charger& charger);

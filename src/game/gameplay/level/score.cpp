@@ -9,8 +9,8 @@ namespace QIV::Gameplay {
 using Engine::Listen;
 ENGINE_REGISTER(ScoreData, Score);
 
-static constexpr int greatMatch = 5;           // bubbles that are praised without a chain
-static constexpr float secondsOfBonus = 1.2f;  // about as long as the remaining bubbles leap
+static constexpr int greatMatch = 5;           // a match of this size or more is praised without a combo
+static constexpr float secondsOfBonus = 1.2f;  // about as long as the remaining bubbles fly up
 
 void ScoreData::Describe(Engine::Description<ScoreData>& d) {
   using S = ScoreData;
@@ -108,7 +108,7 @@ void Score::Praise(int comboChainLength) {
     banner = static_cast<std::size_t>(comboChainLength - 1);
   else if (comboChainLength < 0 || matchLength < greatMatch)
     return;
-  // Never twice in a row at the same place, and the last place is kept free.
+  // Never uses the same position twice in a row, and never the last one of the list.
   const int places = static_cast<int>(swipeScorePositions.size()) - 1;
   if (banner >= swipeScorePools.size() || places < 1) return;
   int place = Engine::Random::Looks().Int(0, places);

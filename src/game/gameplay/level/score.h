@@ -1,4 +1,4 @@
-// Points of the running level, and how the player sees them being made.
+// The score of the running level, with its pop-ups and words of praise.
 #pragma once
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_rack.h"
@@ -22,23 +22,23 @@ class ScoreData : public Engine::Resource {
 
   int ScoreForRemaining() const { return scoreForRemaining; }
   bool GivesScore(BubbleType type) const;
-  /// Chains beyond the last entry count as that one.
+  /// Longer chains use the last entry.
   float MultiplierForCombo(int comboChainLength) const;
   int ValueOf(ScoreReason reason) const;
 };
 
-/// Matches count when their turn is over, all else at once. Numbers pop up where bubbles went, and a turn
-/// that was part of a combo is praised.
+/// Matches and bounces score when their turn is over, everything else at once. Points pop up where bubbles
+/// vanish, and combos and great matches are praised.
 class Score : public Vexo::SceneBehaviour, public IScore {
  public:
   static void Describe(Engine::Description<Score>& d);
 
   void Inject(IGameplayService& gameplayService);
   void ResetScore();
-  /// Nothing changes for a kind that gives no score.
+  /// Does nothing for a kind that gives no score.
   void SetScore(BubbleType type, int amount);
-  /// Shows the points of the remaining bubbles, one after the other above this place, and lets the HUD count
-  /// them. CurrentScore stays without them.
+  /// Shows the points of the remaining bubbles, one after the other above `at`, and lets the HUD count them.
+  /// CurrentScore doesn't include them.
   void ShowBonus(int remainingBubbles, Engine::Vec3 at);
 
   EventList<int>& OnScoreUpdated() override { return onScoreUpdated; }
@@ -70,14 +70,14 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   Engine::Ref<ScorePool> scorePool;
   std::vector<Engine::Ref<ScoreSwipePool>> swipeScorePools;  // for chains of 1 to 4, and for great matches
   std::vector<Engine::Ref<Engine::SceneObject>> swipeScorePositions;
-  std::vector<Engine::Vec2> bonusPositions;  // above the place of ShowBonus, in turn
+  std::vector<Engine::Vec2> bonusPositions;  // offsets for the numbers of ShowBonus, used in turn
   Engine::Colour bonusColour;
 
   Vexo::Fresh<int> score{0};
   int matchLength = -1;  // of this turn's last match; -1: none
   int lastPosition = -1;
   std::vector<DelayedScoreInformation> waiting;
-  float timer = 0;  // seconds since the first of them waits
+  float timer = 0;  // seconds since the first of `waiting` was queued
   struct {
     int bubbles = 0, shown = 0;
     float seconds = 0;

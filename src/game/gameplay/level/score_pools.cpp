@@ -16,7 +16,8 @@ void ScoreSwipePool::Describe(Engine::Description<ScoreSwipePool>& d) { d.Base<S
 
 ENGINE_REGISTER(ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool);
 
-static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};  // of any bubble, so that cream stands out
+// Darkens the bubble's colour for the outline, so that the cream digits stand out.
+static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};
 
 void ScorePoolItem::Show(int score, Engine::Colour bubble, float seconds) {
   text.Overwrite(score).Draw(*label);

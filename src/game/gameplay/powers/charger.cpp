@@ -79,7 +79,7 @@ void Charger::RegisterForGood() {
   level.OnPowerUpPutBack().RegisterListener(Listen<&Charger::PowerUpGone>(this));
 }
 
-/// The rack of the level is in place.
+/// Called when the level's rack is in place.
 void Charger::Start() {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   const bool known = !tutorials || tutorials->ChargeBarIsKnown();
@@ -102,14 +102,14 @@ void Charger::LevelEnded(bool) {
 }
 
 void Charger::Clear() {
-  LevelEnded(false);  // a level may be left while light flies
+  LevelEnded(false);  // a level may be left while charge links fly
   if (rack) rack->OnRackFinishedScrolling().DeregisterListener(Listen<&Charger::Start>(this));
   swarmLerperForChargeParticles->Activate();
   currentState = States::Uninitialized;
   Redraw();
 }
 
-// ---- light of bubbles
+// ---- charge links
 
 void Charger::BubblePoolExpanded(Bubble* bubble) {
   bubble->OnMatched().RegisterListener(Listen<&Charger::BubbleTurnsToEnergy>(this));
@@ -185,7 +185,7 @@ void Charger::Decharge(float dechargeInPercent) {
 
 void Charger::Update() {
   if (!IsShown()) {
-    // Rises bit by bit, and falls at once.
+    // The bar rises gradually, but falls at once.
     const float step = Vexo::Time::DeltaTime() * settings->ChargePerSecond();
     chargeAmountDisplayed = std::min(chargeAmountDisplayed + step, static_cast<float>(chargeAmount));
     Redraw();
@@ -197,7 +197,7 @@ void Charger::Update() {
       PlaySound(AudioActionNames::PlayEnergyFullSound);
     }
   }
-  // At once, or the player could shoot what lies in front before the special bubble has come.
+  // Without delay, or the player could shoot the bubble in front before the special one has come.
   if (currentState == States::Full && rack->IsReadyForNextMove())
     gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
 }
@@ -224,7 +224,7 @@ Engine::Vec3 Charger::WorldPosition() const {
   return {place.x, place.y, 0};
 }
 
-// ---- a bubble of the launcher for the bar
+// ---- the player sacrifices a bubble
 
 void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
@@ -251,7 +251,7 @@ void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();
 }
 
-/// Also when another caller asks for the special bubble before the bar does: there is one for each full bar.
+/// Also called when the level asks for the special bubble before the bar does: a full bar gives only one.
 void Charger::SpecialBubbleRequired(Charger*) {
   currentState = States::FullAndSpecialBubbleTriggered;
   specialBubbleImage->SetActive(false);
@@ -265,7 +265,7 @@ void Charger::SpecialBubbleUsed() {
   ShowBar(true);
 }
 
-/// The charge links that still fly arrive at once.
+/// Lets the charge links that still fly arrive at once.
 void Charger::PowerUpRequired(PowerUpRequest) {
   ShowBar(false);
   swarmLerperForChargeParticles->Deactivate(true);

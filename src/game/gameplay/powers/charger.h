@@ -22,12 +22,12 @@ class ChargerSettings : public Engine::Resource {
   float ChargePerSecond() const { return chargePerSecond; }
   int FullChargeAmount() const { return fullChargeAmount; }
   int ChargeAmountForSacrificeInPercent() const { return chargeAmountForSacrificeInPercent; }
-  /// What a bubble is worth that left the rack for this reason.
+  /// The charge from a bubble that leaves the rack for this reason.
   int GetProperChargeAmount(ExecutedTurnAction reason) const;
 
  private:
-  float chargePerSecond = 3;                    // how fast the bar follows what it holds
-  int fullChargeAmount = 100;                   // all others are parts of it
+  float chargePerSecond = 3;                    // how fast the bar rises to its new charge
+  int fullChargeAmount = 100;                   // a full bar, in the unit of the amounts below
   int chargeAmountForSacrificeInPercent = 100;  // of a full bar
   int chargeAmountForMatch = 1, chargeAmountForDestruction = 1, chargeAmountForDroppingByWon = 1,
       chargeAmountForDroppingByDestruction = 1, chargeAmountForDroppingByMatch = 1;
@@ -45,20 +45,20 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
     Full,
     FullAndSpecialBubbleTriggered,
     Restarting,  // the level is over
-    Disabled     // for this level
+    Disabled     // this level has no charge bar
   };
   static void Describe(Engine::Description<Charger>& d);
 
   EventList<Charger*> OnFullyCharged{2};
   EventList<> OnGotCharged{1};
-  EventList<> OnGotAllChargeOfThisRound{1};  // no light flies any more
+  EventList<> OnGotAllChargeOfThisRound{1};  // called when the last charge link has arrived
 
   void Inject(IGameplayService& gameplayService, ILauncherForCharger& launcher, IRackForCharger& rack);
-  /// For each level, before its rack comes in.
+  /// Called for each level, before its rack scrolls in.
   void Initialize();
   void Clear();
 
-  /// Gives the launcher's first bubble for a share of a full bar.
+  /// Sacrifices the launcher's first bubble for a share of a full bar.
   void ChargeBarTapped();
   void Decharge() { Decharge(100); }
   void Decharge(float dechargeInPercent);
@@ -90,7 +90,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void Redraw();
   void ShowBar(bool show);
 
-  // light
+  // charge links
   void BubblePoolExpanded(Bubble* bubble);
   void BubbleTurnsToEnergy(IBubble* bubble);
   void BubbleDropped(IBubble* bubble);
@@ -127,7 +127,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   int fullChargeAmount = 10, chargeAmount = 0;
   float chargeAmountDisplayed = 0;
   int linksInFlight = 0;
-  float visualEffectShowTimer = 0;  // seconds that a full bar is looked at first
+  float visualEffectShowTimer = 0;  // seconds that a full bar is shown before its special bubble comes
   bool initialized = false, sacrificeWasMade = false, barIsShown = false;
   EventList<> onBubbleGotSacrificed{1};
 };

@@ -52,7 +52,7 @@ void PowerUp::GotRemoved(QIV::ItemType type) {
 }
 
 void PowerUp::PutBack(QIV::ItemType type) {
-  if (type != itemType || currentState != States::Active) return;  // else another bubble is in front
+  if (type != itemType || currentState != States::Active) return;  // not armed: another bubble is in front
   currentState = States::Inactive;
   launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
   launcher->SpecialBubbleAbort();

@@ -9,21 +9,21 @@
 namespace QIV::Gameplay {
 
 /// Armed by the level's OnPowerUpIsRequired. OnFinished tells that it is used up: fired, or still armed when
-/// the level ended. One that is taken back does not finish.
+/// the level ended. It isn't called for a power-up that is taken back.
 class PowerUp : public SpecialBubble {
  public:
   static void Describe(Engine::Description<PowerUp>& d);
 
-  /// Its bubble is back in the pool: after its effect, or taken back.
+  /// Called when the power-up's bubble is back in its pool: after its effect, or because it was taken back.
   EventList<> OnPowerUpBubbleDespawned{1};
 
   QIV::ItemType ItemType() const { return itemType; }
   const BubbleData& PowerUpBubbleData() const { return powerUpBubbleData; }
 
-  /// Once.
+  /// Called once, not for each level.
   void Initialize() override;
   void Deactivate() override;
-  /// Forgets the listeners of OnFinished first, so that an armed one costs nothing.
+  /// Removes the listeners of OnFinished first, so that a power-up that is still armed costs nothing.
   void Clear() override;
 
  private:

@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Content describes it, and the level wires it once. It is ended with the level at the latest.
+/// Described by content and connected to the level once. Ends with the level at the latest.
 class SpecialBubble : public Engine::Resource {
  public:
   enum class States { Uninitalized, Initalized, Active, Inactive };
@@ -15,7 +15,7 @@ class SpecialBubble : public Engine::Resource {
   EventList<> OnFinished{1};
 
   virtual void Inject(ILauncherForSpecialBubble& launcher, IGameplayService& gameplayService);
-  /// For each level.
+  /// Called for each level.
   virtual void Initialize();
   virtual void Activate();
   virtual void Deactivate();

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// From Inject to Eject it answers whenever the level needs a special bubble.
+/// Between Inject and Eject it activates whenever the level needs a special bubble.
 class SpecialPower : public SpecialBubble {
  public:
   static void Describe(Engine::Description<SpecialPower>& d) { d.Base<SpecialBubble>(); }
@@ -14,7 +14,7 @@ class SpecialPower : public SpecialBubble {
   void Eject();
   using SpecialBubble::Activate, SpecialBubble::Deactivate;
   virtual void Activate(Charger* charger);
-  /// A bubble was launched. If it is the special one, the charge is used up.
+  /// Called for each launched bubble. The special one uses up the charge.
   virtual void Deactivate(BubbleInformation launched);
   void Clear() override;
 
@@ -25,7 +25,7 @@ class SpecialPower : public SpecialBubble {
   Engine::Ref<Charger> charger;  // the one that gave the bubble
 };
 
-/// A bubble of its own, in a slot of its own.
+/// Loads a special bubble into an extra slot of the launcher.
 class SpecialPowerBubble : public SpecialPower {
  public:
   static void Describe(Engine::Description<SpecialPowerBubble>& d) {
@@ -41,7 +41,7 @@ class SpecialPowerBubble : public SpecialPower {
   bool shootThree = false;
 };
 
-/// Brings no bubble: the launcher rests for a moment, and the charge is gone.
+/// Loads no bubble: pauses the launcher for a frame, and uses up the charge.
 class SpecialPowerWithoutBubble : public SpecialPower {
  public:
   using SpecialPower::Activate, SpecialPower::Deactivate;
@@ -58,7 +58,7 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Begins as power-ups do: with their sound, and without keeping the charger.
+/// Activates like a power-up: with its sound, and without remembering the charge bar.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }
@@ -67,7 +67,7 @@ class RainbowBlast : public SpecialPowerWithoutBubble {
   void Begin(Charger*) override { SpecialBubble::Activate(); }
 };
 
-/// Those that a level may play with, one at a time.
+/// All special powers. A level uses one of them at a time.
 class AllSpecialPowers : public Engine::Resource {
  public:
   static void Describe(Engine::Description<AllSpecialPowers>& d);

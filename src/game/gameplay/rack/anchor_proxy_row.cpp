@@ -53,7 +53,7 @@ void AnchorProxyRow::GhostingEnds(int currentTurn, int matchedClusterID) {
   if (simulationTurn != currentTurn) return;
   row = rowBeforeSimulation;
   if (changedDuringSimulation) {
-    row = rowBeforeSimulation + 1;  // so that the row itself is looked at again
+    row = rowBeforeSimulation + 1;  // so that Recompute doesn't skip the old row
     Recompute(rowBeforeSimulation, matchedClusterID, /*forced=*/false);
   }
   changedDuringSimulation = false;

@@ -5,9 +5,8 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// Its bubbles form one unbroken run that hangs on the top, so a bubble that reaches it is held: the search
-/// for a hold stays short. While bubbles ghost, their absence is tried out, and the row comes back
-/// afterwards.
+/// The bubbles of this row form one unbroken run that is connected to the top, so the search can stop at any
+/// of them. Ghosting bubbles may move the row up for the rest of the turn.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
@@ -18,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Looks upwards from a row for the first one that no field of the cluster reaches. Unless forced, never
-  /// downwards.
+  /// Moves to the first row, from fromRow upwards, that is free of the cluster and forms one unbroken run.
+  /// Never moves down unless forced.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -1,4 +1,4 @@
-// Clusters: groups of fields of one colour, of one colourless kind, or of empty ones.
+// Clusters: connected fields that share a colour or a colourless type, or are all empty.
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/core/listeners/event_list.h"
@@ -8,25 +8,24 @@ namespace QIV::Gameplay {
 
 class IBasicBubbleInfo;
 
-/// Every field carries the id of its cluster. Ids count up from 1 and are never reused within a level. Kept
-/// up to date with each change, so that a match reads one number.
+/// Every field carries the id of its cluster. Ids count up from 1 and are never reused within a level. Sizes
+/// are updated at each change, so a match only reads a number.
 class ClusterInfo {
  public:
   struct Cluster {
     QIV::Gameplay::BubbleColor BubbleColor = BubbleColor::None;
-    QIV::Gameplay::BubbleType BubbleType =
-        BubbleType::None;    // of the bubble that founded it; None: empty fields
-    std::uint32_t Size = 0;  // without the parts of big bubbles
+    QIV::Gameplay::BubbleType BubbleType = BubbleType::None;  // of its first bubble; None: empty fields
+    std::uint32_t Size = 0;                                   // a big bubble counts once
     QIV::Gameplay::BubbleStatus BubbleStatus = BubbleStatus::Default;
-    /// Whatever their type.
+    /// Ignores the type.
     bool operator==(const Cluster& other) const {
       return BubbleColor == other.BubbleColor && Size == other.Size && BubbleStatus == other.BubbleStatus;
     }
   };
 
-  EventList<int> OnClusterDestroyed{1};  // its last field has left
+  EventList<int> OnClusterDestroyed{1};  // called when its last field has left
 
-  /// For the next level. The room for its clusters stays.
+  /// Called at the start of each level.
   void Clear(const BubbleColorTypeConverter& converter);
   int GetNewClusterID(BubbleType type, BubbleStatus status);
   Cluster GetCluster(int id) const { return clusters[id]; }
@@ -37,9 +36,9 @@ class ClusterInfo {
   void GrowCluster(int id, int elementCount);
   void ShrinkCluster(int id, int elementCount);
 
-  /// A colour joins its like, a colourless kind its own, a random colour none.
+  /// True for two bubbles of one colour or of one colourless type, but never for a random colour.
   bool CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const;
-  /// None stands for an empty field. Frozen bubbles stand together whatever they are.
+  /// Null means an empty field. Frozen bubbles form clusters whatever their type.
   bool CheckIfBubblesCouldFormACluster(const IBasicBubbleInfo* a, const IBasicBubbleInfo* b) const;
   bool CheckIfTypeIsPartOfCluster(int id, BubbleType type, BubbleStatus status) const;
 

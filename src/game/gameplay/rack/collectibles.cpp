@@ -10,7 +10,7 @@
 namespace QIV::Gameplay {
 
 namespace {
-constexpr std::size_t firstCollectibleField = 10;  // row after row
+constexpr std::size_t firstCollectibleField = 10;  // index into Rack::Fields()
 
 std::vector<RackHexField*> FindAllValidHexfields(const Rack& rack) {
   std::vector<RackHexField*> valid;

@@ -1,4 +1,4 @@
-// Collectible bubbles of a collection event, in place of plain ones.
+// Puts the collectible bubbles of a collection event on the rack.
 #pragma once
 #include <vector>
 
@@ -8,8 +8,8 @@ class CollectibleBubbleSkin;
 class IBubble;
 class Rack;
 
-/// For a rack that has just been built: replaces so many plain bubbles, or all if it has fewer, and gives the
-/// new ones. The level's seed decides where. Without a skin they are empty glass.
+/// Replaces this many plain bubbles of a new rack, or all if it has fewer, and returns the new ones. The
+/// level's seed decides where. Without a skin they are empty glass.
 std::vector<IBubble*> PlaceCollectibles(Rack& rack, int count, const CollectibleBubbleSkin* skin);
 
 }  // namespace QIV::Gameplay

@@ -61,8 +61,8 @@ void HexCircle::EnterRing() {
     ring.push_back({field, GetMinIDForCircle(radius) + place});
     return true;
   };
-  // Clockwise from each corner, as far as there is something new, then back from each corner. What the rack's
-  // edge hides from all corners comes last.
+  // Goes clockwise from each corner until a field is missing or already visited, then anticlockwise. Fields
+  // that the rack's edge cuts off from all corners come last.
   for (int corner = 0; corner < places; corner += side)
     for (int step = 0; step <= side && visit((corner + step) % places);) ++step;
   for (int corner = 0; corner < places; corner += side)
@@ -73,7 +73,7 @@ void HexCircle::EnterRing() {
 
 bool HexCircle::MoveToNextField() {
   const auto& ring = lists->ring;
-  // Beyond a ring without a field there is no other, however far the walk may go.
+  // Once a ring lies fully outside the rack, all wider ones do.
   while (next == ring.size() && radius < maxRadius && minRadius >= 1 && (radius == 0 || !ring.empty())) {
     EnterRing();
     if (radius < minRadius) next = ring.size();

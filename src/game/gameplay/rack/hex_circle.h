@@ -1,5 +1,5 @@
-// Walks over the fields around a field, ring by ring. The order is a rule of play: wheels turn along it, and
-// random picks count in it.
+// Visits the fields around a field, ring by ring. The order affects play: wheels turn along it, and random
+// picks depend on it.
 #pragma once
 #include <functional>
 #include <iterator>
@@ -23,7 +23,7 @@ class HexCircle {
 
   /// All fields up to that radius.
   static HexCircle Filled(RackHexField& center, int radius) { return {center, 1, radius}; }
-  /// Only the rings between the two.
+  /// Both radii included.
   static HexCircle Hollow(RackHexField& center, int minRadius, int maxRadius) {
     return {center, minRadius, maxRadius};
   }
@@ -37,8 +37,8 @@ class HexCircle {
   int IndexOfCurrent() const { return indexOfCurrent; }
   void Reset();
 
-  /// Draws so many fields, occupied or empty ones, and gives how many there were. Then
-  /// MoveToNextSelectedRandomField visits them in the order of the walk.
+  /// Selects up to this many random fields, occupied or empty, and returns how many it found.
+  /// MoveToNextSelectedRandomField then visits them in the order of the walk.
   int SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields = false);
   int SelectRandomFieldsInRange(int amountOfFields, const std::function<bool(const RackHexField&)>& selector,
                                 bool onlyVisibleFields = false);
@@ -73,9 +73,9 @@ class HexCircle {
     RackHexField* field;
     int index;
   };
-  /// Later walks take them over, so that only the widest one yet allocates.
+  /// Reused by later walks, to avoid allocations.
   struct Lists {
-    std::vector<Place> ring;  // the fields of the ring that is walked, in the order of the walk
+    std::vector<Place> ring;  // the fields of the current ring, in the order of the walk
     std::vector<bool> visited;
     std::vector<int> selected;  // ascending
   };
@@ -85,7 +85,7 @@ class HexCircle {
   std::unique_ptr<Lists> lists;
   RackHexField& center;
   int minRadius, maxRadius;
-  int radius = 0;  // of the ring that is walked
+  int radius = 0;  // of the current ring
   std::size_t next = 0;
   RackHexField* current = nullptr;
   int indexOfCurrent = 0;

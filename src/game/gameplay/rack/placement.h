@@ -7,13 +7,13 @@ namespace QIV::Gameplay {
 class Rack;
 class RackHexField;
 
-/// After a touch of a bubble on the rack: beside it, towards where the shot came from. In a crowded corner
-/// the answer may be missing or occupied.
+/// Returns the field beside the hit one where the shot touched it. In a crowded corner it may be null or
+/// occupied.
 RackHexField* FieldBesideHit(const RackHexField& hit, Engine::Vec3 position, Engine::Vec2 flight);
-/// After a touch of the top: the nearest free field of the first row. Occupied when that row is full.
+/// Returns the nearest free field of the top row, or an occupied one when the row is full.
 RackHexField* FieldInTopRow(const Rack& rack, Engine::Vec3 position);
-/// Either of them, and where they find no room the nearest free field that touches a bubble or the top. None
-/// on a full rack. Without a hit field the shot touched the top.
+/// Calls FieldBesideHit, or FieldInTopRow when `hit` is null. If that field isn't free, returns the nearest
+/// free one in the top row or beside a bubble; null on a full rack.
 RackHexField* FieldForShot(const Rack& rack, Engine::Vec3 position, const RackHexField* hit,
                            Engine::Vec2 flight);
 

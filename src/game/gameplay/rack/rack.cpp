@@ -1,4 +1,4 @@
-// Levels, and the road of a turn.
+// The rack's setup for a level, and the steps of a turn.
 #include "game/gameplay/rack/rack.h"
 
 #include "game/core/audio/audio_action_names.h"
@@ -133,7 +133,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
-  // The others of the shot are on the rack already: their turn goes on.
+  // Other bubbles of the shot have reached the rack: the turn goes on with them.
   if (!turn.lerpingBubbles.empty()) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
     if (turn.variables.bubblesLerping <= 0) AllBubblesGlided();
@@ -153,7 +153,7 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection
   RackHexField* target = FieldForShot(*this, position, hit, flightDirection);
   if (!hit && (!target || target->Row() > 0))
     Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
-  if (!target) {  // nowhere to go: it counts as lost in flight
+  if (!target) {  // no free field: the shot counts as lost in flight
     bubble->Despawn();
     return;
   }
@@ -176,11 +176,13 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   target->RemoveCurrentBubble();
   target->AssignBubble(bubble,
                        {.checkNeighbours = true, .reposition = spawningState != SpawningState::Placed});
+  // A new bubble beside a loose one may be loose, too.
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
-      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);  // what floats holds nothing
-  // A shot, too, may settle in the proxy row apart from its run, held from below alone.
+      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
+  // The bubbles of the proxy row must form one unbroken run, but even a shot can settle apart from them, held
+  // only from below.
   const bool placed = spawningState == SpawningState::Placed;
   if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
     anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
@@ -188,7 +190,7 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
-    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {  // it came after its turn
+    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {  // after the turn's end
       turn.scrollIsDue = true;
       ScrollWhenSettled();
     }
@@ -240,7 +242,7 @@ void Rack::EffectHitField(std::function<bool()> check) {
 void Rack::CheckPendingEffects() {
   auto& checks = turn.pendingEffectsFinishedChecks;
   for (std::size_t i = 0; i < checks.size();) {
-    const auto check = checks[i];  // asking may bring new ones
+    const auto check = checks[i];  // a copy, as the call may add checks
     if (check())
       checks.erase(checks.begin() + static_cast<std::ptrdiff_t>(i));
     else
@@ -282,7 +284,8 @@ void Rack::TurnResolved() {
   turn.state = State::ResolvingBubbleComponents;
 }
 
-// From the last field to the first; one that needs time is asked again in the next frame.
+// Lets the components act, from the last field to the first. A field that needs more time continues in the
+// next frame.
 void Rack::WalkBubbleComponents() {
   while (turn.resolveComponentsIndex >= 0) {
     if (!hexFields[static_cast<std::size_t>(turn.resolveComponentsIndex)]->ResolveBubbleComponents()) return;
@@ -321,7 +324,7 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   gameplayService->CurrentTurn().Set(number + 1);
 }
 
-// Whichever comes last: the end of the turn, or the last bubble that fell.
+// Called at the end of the turn and by each bubble that has fallen: the last of these calls scrolls.
 void Rack::ScrollWhenSettled() {
   if (!turn.scrollIsDue || turn.state != State::Idle || turn.BubblesAreFalling()) return;
   turn.scrollIsDue = false;

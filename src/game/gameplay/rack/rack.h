@@ -26,9 +26,9 @@ class TopRowCollider : public Vexo::SceneBehaviour {
   }
 };
 
-/// A turn: the launcher tells of its shot, the shot finds a field and glides into it, effects that run
-/// finish, matches pop, what lost its hold drops, special bubbles act field by field, and the rack scrolls.
-/// One for the whole process.
+/// Plays a turn: the launcher announces its shot, the shot glides into a field, running effects finish,
+/// matches pop, loose bubbles drop, special bubbles act field by field, and the rack scrolls. One rack serves
+/// all levels.
 class Rack : public Vexo::SceneBehaviour,
              public IGameplayComponent,
              public IRackForLauncher,
@@ -44,7 +44,7 @@ class Rack : public Vexo::SceneBehaviour,
   void Inject(IGameplayService& gameplayService, Vexo::Fresh<int>& comboChainLength,
               IGameObjectiveTracker& objectiveTracker, IHopperInfoForRack& hopper);
   void Initialize(RackData& data, const BubbleColorTypeConverter& converter);
-  /// Gives the first bubbles of the hopper colours that a first shot can use.
+  /// Gives the hopper's first bubbles colours that match something within reach.
   void CheckLowestRowsAgainstHopper();
   void Clear() override;
   void Update() override;
@@ -135,13 +135,13 @@ class Rack : public Vexo::SceneBehaviour,
   void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) override;
   void BubblesAboutToDropNeedARecheckFirst() override { turn.bubblesAboutToDropNeedARecheckFirst = true; }
 
-  // ---- where a shot settles (placement.h); the aim marks ask, too
+  // ---- where a shot settles (placement.h); also used by the aim
   RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,
                                                        Engine::Vec2 flight) const;
   RackHexField* FindHexFieldAfterTopCollision(Engine::Vec3 position) const;
   bool CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const;
 
-  /// On the rack now; against a boss all that the level has. Good until the next call.
+  /// Returns the rack's colours; in boss levels, all of the level's. Valid until the next call.
   const std::vector<BubbleColor>& GetAvailableBubbleColors() const;
 
   // ---- rows
@@ -202,10 +202,10 @@ class Rack : public Vexo::SceneBehaviour,
   Engine::Ref<Engine::SceneObject> topRowVisual;
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
-  int rackReactionDepth = 3;         // rings of bubbles that give way to a hit
-  float timeOffset = 0.3f;           // seconds until the outermost one does, at an animationSpeed of 1
-  float rackReactionMultiplier = 3;  // units, as a factor of the impactCurve
-  bool depthFalloff = false;         // further away they give way less
+  int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
+  float timeOffset = 0.3f;           // seconds until the outermost ring moves, at an animationSpeed of 1
+  float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
+  bool depthFalloff = false;         // weaker pushes further away
 
   IGameplayService* gameplayService = nullptr;
   Vexo::Fresh<int>* comboChainLength = nullptr;

@@ -63,8 +63,8 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-/// A level that is cleared despawns its bubbles before they have popped: no listener may stay on them, and
-/// they don't count in the next level.
+/// Called when a matched bubble despawns. If the level is cleared before the bubble pops, its listeners must
+/// still be removed, and the next level must not count it.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
@@ -159,7 +159,7 @@ void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
     for (int i = turn.checkGhostingAfterDropping.Count(); i-- > 0;)
       if (i < turn.checkGhostingAfterDropping.Count())
         field(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
-    dropWhatIsLoose();  // ghosts that hung on those
+    dropWhatIsLoose();  // ghosting bubbles may have hung on the ones just dropped
     turn.checkGhostingAfterDropping.Clear();
     anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
   }

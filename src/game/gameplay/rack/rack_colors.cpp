@@ -13,7 +13,7 @@ void AddOnce(std::vector<BubbleColor>& to, BubbleColor color) {
     to.push_back(color);
 }
 
-/// One draw among those that are not excluded; None without any.
+/// Picks a colour other than `exclude`, or None if there is none.
 BubbleColor Draw(const std::vector<BubbleColor>& from, BubbleColor exclude) {
   const int count =
       static_cast<int>(from.size() - static_cast<std::size_t>(std::count(from.begin(), from.end(), exclude)));

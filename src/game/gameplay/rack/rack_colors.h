@@ -17,16 +17,16 @@ class RackColors {
   void Clear();
   const BubbleColorTypeConverter& Converter() const { return *converter; }
 
-  /// On the rack now; against a boss all that the level has. Good until the next call.
+  /// Returns the rack's colours; in boss levels, all of the level's. Valid until the next call.
   const std::vector<BubbleColor>& Available() const;
-  /// A bubble without a colour is never missing.
+  /// Always true for a bubble without a colour.
   bool StillAvailable(BubbleType type) const;
-  /// Looks which colours are on the screen.
+  /// Updates the list of colours on the screen.
   void FindVisible();
 
-  /// Among those on the screen, and from those on the rack when none is left there.
+  /// Picks a colour from the screen, or from the whole rack if the screen has no other.
   BubbleColor RandomVisible(BubbleColor exclude) const;
-  /// Where only the excluded one is left, it is that.
+  /// Picks a colour from the rack, else from the level, else `exclude`.
   BubbleColor RandomAvailable(BubbleColor exclude) const;
 
  private:

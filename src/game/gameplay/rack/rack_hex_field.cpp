@@ -142,7 +142,7 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  RackHexField* home = this;  // a part of a big bubble names the field of the whole
+  RackHexField* home = this;  // changed by Destroyed to the centre field of a big bubble
   IBubble* destroyed = currentBubble->Destroyed(home, triggerMatchedParticles);
   if (!destroyed) return false;
   const int step = rack->BubbleWasDestroyed(std::min(row, home->row), *destroyed, *this, true);
@@ -160,13 +160,13 @@ void RackHexField::Drop(ExecutedTurnAction action) {
                                                         : action;
   IBubble* dropped = currentBubble->Drop(reason);
   if (!dropped) {
-    // What is protected may stay.
+    // A protected bubble may stay.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
     CheckConnectionToAnchor(rack->AnchorProxyRow(), 1);
     return;
   }
   rack->BubbleDropped(*dropped, *this);
-  for (RackHexField* n : neighbours)  // what else holds them has not been asked yet
+  for (RackHexField* n : neighbours)  // ghosting ones may have hung on this bubble alone
     if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());
@@ -223,7 +223,7 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   const BubbleStatus status = CurrentBubbleStatus();
   int seen[7], seenCount = 0;
   auto see = [&](int id) { seen[seenCount++] = id; };
-  // While the rack is filled, only the fields above and to the left are there.
+  // While the rack is being built, only the fields above and to the left exist.
   const std::size_t directions = initialCheck ? 3 : 6;
   for (std::size_t i = 0; i < directions; ++i) {
     RackHexField* n = neighbours[i];
@@ -243,7 +243,7 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   if (!counter) return;
   for (int i = 0; i < seenCount; ++i) {
     const auto cluster = clusters.GetCluster(seen[i]);
-    int others = 0;  // two clusters of one colour would become one
+    int others = 0;  // a sum, as this field may join two clusters of one type
     counter->TryGetValue(cluster.BubbleType, others);
     counter->Set(cluster.BubbleType, others + static_cast<int>(cluster.Size));
   }
@@ -277,8 +277,8 @@ bool RackHexField::RemoveBubble(int step, Removing how) {
   }
   if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
 
-  // Former mates regroup before any field looks for an anchor: else one that still has the old id hands its
-  // answer on to a cluster that it no longer belongs to.
+  // Gives the rest of the old cluster new ids before any field searches for an anchor. A field that kept the
+  // old id would record its result for the wrong cluster.
   if (!matching)
     for (RackHexField* n : neighbours)
       if (n && n->currentBubble && n->clusterID == previous)
@@ -311,7 +311,7 @@ void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
   if (node.IsDisconnected()) Drop(action);
 }
 
-// ---- what the bubbles around are told
+// ---- notifications to the bubbles around
 
 void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int step, SpawningState state) {
   spawningState = state;
@@ -332,7 +332,7 @@ void RackHexField::MatchNewlyPlacedBubble(int step) {
   const BubbleStatus status = currentBubble->Status();
   rack->ClusterMatched(clusterID, *this);
   if (!RemoveBubble(step, {.wasAMatch = true, .checkAnchor = true})) return;
-  // The field joins the empty ones around.
+  // The field joins the cluster of an empty neighbour.
   int space = -1;
   for (RackHexField& n : HexCircle::Ring(*this, 2))
     if (!n.currentBubble) {
@@ -365,7 +365,7 @@ void RackHexField::NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour
     told->NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(this, &neighbour);
 }
 
-// ---- the rack gives way to a shot
+// ---- the impact of a shot
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                                        int rackReactionDepth, Vec2 direction, int neighbourAmount) {
@@ -375,7 +375,7 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
                    rackReactionDepth, neighbourAmount);
 }
 
-// Fields are met several times; a bubble that moves already lets the later ones pass.
+// Reaches fields several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier,
                                     float timeOffset, int depth, int reactionDepth, int neighbourAmount) {
   const Vec3 from = start.GetTransform().Position();

@@ -20,7 +20,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   using Direction = HexOrientation::Direction;
 
   EventList<Bubble* /*shot*/, RackHexField*, Engine::Vec2 /*flightDirection*/> OnHitByBubble{1};
-  /// An effect has reached the field; the check tells when it has finished.
+  /// Called when an effect reaches the field. The check tells when the effect has finished.
   EventList<std::function<bool()>> OnHitByEffectBubble{1};
   EventList<RackHexField*, IBubble*> OnBubbleWasRemoved{1};
 
@@ -40,11 +40,11 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   RackHexField* Neighbour(Direction d) const {
     return d == Direction::Undefined ? nullptr : neighbours[static_cast<std::size_t>(d)];
   }
-  /// Links both.
+  /// Links both fields to each other.
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
-  /// Where a bubble that comes along the vector can settle. The answer may be missing or occupied when all is
-  /// full.
+  /// Returns the neighbour that the vector points to, if it is free. Otherwise returns one beside it, which
+  /// may be null or occupied.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -53,7 +53,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   BubbleStatus CurrentBubbleStatus() const;
   /// A bubble that is faded out, ghosting or frozen makes room for a new one.
   bool CurrentBubbleIsNotReplaceable() const;
-  /// How the bubble came; told while its arrival is being told.
+  /// How the bubble arrived. Only valid while its neighbours are notified of it.
   SpawningState CurrentBubbleSpawningState() const { return spawningState; }
   bool CurrentBubbleJustSpawned() const { return spawningState != SpawningState::Placed; }
   bool CurrentBubbleJustMatched() const { return justMatched; }
@@ -67,23 +67,23 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool despawn = false, checkNeighbours = false;
   };
   void RemoveCurrentBubble(Emptying how);
-  /// Neither destroyed nor despawned: it goes on elsewhere.
+  /// Removes the bubble without destroying or despawning it, for use elsewhere.
   IBubble* TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor);
   IBubble* TakeCurrentBubbleOutAndTreatAsDestruction();
-  /// False when the field is empty or the bubble refuses.
+  /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// While it ghosts, a bubble holds nothing and belongs to no cluster.
+  /// A ghosting bubble leaves its cluster and holds no solid bubble.
   void SwitchBubbleGhostingMode(bool on);
-  /// False: its components need another frame.
+  /// Returns false while the components need more time.
   bool ResolveBubbleComponents();
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Takes along all neighbours that fit, and leaves behind those that don't.
+  /// Moves matching neighbours to the new cluster, too, and splits the others off.
   void SetClusterID(int id);
-  /// Joins fitting neighbours and parts from others. The counter learns the sizes of the clusters around, by
-  /// type.
+  /// Joins the clusters of matching neighbours and splits from others. Adds the sizes of the surrounding
+  /// clusters to the counter, by type.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct Removing {
     bool wasAMatch = false;
@@ -92,17 +92,18 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   };
   bool RemoveBubble(int resolutionStepNumber, Removing how);
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
-  /// Big bubbles hand a match on to their parts.
+  /// Called for the fields around a big bubble that is matched.
   bool PropagateMatch(int resolutionStepNumber, int clusterID);
 
   RackNode& Node() { return node; }
-  /// The anchor bubbles that hold this field just now.
+  /// The fields of the anchors that hold this one. An anchor that is no longer connected stays in the list
+  /// until the next search.
   std::vector<RackHexField*>& Anchors() { return anchors; }
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
   bool CheckDropping() const { return node.IsDisconnected(); }
   void CheckGostingBubbleAfterDropping(ExecutedTurnAction action);
 
-  /// A shot has settled: matches it, if it can, and tells all neighbours.
+  /// Matches the new bubble, if it was shot and can match, and notifies all neighbours.
   void NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStepNumber, SpawningState spawningState);
   void NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState spawningState);
 
@@ -112,16 +113,17 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void HitByEffectBubble(std::function<bool()> effectFinishedCheck) {
     OnHitByEffectBubble.CallListeners(std::move(effectFinishedCheck));
   }
-  /// The bubbles around give way, ring by ring: of each field's neighbours the first so many, clockwise from
-  /// the left.
+  /// Pushes the surrounding bubbles aside, ring by ring. Each field passes the push on to its first
+  /// neighbourAmount neighbours, clockwise from the left.
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 
-  /// What shows that this place is free, where the level asks for that. It goes along with the field.
+  /// Sets the effect that marks this field while it is empty, in levels about clearing the top row. The field
+  /// despawns it.
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
   void ShowTopRowSparkles(bool show);
 
-  /// In red among the debug lines of RackMarks.
+  /// Draws the field in red among the debug lines of RackMarks.
   void Highlight(bool on) { highlighted = on; }
   bool Highlighted() const { return highlighted; }
 

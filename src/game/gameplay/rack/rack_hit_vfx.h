@@ -1,4 +1,4 @@
-// A flash in the colour of the shot, where it comes to the rack.
+// Shows a flash in the shot's colour where it joins the rack.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/core/scene_behaviour.h"
@@ -13,7 +13,7 @@ class RackHitVFX : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<RackHitVFX>& d);
   void Started() override;
 
-  /// For the end of the animation.
+  /// Called by the animation at its end.
   void RackHitAnimationOver() { rackHitAnimationRoot->SetActive(false); }
 
  private:
@@ -21,7 +21,7 @@ class RackHitVFX : public Vexo::SceneBehaviour {
 
   Engine::Ref<IRackEvents> rack;
   Engine::Ref<Engine::ParticleSystem> rackHit;
-  Engine::Ref<Engine::SceneObject> rackHitAnimationRoot;  // begins anew when it is switched on
+  Engine::Ref<Engine::SceneObject> rackHitAnimationRoot;  // restarts its animation when activated
 };
 
 }  // namespace QIV::Gameplay

@@ -12,8 +12,8 @@ class IHopperInfoForRack;
 class Rack;
 class RackHexField;
 
-/// Looks which clusters of the lowest rows a shot can reach, at once or through one that an earlier shot
-/// pops, and gives their colours to the first bubbles of the hopper, where the level leaves these open.
+/// Finds the clusters in the lowest rows that a shot can reach, directly or after an earlier shot has opened
+/// the way. Gives their colours to the hopper's first bubbles, unless the level fixes those.
 class RackHopperRandomizationIntegration {
  public:
   RackHopperRandomizationIntegration(Rack& rack, IHopperInfoForRack& hopper,
@@ -34,8 +34,8 @@ class RackHopperRandomizationIntegration {
   IHopperInfoForRack& hopper;
   const BubbleColorTypeConverter& converter;
   int freelyAccesibleSpaceID = -1;
-  Vexo::GCFree::Dictionary<int, int> reachedThrough{
-      32};  // cluster to the free space, or to the cluster before it
+  /// Maps a cluster to the one through which a shot reaches it, or to the free space.
+  Vexo::GCFree::Dictionary<int, int> reachedThrough{32};
   Vexo::GCFree::FastListOfUniques<int> directlyAccessible;
   std::array<BubbleType, 3> initialBubbleTypes{BubbleType::None, BubbleType::None, BubbleType::None};
 };

@@ -17,9 +17,9 @@ struct ClusterRecord {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the search that runs
-  std::vector<RackNode*> abandoned;                      // they take the answer in which it ends
-  std::vector<RackNode*> ghosts;                         // that touch each other
+  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
+  std::vector<RackNode*> abandoned;                      // get the result when the search ends
+  std::vector<RackNode*> ghosts;                         // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }
 
@@ -39,7 +39,7 @@ RackNode::State RackNode::CheckClusterState(int clusterID, int step) {
                                                                                    : State::Unknown;
 }
 void RackNode::Record(int clusterID, int step, State state) {
-  // A bubble that just begins to ghost has left its cluster and not yet founded the next.
+  // A bubble that starts ghosting has left its cluster and has no new one yet.
   if (clusterID >= 0) Searching().records.Set(clusterID, {step, state});
 }
 bool RackNode::ClusterIsDisconnected(int clusterID) {
@@ -86,7 +86,7 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
     for (int id : search.checkedClusters) Record(id, step, State::Unknown);
     search.checkedClusters.Clear();
     for (RackNode* node : search.abandoned)
-      node->lastState = State::Unknown;  // for later searches of this step
+      node->lastState = State::Unknown;  // so that later searches of this step check it again
     search.abandoned.clear();
     RemoveAnchorFromAllConnectedNodes(anchor, matched);
     CheckConnectionToAnchor(field.Rack()->AdvanceResolutionStep(), matched, proxyRow);
@@ -134,7 +134,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
 
   const int side = Sign(field.Row());
   Direction start = side > 0 ? Direction::UpRight : Direction::UpLeft;
-  // Any anchor on the way will do: fields behind a big bubble may never have learnt of it.
+  // Any anchor ends the search, as fields behind a big bubble may lack this one in their Anchors().
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
   const bool arrived = isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
   if (arrived) {
@@ -148,7 +148,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
   }
   Searching().checkedClusters.Add(field.ClusterID());
 
-  // From the start outwards to both sides: 0, -1, 1, -2, 2, -3.
+  // Tries the directions from `start` outwards: 0, -1, 1, -2, 2, -3.
   for (int i = 0; i < 6; ++i) {
     RackHexField* next = field.Neighbour(HexOrientation::Turned(start, Sign(i) * ((i + 1) / 2) * side));
     if (!next || IsHole(*next) || (matched >= 0 && next->ClusterID() == matched)) continue;
@@ -160,7 +160,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
       answer = node.lastState;
       SetClusterState(next->ClusterID(), step, answer);
     } else if (node.lastStep == step && node.lastState != State::Unknown) {
-      continue;  // on the way to here, or given up
+      continue;  // on the current path, or abandoned
     } else {
       answer = node.FindPathToAnchor(step, matched, proxyRow, anchor);
     }

@@ -21,9 +21,9 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// Fields of the matched cluster are about to leave: the search goes round them. -1: none is.
+  /// The search avoids the cluster `matchedClusterID`, whose bubbles are about to leave; -1 for none.
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
-  /// By the latest check of its cluster, whenever that was.
+  /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
   /// Carries over what is known of the field's former cluster.
   void ClusterIDChanged(int oldClusterID);
@@ -38,7 +38,7 @@ class RackNode {
   static bool ClusterIsDisconnected(int clusterID);
   static bool IsHole(const RackHexField& field);
 
-  /// Also the node's own answer.
+  /// Remembers the answer for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStepNumber, State state);
   State FindPathToAnchor(int step, int matched, int proxyRow, const RackHexField* anchor);
   void CheckConnectionOfGhosts(int step, int matched, int proxyRow);

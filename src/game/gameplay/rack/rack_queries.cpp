@@ -1,4 +1,3 @@
-// What others ask the rack.
 #include "engine/render/camera.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_bubble.h"
@@ -34,7 +33,7 @@ void Rack::FindLowestNotEmptyRow() {
       lowestNotEmptyRow = hexFields[i]->Row();
       break;
     }
-  // There is always a row below for the next shot.
+  // Keeps an empty row below the bubbles for the next shot.
   if (turn.state != State::Initializing && lowestNotEmptyRow == randomizer.CurrentRow())
     randomizer.AddEmptyRow();
 }

@@ -15,7 +15,7 @@ int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter
   data = &newData;
   converter = &newConverter;
   chainProbabilities = newData.ChainProbabilities();
-  maxChainCounts = newData.MaxChainCounts();  // play uses it up
+  maxChainCounts = newData.MaxChainCounts();  // counted down as chains are made
   maxChainLength = RackData::GetMaxChainLength(chainProbabilities);
   waiting.clear();
 
@@ -106,8 +106,8 @@ void RackRandomizer::ResolveRandomBubbles() {
   }
 }
 
-// Weights fall with the length of the chain that a colour would make, down to none for those that the level
-// forbids.
+// Weighs each colour by the length of the chain that it would make. Chains that the level forbids get no
+// weight.
 void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   auto* coloured = dynamic_cast<IColoredBubble*>(field.CurrentBubble());
   const BubbleType type = field.CurrentBubbleType();
@@ -119,7 +119,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   field.CheckNeighbours(&adjacentTypesCounter);
   auto neighbours = [this](int slot) {
     int size = 0;
-    for (const auto [kind, count] : adjacentTypesCounter)  // a chain is filed under the kind that began it
+    for (const auto [kind, count] : adjacentTypesCounter)  // a chain is counted as its first bubble's type
       if (BubbleTypeExtension::UnitDigit(kind) == slot) size += count;
     return size;
   };

@@ -17,19 +17,19 @@ class RackRandomizer {
 
   explicit RackRandomizer(Rack& rack) : rack(rack) {}
 
-  /// Gives the row from which the ceiling is looked for.
+  /// Returns the lowest row that forms one unbroken run: a candidate for the anchor proxy row.
   int Initialize(RackData& data, const BubbleColorTypeConverter& converter);
   void AddEmptyRow() { BuildRow(++currentRow); }
   int CurrentRow() const { return currentRow; }  // the last one built
   void Clear();
 
  private:
-  struct Waiting {  // until all fields are there
+  struct Waiting {  // bubbles to set up once all fields exist
     RackHexField* field;
     IBubbleComponentBiggerThan1Bubble* big;
     IAnchorPoint* anchor;
   };
-  /// True when its bubbles form one unbroken run.
+  /// Returns whether the row's bubbles form one unbroken run.
   bool BuildRow(int row);
   RackHexField& BuildField(int column, int row);
   void ResolveRandomBubbles();

@@ -17,7 +17,7 @@ namespace QIV::Gameplay {
 using Engine::Listen, Engine::Vec3;
 
 namespace {
-constexpr float defaultHeightOfView = 12;  // half of the level camera's
+constexpr float defaultHeightOfView = 12;  // half the height that the level camera shows
 constexpr float checkAgain = 0.1f;         // seconds
 }  // namespace
 
@@ -31,7 +31,7 @@ void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
 float RackScroller::HeightOfView() const {
   const Engine::Camera* camera = rack.GameplayCamera();
   if (!camera) return defaultHeightOfView;
-  // Below a notch the counters move down, and the rack with them.
+  // A notch moves the counters down, and the rack with them.
   const auto height = static_cast<float>(Engine::Screen::Height());
   const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
@@ -91,7 +91,7 @@ void RackScroller::MoveToTarget() {
     Move(speed);
 }
 
-// A window with another shape shows more or less. While a turn runs, its end brings the rack into place.
+// Called when a resized window shows more or less. During a turn nothing happens, as its end scrolls anyway.
 void RackScroller::FollowView(float) {
   if (moving)
     Move(speed);
@@ -129,8 +129,8 @@ void RackScroller::Done() {
   ReleaseInputWhenSettled();
 }
 
-// What still flies to the counters and to the charge bar may end the level or load the launcher: the player
-// waits for it.
+// Keeps the input paused while something that may end the level or load the launcher flies to the counters or
+// the charge bar.
 void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;

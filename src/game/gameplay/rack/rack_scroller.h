@@ -7,12 +7,12 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// Units a second, and how the movement begins and ends.
+/// Speeds are in units per second, offsets in units, the delay in seconds.
 struct RackScrollSettings {
   static void Describe(Engine::Description<RackScrollSettings>& d);
   float scrollHeightPerSecond = 8, ingameScrollHeightPerSecond = 10, speededUpScrollHeightPerSecond = 30;
   Engine::Ease scrollEase = Engine::Ease::InOutSine, ingameScrollEase = Engine::Ease::InOutSine;
-  float rowOffsetFromTop = 2.2f, uiRowOffsetFromTop = 2.2f;  // of the first row shown, below the upper edge
+  float rowOffsetFromTop = 2.2f, uiRowOffsetFromTop = 2.2f;  // from the upper edge to the first row shown
   float startMovementDelay = 0.5f;
 };
 
@@ -22,13 +22,13 @@ class RackScroller : public Engine::Tracked {
 
   bool RackIsMoving() const { return moving; }
   bool AtTarget() const;
-  /// Where a level begins: above the screen, but for its first rows.
+  /// Shows the top rows, as at the start of a level.
   void PlaceAtStart();
-  /// The rack comes down after a moment. A tap makes it hurry.
+  /// Scrolls to the lowest rows after startMovementDelay. A tap speeds it up.
   void StartIntro();
-  /// The intro keeps its delay and its speed.
+  /// Scrolls to the lowest rows. While the intro runs, its delay and speed apply.
   void MoveToTarget();
-  /// Leaves nothing running, however far it was.
+  /// Stops all movement and shows the top rows again.
   void Clear();
 
  private:

@@ -26,8 +26,8 @@ enum class RackState {
 };
 Engine::Enum<RackState::Initializing, RackState::RemainingBubblesAreDropping> Names(RackState);
 
-/// Rack::Clear puts a new one in its place, so a field that is added here is reset with the others. Within a
-/// level, what is to start anew with each turn belongs into the variables.
+/// Rack::Clear replaces the whole record, so new fields are reset, too. What must be reset at each turn
+/// belongs in `variables`.
 struct RunningTurn {
   RunningTurn();  // with room for a large match
 
@@ -38,7 +38,7 @@ struct RunningTurn {
 
   RackState state = RackState::Idle;
   TurnVariables variables;
-  int resolutionStepNumber = 0;  // counts on through the level
+  int resolutionStepNumber = 0;  // counts up through the whole level
 
   // ---- the shot
   struct LerpingBubble {
@@ -47,13 +47,13 @@ struct RunningTurn {
   };
   std::vector<LerpingBubble> lerpingBubbles;
   Engine::Vec3 positionOfLastHit{0};
-  BubbleType typeHitLast = BubbleType::None;  // on the rack
+  BubbleType typeHitLast = BubbleType::None;  // of the bubble that the last shot hit
   bool postponeSound = false, matchSoundPlayed = false;
 
   // ---- waits
   std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
   int matchedByShot = 0, poppedByShot = 0;
-  int resolveComponentsIndex = -1;  // of the field whose components act
+  int resolveComponentsIndex = -1;  // index of the field whose components act
   int droppedInTurn = 0, droppedAndGone = 0;
   int stillDroppingSinceLevelEnded = 0;
   bool isPausingInput = false, scrollIsDue = false;

@@ -10,11 +10,11 @@ namespace QIV::Gameplay {
 class GameModeConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<GameModeConfiguration>& d);
-  /// None when the mode has no picture. With a rack, a rescue shows the largest animal in it.
+  /// Returns null if the mode has no picture. With a rack, a rescue shows the largest animal in it.
   Engine::Asset<Engine::Sprite> PictureOf(GameMode mode, const RackData* rack = nullptr) const;
   /// The same for an objective that is complete.
   Engine::Asset<Engine::Sprite> ReachedPictureOf(GameMode mode, const RackData* rack) const;
-  /// Out of its glass, as large as it was in the rack; none for what is no animal.
+  /// Returns the animal without its glass, at the size that it has in the rack. Null for any other bubble.
   Engine::Asset<Engine::Sprite> FreedPictureOf(BubbleType animal) const;
 
  private:

@@ -21,7 +21,7 @@ constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
 constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
 constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
 
-/// Lets it leap for joy. Returns the scale at which it fits the counter.
+/// Lets the freed animal leap for joy. Returns the scale at which it fits the counter.
 float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
   auto* renderer = effect.GetBelow<Engine::SpriteRenderer>();
   if (!renderer || !picture) return 1;
@@ -108,7 +108,7 @@ void GameplayUI::DrawScore(int points) {
   QIV::UI::AppendGrouped(scoreBuilder.Overwrite(std::string_view()), points).Draw(*score);
 }
 
-/// A start and a setback show at once, progress when it has flown here.
+/// The counter shows the start value and setbacks at once, but progress only when it has flown there.
 void GameplayUI::CurrentObjectiveValueChanged(int value) {
   if (currentGameplayUIState == GameplayUIState::InitializedAndWaitingForRack ||
       value < currentObjectiveValueToBeDisplayed)
@@ -142,7 +142,7 @@ void GameplayUI::ListenToObjective(EventList<Engine::SceneObject*>* event) {
 void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
   if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
   ++lerpersWaitingForTransition;
-  // Its place now: the bubble may be back in its pool before anything flies.
+  // The position is taken now, because the bubble may be back in its pool before anything flies.
   const IBubble* bubble = where->Get<IBubble>();
   StartRoutine(FlyToCounter(where->GetTransform().Position(),
                             gameService->Gameplay()->ObjectiveTracker().GameMode(),
@@ -189,7 +189,7 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
 }
 
-/// What is in the air has arrived; what still waits never flies.
+/// Lets all flights arrive at once, and cancels those that have not started.
 void GameplayUI::EndFlights() {
   StopRoutines();
   for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)

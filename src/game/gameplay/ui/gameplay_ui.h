@@ -15,13 +15,13 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Whatever counts for the objective flies from where it happened to the counter, which grows as it arrives.
-/// One for the whole process: shown at the start of a level, restarted with it.
+/// Progress towards the objective flies from where it was made to the counter, which grows as it arrives. All
+/// levels share one GameplayUI.
 class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
  public:
   enum class GameplayUIState {
     Uninitialized,
-    InitializedAndWaitingForRack,  // the counter follows the goal at once
+    InitializedAndWaitingForRack,  // the counter shows progress at once
     RackInitialized,
     LevelEnded,
     Closed
@@ -29,23 +29,24 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   enum class CheatMenu { Level, Progress };
   static void Describe(Engine::Description<GameplayUI>& d);
 
-  // The screens that these ask for stand above a level; its host opens them.
+  // Requests for screens that a level doesn't know: its host opens them.
   EventList<> OnSettingsWanted{1};
   EventList<> OnQuitWanted{1};
   EventList<CheatMenu> OnCheatsWanted{1};
 
   using UIContainer::Show;
   void Show(IGameService& game, IRackEvents& rackEvents);
-  /// The counter's picture, after Show or Restart.
+  /// Sets the counter's picture. To be called after Show or Restart.
   void ShowObjectiveOf(const RackData& rack);
-  /// The same level once more, in place.
+  /// Resets the HUD for a restarted level, without closing it.
   void Restart();
-  /// The goal has been read, and play begins: what belongs to it comes up.
+  /// Called when the objective banner closes at the start of a level: shows the charge bar and the swap
+  /// button.
   void RackFinishedScrolling();
-  /// Both bars, which make room for a celebration and for what follows a lost level.
+  /// Shows or hides both bars. They are hidden during a celebration and after a lost level.
   void SetGameplayUIActive(bool active);
   void FadeOutTopBar(bool fadeOut);
-  /// From the button that leads to the settings, and on to the way out.
+  /// Called by the settings button. The settings let the player quit the level.
   void QuitGameplay();
   void OpenCheatMenu() { WantCheats(CheatMenu::Level); }
   void OpenProgressCheatMenu() { WantCheats(CheatMenu::Progress); }
@@ -105,7 +106,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   Engine::Ref<IGameService> gameService;
   Engine::Ref<IRackEvents> rackEvents;
-  Engine::Ref<EventList<Engine::SceneObject*>> objectiveEvent;  // of the goal of this level
+  Engine::Ref<EventList<Engine::SceneObject*>> objectiveEvent;  // the rack's event for this level's objective
   GameplayUIState currentGameplayUIState = GameplayUIState::Uninitialized;
   QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};

@@ -51,7 +51,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 
-/// The clip that takes it away ends with CloseWhenUncovered.
+/// The clip that hides the banner ends by calling CloseWhenUncovered.
 void LevelObjectiveUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
 }

@@ -18,8 +18,7 @@ struct LevelOnBanner {
   bool hard = false;
 };
 
-/// Goes by itself. The player can't shoot before it has gone, and others wait for that: the level session
-/// tells them (OnObjectiveUIClosed).
+/// Closes by itself, and then calls IGameplayService::OnObjectiveUIClosed. Until then the player can't shoot.
 class LevelObjectiveUI : public QIV::UI::UIContainer {
  public:
   enum class Form { LevelStart, LevelEnd };
@@ -27,7 +26,7 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
 
   using UIContainer::Show;
   void Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level = {});
-  /// For a player who has read it.
+  /// Called when the player taps the banner away.
   void Leave();
   void Update() override;
 

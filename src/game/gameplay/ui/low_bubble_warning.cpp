@@ -35,11 +35,10 @@ void LowBubbleWarning::EndWithTheLevel(bool won) {
 
 void LowBubbleWarning::CheckRemainingBubbles() {
   IGameplayService& level = *ServiceLocator::GetGameService()->Gameplay();
-  if (level.State() == IGameplayService::States::Won)
-    return;  // the launcher is filled after the last shot, too
+  if (level.State() == IGameplayService::States::Won) return;  // the launcher refills even after a win
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
-  // A level that begins with so few has not lost any.
+  // No text in a level that begins with so few bubbles.
   const bool shot = level.CurrentTurn() > 0;
   if (remaining == softWarningThreshold && shot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);

@@ -1,4 +1,4 @@
-// The warning that the hopper is nearly empty: once with a text, then by the count itself.
+// The warning that the hopper is nearly empty: first a text, later an animation of the bubble count.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/scene_behaviour.h"
@@ -23,7 +23,7 @@ class LowBubbleWarning : public Vexo::SceneBehaviour {
   int softWarningThreshold = 10, hardWarningThreshold = 5;
   Engine::Ref<Launcher> launcher;
   Engine::Ref<Hopper> hopper;
-  Engine::Ref<Engine::SceneObject> warningText;  // goes by itself when it has been read
+  Engine::Ref<Engine::SceneObject> warningText;  // its animation hides it again
   Engine::Ref<Engine::Animator> hardWarningAnimator;
 };
 

@@ -1,4 +1,4 @@
-// The settings button steps aside while the launcher holds something special.
+// Hides the settings button while the launcher holds a special bubble or a power-up.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"

@@ -11,7 +11,7 @@ namespace QIV::Gameplay::UI {
 struct StandardHardLevelSceneObjects {
   static void Describe(Engine::Description<StandardHardLevelSceneObjects>& d);
 
-  /// `isHardLevel` as UserService::IsHardLevel says. Levels of events always look standard.
+  /// `isHardLevel` is the result of UserService::IsHardLevel. Levels of events always look standard.
   void ToggleVisualsByLevelDifficulty(bool isHardLevel, GameplayMode gameplayMode) const {
     const bool hard = isHardLevel && gameplayMode == GameplayMode::Standard;
     for (const auto& object : hardLevel) object->SetActive(hard);

@@ -31,7 +31,7 @@ class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleCompone
   void ColorSwitched(BubbleColor newColor);
   void Clear();
 
-  Engine::Ref<BubbleGraphics> graphics;  // while it blocks
+  Engine::Ref<BubbleGraphics> graphics;  // shown while it blocks
   BubbleStatus activeBlockerBubbleStatus = BubbleStatus::Blocker;
   bool active = false;
 };

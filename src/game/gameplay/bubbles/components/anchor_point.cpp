@@ -44,7 +44,7 @@ void BubbleComponentAnchorPoint::Created() {
       Listen<&Self::NotificationAfterBubbleWasPlaced>(this));
 }
 
-// ---- what hangs on it
+// ---- connected bubbles
 
 void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
   RackHexField* own = bubble->ParentHexField();
@@ -119,11 +119,11 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
   anchoredFields.clear();
 }
 
-// ---- what the neighbours show
+// ---- direct neighbours
 
 void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
   constexpr int widestBubble = 4;
-  bool ownParts = true;  // they fill the rings around the centre of a big anchor
+  bool ownParts = true;  // whether parts of a big anchor fill the previous ring
   for (int radius = 2; ownParts && radius <= widestBubble + 1; ++radius) {
     ownParts = false;
     for (RackHexField& field : HexCircle::Ring(own, radius)) {
@@ -183,7 +183,7 @@ void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField*
 
 void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEffect) {
   StopListeningToNeighbour(&neighbour);
-  // An anchor that has left meanwhile has nothing to do with it.
+  // Shows no effect if the anchor itself has already left the rack.
   if (showEffect && bubble->ParentHexField() && pfxOnRemovedNeighbours != SpecialPFX::None)
     gameplayService->BubblePool().GetSpecialPFX(pfxOnRemovedNeighbours,
                                                 neighbour.BubbleObject().GetTransform().Position());

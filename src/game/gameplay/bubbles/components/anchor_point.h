@@ -1,4 +1,4 @@
-// The anchor: a bubble that holds whatever is connected to it, without a way to the top.
+// The anchor: a bubble that holds all bubbles connected to it, even without a connection to the top.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"
@@ -10,16 +10,17 @@ class BubbleComponentAnchorPointData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentAnchorPointData>& d) {
     d.Base<BubbleComponentData>().Fields<&BubbleComponentAnchorPointData::s>();
   }
-  /// Part of the level format. Whether a lone anchor falls is a matter of its template.
+  /// Part of the level format, but without effect: the template's dropIfAlone decides.
   bool StaysOnTheRackIfItHasNoNeighbours() const { return s; }
 
  private:
   bool s = false;
 };
 
-/// Writes its field into the anchors of every field that it is connected to; the search for a hold looks
-/// there first. Newcomers join, and all are told when the anchor leaves. A field that loses its way to the
-/// anchor keeps the entry until the search finds out.
+/// Adds its field to the Anchors() of every field that is connected to it, including fields with new bubbles.
+/// The search for a connection tries these anchors first. The entries are removed when the anchor leaves. If
+/// a field merely loses its connection to the anchor, its entry stays until a search fails to reach the
+/// anchor.
 class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorPointData>,
                                    public IAnchorPoint {
  public:
@@ -50,12 +51,12 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void NeighbourLeaves(IBubble& neighbour, bool showEffect);
 
   bool dropIfAlone = false;
-  /// One for each direction, clockwise from the left, or none at all: shown while a bubble lies there.
+  /// One for each direction, clockwise from the left, shown while a bubble lies there. May be empty.
   std::vector<Engine::Ref<Engine::SceneObject>> graphicsOverlappingOccupiedFields;
   SpecialPFX pfxOnNewNeighbours = SpecialPFX::AnchorBubbleSplashAdding;
   SpecialPFX pfxOnRemovedNeighbours = SpecialPFX::AnchorBubbleSplashRemoval;
   bool showPFXWhenNeighbourSpawned = true;
-  std::vector<RackHexField*> anchoredFields;  // its own among them
+  std::vector<RackHexField*> anchoredFields;  // including its own
   std::vector<IBubble*> directNeighbours;     // that it listens to
 };
 

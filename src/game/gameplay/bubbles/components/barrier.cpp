@@ -46,7 +46,7 @@ void BubbleComponentBarrier::Created() {
 
 void BubbleComponentBarrier::Initialize() {
   const RackHexField* field = bubble->ParentHexField();
-  // By column: while a rack is built, the field to the right is still missing.
+  // Checks the column, as the field to the right doesn't exist yet while the rack is being built.
   currentPlacement = !field                                                    ? Placements::InTheField
                      : field->Column() == 0                                    ? Placements::LeftHandBorder
                      : field->Column() == HexMath::ColumnsOf(field->Row()) - 1 ? Placements::RightHandBorder
@@ -66,7 +66,7 @@ void BubbleComponentBarrier::RemoveBarrier() {
     if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(false);
     ShowEffect(breakingPFX);
     field->TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    // A whole row goes at once.
+    // One sound for the whole row.
     if (currentPlacement == Placements::LeftHandBorder)
       Audio::PlaySound(Audio::AudioActionNames::PlayBarrierBreaksSound);
   }

@@ -13,8 +13,8 @@ class BubbleComponentIndestructibilityData : public BubbleComponentData {
   }
 };
 
-/// While it is switched on, its bubble can't be matched, destroyed or dropped. The template names it among
-/// the bubble's indestructibilityComponents.
+/// While indestructible, its bubble can't be matched, destroyed or dropped. The template must list this
+/// component in the bubble's indestructibilityComponents.
 class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentIndestructibilityData>,
                                          public IIndestructibilityBubbleComponent {
  public:
@@ -23,11 +23,11 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
     d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
   }
 
-  /// For each match, destruction or drop that it refuses.
+  /// Called for each match, destruction or drop that is prevented.
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;
-  /// Without effect before the first use of the bubble, and after its end.
+  /// Does nothing while the bubble is destroyed or in its pool.
   void SwitchDestructibility(bool indestructible);
   bool StartsIndestructible() const { return startIndestructible; }
 
@@ -47,8 +47,8 @@ class BubbleComponentBarrierData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBarrierData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// A piece of a barrier. The rack shows no row above it, and at the ends of a row it reaches to the side
-/// walls.
+/// A piece of a barrier. The rack doesn't show the rows above it. At the ends of a row, it extends to the
+/// side walls.
 class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData> {
  public:
   enum class States { Uninitialized, Initialized, Destroyed };

@@ -62,7 +62,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
     field->RevealIfNeeded();
     field->PropagateMatch(match.resolutionStepNumber, match.clusterID);
   }
-  // The match is still on its way through the fields.
+  // Waits, as the match is still spreading through the fields.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&BubbleComponentBiggerThan1Bubble::LeaveTheRack>(this), 0,
                                           true);
 }
@@ -70,7 +70,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
-  // A match that came through a proxy has emptied that field alone.
+  // A match that came through a proxy has only emptied the proxy's field.
   RackHexField* center = std::exchange(matchedIn, nullptr);
   if (!center || center->CurrentBubble() != this->bubble.Get()) return;
   center->Rack()->AdvanceResolutionStep();
@@ -101,7 +101,7 @@ void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
     }
   }
   fieldsOfTheProxies.clear();
-  proxies.clear();  // another big bubble may get them next
+  proxies.clear();  // the pool may give them to another big bubble
 }
 
 // ---- shapes

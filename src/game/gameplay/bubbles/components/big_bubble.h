@@ -4,8 +4,8 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// The bubble itself lies in its centre field, a proxy in each other field that it covers. Matched, it takes
-/// along its colour all around; matched, destroyed or dropped, it leaves all its fields.
+/// The bubble lies in its centre field, with a proxy in each other field that it covers. A match spreads to
+/// matching bubbles all around it. When matched, destroyed or dropped, it leaves all its fields.
 template <class T>
 class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubbleComponentBiggerThan1Bubble {
  public:
@@ -20,10 +20,10 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   int OrderOnCover() const override { return 2; }
   virtual int AmountOfFieldsToBeCoveredAccordingToData() const = 0;
   virtual int AmountOfSurroundingFieldsAccordingToData() const = 0;
-  /// A field that holds a bubble keeps it.
+  /// Does nothing if the field already has a bubble.
   void SpawnProxyOnNeighbourHexField(RackHexField& field, BubbleTemplatesPool& factory);
 
-  std::vector<RackHexField*> surroundingHexFields;  // just outside; none where the rack ends
+  std::vector<RackHexField*> surroundingHexFields;  // directly around the bubble; may contain nulls
 
  private:
   void AboutToBeMatched(const PendingMatch& match);
@@ -32,9 +32,9 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   void AboutToBeDestroyed(RackHexField*);
   void Clear();
 
-  RackHexField* matchedIn = nullptr;  // its centre, until it has left the rack
+  RackHexField* matchedIn = nullptr;  // the centre field of a matched bubble, until it leaves the rack
   std::vector<RackHexField*> fieldsOfTheProxies;
-  std::vector<IBubble*> proxies;  // in the field of the same index
+  std::vector<IBubble*> proxies;  // in the same order as fieldsOfTheProxies
 };
 
 class BubbleComponentBigBubbleData : public BubbleComponentData {
@@ -72,7 +72,7 @@ class BubbleComponentTriangleBubbleData : public BubbleComponentData {
   bool f = false;
 };
 
-/// Three fields: its own, and the two below it or, with the flat side on top, above it.
+/// Covers three fields: its own and the two below it, or the two above it if the flat side is on top.
 class BubbleComponentTriangleBubble
     : public BubbleComponentBiggerThan1Bubble<BubbleComponentTriangleBubbleData> {
  public:

@@ -11,16 +11,15 @@ class BubbleComponentBossData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBossData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Only a bubble of the colour that he shows defeats him, when it comes to rest beside him. Any other, and
-/// whatever else would harm him, makes him take the colour of the next shot: once a turn, and then that turn
-/// can't defeat him any more.
+/// Only a bubble of the boss's colour that settles beside him defeats him. Any other bubble or harm makes him
+/// take the colour of the next shot, at most once a turn, and protects him for the rest of that turn.
 class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
  public:
   enum class States {
     Uninitialized,
     BossIsInDaHouse,
     BossGotMatched,
-    WaitingForMatch,  // he suffers, and the turn waits
+    WaitingForMatch,  // his last animation plays, and the turn waits
     Destroyed
   };
   static void Describe(Engine::Description<BubbleComponentBoss>& d);
@@ -62,8 +61,8 @@ class BubbleComponentStagingData : public BubbleComponentData {
   int r = 5;
 };
 
-/// A barrier above the boss shuts off the next stage. It goes with him, and its pieces resolve before he
-/// does.
+/// Blocks the next stage with a barrier above the boss, which vanishes with him. At the end of a turn, the
+/// barrier's components act before the boss's.
 class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStaging>& d) { d.Base<BubbleComponent>(); }

@@ -7,13 +7,13 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// All that does not depend on the settings. Bubbles are pooled, so a component serves many uses of its
-/// bubble.
+/// The part of a component that doesn't depend on the type of its settings. Bubbles are pooled, so a
+/// component serves many uses of its bubble.
 ///
-/// At the end of each turn the rack lets the components act, field by field: a component that listens to
-/// OnResolveBubbleComponents does its work there. Work that takes time halts that call, in each frame anew,
-/// until it is done; the component remembers what it has already done in this turn. Work that must be done
-/// before bubbles match is told to the field with HitByEffectBubble.
+/// At the end of each turn, the rack lets components act, field by field: they listen to
+/// OnResolveBubbleComponents. A component that needs more time halts the event's propagation and is called
+/// again in the next frame, so it must remember what it has already done in this turn. Work that must be done
+/// before bubbles match is reported to the field with HitByEffectBubble.
 class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponentMarker {
  public:
   static void Describe(Engine::Description<BubbleComponentBase>& d) {
@@ -24,29 +24,28 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
 
   bool IsComponentActive() const override { return isComponentActive; }
   void SetIsComponentActive(bool active) override { isComponentActive = active; }
-  /// Kinds that override it call this one first.
+  /// Overrides must call this one first.
   void Created() override;
 
-  /// A component tells here which animation its bubble should play.
+  /// Called with the animation that the bubble should play.
   EventList<AnimationRequest> OnNeedsAnimation{1};
 
  protected:
-  /// Makes ready for this use of the bubble. A coloured bubble asks twice, before and after it gets its
-  /// colour.
+  /// Called for each use of the bubble; twice for a coloured bubble, before and after it gets its colour.
   virtual void Initialize() = 0;
   virtual void TakeData(const BubbleComponentDataList& records) = 0;
 
-  /// For the lists of a bubble that ask for an order: the highest acts first. On a boss that is the staging
-  /// (2), then the boss (1), then the spawner (0); on a cover the part that makes it big (2), then what it
-  /// hides (1). These kinds say so here. All others stand behind them.
+  /// The component's order in the bubble's OrderedEventLists; the highest is called first. On a boss: the
+  /// staging (2), the boss (1), the spawner (0). On a cover: the big bubble (2), the hidden spawner (1). All
+  /// other components come last.
   virtual int OrderOnBoss() const { return -1; }
   virtual int OrderOnCover() const { return -1; }
   int GetEventOrder() const;
-  /// Every so many turns, while the bubble is on the screen. A period below 1 never comes round.
+  /// Returns true every `period` turns while the bubble is on the screen, but never if `period` is below 1.
   bool IsTurnToAct(int period) const;
-  /// True when nothing is left to wait for.
+  /// Returns false while the bubble's components need more time.
   bool CallComponentResolvingOnParentHexField() const;
-  /// Where the bubble is.
+  /// Shows the effect where the bubble is.
   void ShowEffect(SpecialPFX kind) const;
 
   Engine::Ref<IBubble> bubble;  // on the same object, unless content names another
@@ -59,8 +58,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
                          IRackForBubbles* newRack);
 };
 
-/// T is the record that a level may give for it. Without one the template's own counts, and without that the
-/// record as it is made.
+/// T is the record of settings that a level may give. Without one, the template's record is used, and without
+/// that the defaults of T.
 template <std::derived_from<BubbleComponentData> T>
 class BubbleComponent : public BubbleComponentBase {
  public:
@@ -70,7 +69,7 @@ class BubbleComponent : public BubbleComponentBase {
   const T& Data() const { return current ? *current : data ? *data : Standard(); }
 
  protected:
-  /// The last one that fits.
+  /// Uses the last record of type T.
   void TakeData(const BubbleComponentDataList& records) override {
     current = nullptr;
     for (const auto& record : records)
@@ -88,7 +87,7 @@ class BubbleComponent : public BubbleComponentBase {
   Engine::Asset<T> current;  // the level's
 };
 
-/// For kinds that read or change the colour of their bubble.
+/// For components that read or change the colour of their bubble.
 template <std::derived_from<BubbleComponentData> T>
 class ColoredBubbleComponent : public BubbleComponent<T> {
  public:

@@ -47,12 +47,12 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
 
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
   if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
-  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // it has matched
+  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // already matched
   currentState = States::WaitingToDrain;
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
 }
 
-/// The rack asks in each frame.
+/// Called by the rack in each frame.
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;
@@ -71,7 +71,7 @@ void BubbleComponentChargeDrainer::Drain() {
   ShowEffect(drainPFX);
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
   auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, charger ? charger->WorldPosition() : position);
-  if (!effect) return;  // without a picture it has arrived
+  if (!effect) return;  // no effect to wait for
   swarm = &pool.SwarmLerperPool()->Spawn(position);
   swarm->SwitchSettings(lerperSettings);
   swarm->OnTransformReachedTarget.RegisterListener(
@@ -90,7 +90,7 @@ void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Eng
 void BubbleComponentChargeDrainer::GiveSwarmBack() {
   currentState = States::Initialized;
   auto& done = *std::exchange(swarm, nullptr);
-  done.Deactivate(true);  // what still flies has arrived
+  done.Deactivate(true);  // effects that still fly count as arrived
   done.OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   done.Despawn();

@@ -12,8 +12,8 @@ class BubbleComponentChargeDrainerData : public BubbleComponentData {
   }
 };
 
-/// A newcomer beside its bubble costs a share of a full charge bar, also when another component of the bubble
-/// has destroyed it already. A bar that is full keeps what it holds. The turn waits for the drain effect.
+/// A bubble that lands beside this one drains the charge bar by a share of a full one, even if another
+/// component has already destroyed it. A full bar isn't drained. The turn waits for the drain effect.
 class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentChargeDrainerData>,
                                      public ISuicideDelayingComponent {
  public:
@@ -42,7 +42,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
 
   States currentState = States::Uninitialized;
   bool turnWaits = false;
-  Vexo::SwarmLerperAnimation* swarm = nullptr;  // while light flies
+  Vexo::SwarmLerperAnimation* swarm = nullptr;  // while the drain effect flies
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 

@@ -64,7 +64,7 @@ void BubbleComponentClusterBomb::NeighbourPlaced(RackHexField* parent, RackHexFi
   LerpedToParentHexField(nullptr);
 }
 
-/// Also when another blast has destroyed the bomb, and its fireball went off by itself.
+/// Also called when another blast destroys the bomb and thereby sets off its fireball.
 void BubbleComponentClusterBomb::FireBallExploded(RackHexField* field) {
   if (currentState == States::Idle) Begin(*field);
   if (currentState != States::BubbleLerpingIntoPosition && currentState != States::ExplosionIsCooking) return;
@@ -124,7 +124,7 @@ void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
   if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) GiveSwarmBack();
 }
 
-/// The bubble itself is cleared before the splinters fly. Once more while they do: the level was left.
+/// Called before the splinters fly, when the bubble is gone, and again if the level is left while they fly.
 void BubbleComponentClusterBomb::BubbleCleared() {
   explosion.DespawnIdleEffect();
   if (currentState == States::SplintersAreFlying) GiveSwarmBack();

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// So many splinters hit bubbles in these rings around the bomb, and each blast reaches that far.
+/// How many splinters there are, which rings around the bomb they hit, and how far their blasts reach.
 class BubbleComponentClusterBombData : public BubbleComponentData {
  public:
   static void Describe(Engine::Description<BubbleComponentClusterBombData>& d) {
@@ -21,8 +21,8 @@ class BubbleComponentClusterBombData : public BubbleComponentData {
   int r = 1, a = 7, minr = 2, maxr = 5;
 };
 
-/// Stands beside a fireball component, which makes the first blast. That one destroys the bomb itself, and
-/// the splinters still fly; the turn waits for the last of them.
+/// Needs a fireball component on the same object for the first blast, which also destroys the bomb. The
+/// splinters fly afterwards, and the turn waits for the last of them.
 class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentClusterBombData> {
  public:
   enum class States {

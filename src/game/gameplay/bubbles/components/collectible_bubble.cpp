@@ -27,7 +27,7 @@ void WornCollectibleSkin::Show(bool show) {
 
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skin.Wear(original, *graphicsParent)) return;
-  // The skin leaves the rack's layer with its globe when the bubble falls.
+  // The skin must change its sorting layer together with the bubble.
   if (auto* layers = Object().GetBelow<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
 }
 

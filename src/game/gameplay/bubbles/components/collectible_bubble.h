@@ -5,10 +5,10 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// A copy of an event's skin. Its wearer keeps it in its later uses, until the next event brings another.
+/// A copy of an event's skin. A pooled object keeps it until an event needs another one.
 class WornCollectibleSkin {
  public:
-  /// False when it has a copy of this one already.
+  /// Returns false when it already has a copy of this skin.
   bool Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
   void Show(bool show);
   const CollectibleBubbleSkin* Original() const { return original.Get(); }
@@ -36,7 +36,7 @@ class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
   WornCollectibleSkin skin;
 };
 
-/// On the effect CollectionHazardHit: what the bubble held rises out of it.
+/// Shows the collectible rising out of its bubble. Belongs on the effect CollectionHazardHit.
 class FoundCollectible : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<FoundCollectible>& d) {
@@ -47,7 +47,7 @@ class FoundCollectible : public Vexo::SceneBehaviour {
 
  private:
   Engine::Ref<Engine::SceneObject> graphicsParent, words;
-  float wordsReach = 5;  // from the middle of the screen; further out its edge would cut them
+  float wordsReach = 5;  // how far from the screen's centre the words can be without being cut off
   WornCollectibleSkin skin;
 };
 

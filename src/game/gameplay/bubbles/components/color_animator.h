@@ -5,8 +5,8 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// The machine has a parameter for each colour, "Random" too, named like it: a switch that is on while the
-/// colour shows, or a trigger. Without a machine nothing happens.
+/// The animator has a parameter named after each colour, including "Random": a bool that is on while the
+/// colour shows, or a trigger. Does nothing without an animator.
 struct ColorAnimator {
   static void Describe(Engine::Description<ColorAnimator>& d) {
     d.Fields<&ColorAnimator::animator, &ColorAnimator::useTriggersInsteadOfBools>();

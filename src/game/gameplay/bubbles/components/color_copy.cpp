@@ -12,7 +12,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleComponentColorCopyData, BubbleComponentColorCopy);
 
 namespace {
-/// How many have begun to change in this turn.
+/// How many bubbles have started to change colour in this turn.
 int& TransitionsThisTurn() {
   struct Transitions {
     int count = 0;
@@ -108,7 +108,7 @@ void BubbleComponentColorCopy::StartTransition(BubbleColor to) {
 }
 
 void BubbleComponentColorCopy::UpdateClusters() {
-  // While the rack is built, the field has it only afterwards.
+  // While the rack is being built, the field doesn't have its bubble yet.
   if (RackHexField* field = bubble->ParentHexField(); field && field->CurrentBubble())
     field->CheckNeighbours();
 }
@@ -117,7 +117,7 @@ void BubbleComponentColorCopy::OnAnimationFinished() {
   if (currentState == States::ColorTransition) currentState = States::Colored;
 }
 
-/// True also for a bubble that was taken off the rack meanwhile.
+/// Returns true when the change is done, or when the bubble has left the rack.
 bool BubbleComponentColorCopy::WaitForColorTransition() {
   if (currentState == States::WaitingForColorTransition) {
     if (!delayDurationForColorSwitcher.Ended()) return false;
@@ -139,7 +139,7 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
       Engine::Log::Error(
           "Bubble color was switched while BubbleComponenColorCopy was still waiting for transition!");
       break;
-    case States::ColorTransition: break;  // by itself
+    case States::ColorTransition: break;  // changed by this component
     case States::Colored:
       Engine::Log::Error("Bubble color was switched while BubbleComponenColorCopy still had it colored in!");
       break;

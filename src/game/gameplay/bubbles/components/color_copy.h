@@ -14,18 +14,18 @@ class BubbleComponentColorCopyData : public BubbleComponentData {
   }
 };
 
-/// Starts without a colour, as a blocker, whatever the level says. The first coloured shot that comes to rest
-/// beside it gives it its own, for good, and then it matches like any other. Several that are touched in one
-/// turn change one after another.
+/// Starts without a colour, as a blocker, whatever the level says. The first coloured shot that settles
+/// beside it gives it its colour for good; then it matches like any other bubble. If several change in one
+/// turn, they do so one after another.
 class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentColorCopyData> {
  public:
   enum class States { Uninitialized, Initialized, WaitingForColorTransition, ColorTransition, Colored };
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// What another rule may ask for, too: a colour, as from a shot beside it, or Random, which takes it away.
+  /// Copies this colour, as from a shot beside it. Random removes the colour again.
   void ChangeColor(BubbleColor to);
-  /// For clips: the new colour has come in. Needed where there is no colorSwitcher.
+  /// Called by clips when the new colour is fully shown. Without a colorSwitcher, a clip must call it.
   void OnAnimationFinished();
 
   void Created() override;
@@ -44,7 +44,7 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   ColorAnimator colorAnimator;
   Engine::Ref<BubbleGraphics> colorSwitcher, colorSwitcherForUncolored;
   Vexo::DurationGamePlay durationForColorSwitcher{0.3f};
-  float relativeDelayBettweenColorChangers = 0.5f;  // of that time
+  float relativeDelayBettweenColorChangers = 0.5f;  // as a fraction of durationForColorSwitcher
   BubbleStatus uncoloredBlockerBubbleStatus = BubbleStatus::Blocker;
 
   States currentState = States::Uninitialized;

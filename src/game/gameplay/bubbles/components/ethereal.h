@@ -1,4 +1,4 @@
-// Ethereal bubbles and ghosts: solid and see-through in turns.
+// Ethereal bubbles and ghosts, which alternate between solid and see-through.
 #pragma once
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
@@ -21,7 +21,7 @@ class BubbleComponentEtherealData : public BubbleComponentData {
   bool f = false;
 };
 
-/// Either record may be given to a ghost; its period comes with it.
+/// A level may give a ghost these settings or the ethereal ones. They differ in how often the ghost fades.
 class BubbleComponentGhostData : public BubbleComponentEtherealData {
  public:
   static void Describe(Engine::Description<BubbleComponentGhostData>& d) {
@@ -32,8 +32,9 @@ class BubbleComponentGhostData : public BubbleComponentEtherealData {
   }
 };
 
-/// Every few turns it changes between solid and see-through. See-through it matches with no other, shots
-/// pass, and one that comes to rest in its field takes its place. It still holds what hangs on it.
+/// Changes between solid and see-through every few turns. While see-through, the bubble matches nothing, and
+/// a shot may pass through it or settle in its field and replace it. It still holds the bubbles connected to
+/// it.
 class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEtherealData> {
  public:
   static void Describe(Engine::Description<BubbleComponentEthereal>& d);
@@ -52,12 +53,12 @@ class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEth
   void ColorSwitched(BubbleColor newColor);
 
   Engine::Ref<BubblePhysicsController> bubblePhysics;
-  Engine::Ref<BubbleGraphics> graphics;  // while it is see-through
+  Engine::Ref<BubbleGraphics> graphics;  // shown while see-through
   BubbleStatus transparentBubbleStatus = BubbleStatus::FadedOut;
   bool transparent = false;
 };
 
-/// See-through it holds nothing either.
+/// Unlike other ethereal bubbles, a ghost doesn't hold the bubbles connected to it while it is see-through.
 class BubbleComponentGhost : public BubbleComponentEthereal {
  public:
   static void Describe(Engine::Description<BubbleComponentGhost>& d) { d.Base<BubbleComponentEthereal>(); }
@@ -68,7 +69,7 @@ class BubbleComponentGhost : public BubbleComponentEthereal {
   void ChangeFadeStatus(bool transparent, bool onInit) override;
 
  private:
-  RackHexField* parentHexField = nullptr;  // known from its first end of a turn on
+  RackHexField* parentHexField = nullptr;  // set at the end of its first turn
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

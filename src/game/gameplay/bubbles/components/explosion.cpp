@@ -29,7 +29,7 @@ void BubbleComponentFireBallExplosion::Initialize(const IBubble& bubble, int rad
 }
 
 void BubbleComponentFireBallExplosion::DespawnIdleEffect() {
-  // One that has ended by itself may serve another bubble by now.
+  // An effect that has ended may already serve another bubble.
   if (idlePfx && idlePfx->Object().Parent() == idlePfxParent.Get()) idlePfx->Despawn();
   idlePfx = nullptr;
 }
@@ -54,7 +54,7 @@ void BubbleComponentFireBallExplosion::Explode(RackHexField& center, Options opt
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
     const bool destroyed = field.DestroyBubble(false);
     if (explosionRadius >= 3 && &field != &center && (destroyed || options.explodeEmptyFields))
-      pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill so much
+      pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill such an area
   }
   OnExploded.CallListeners(&center);
   PlayExplosion(options.reason == BubbleType::None ? kind : options.reason);

@@ -7,8 +7,9 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// How far a blast reaches: 1 is its own field alone, 2 the neighbours too, and so on. Levels write i=1,
-/// since the launcher holds back a shot that works along a line until that line is marked.
+/// `r` is how far a blast reaches: 1 is its own field alone, 2 adds the neighbours, and so on. `i` is the
+/// ImpactType. Levels set it to 1 (radial), because the launcher doesn't fire a linear shot whose aim marks
+/// no bubble.
 class BubbleComponentExplosionBaseData : public BubbleComponentData {
  public:
   static void Describe(Engine::Description<BubbleComponentExplosionBaseData>& d) {
@@ -34,10 +35,10 @@ class BubbleComponentLineBlastData : public BubbleComponentExplosionBaseData {
   }
 };
 
-/// One blast after another, all of the same size and look.
+/// Makes blasts that all have the same size and look.
 class BubbleComponentFireBallExplosion {
  public:
-  EventList<RackHexField*> OnExploded{1};  // its centre
+  EventList<RackHexField*> OnExploded{1};  // with the centre of the blast
 
   struct Effects {
     SpecialPFX idle = SpecialPFX::None;  // on the bubble, until the first blast
@@ -46,14 +47,14 @@ class BubbleComponentFireBallExplosion {
   void Initialize(const IBubble& bubble, int radius, BubbleTemplatesPool& pool, Effects effects);
   void DespawnIdleEffect();
   struct Options {
-    bool explodeEmptyFields = true;        // a large blast shows its effect also where nothing was destroyed
-    BubbleType reason = BubbleType::None;  // gives the sound in place of the bubble
+    bool explodeEmptyFields = true;        // a large blast also shows effects where nothing was destroyed
+    BubbleType reason = BubbleType::None;  // selects the sound, in place of the bubble's type
   };
   void Explode(RackHexField& center) { Explode(center, {}); }
   void Explode(RackHexField& center, Options options);
 
  private:
-  BubbleType kind = BubbleType::None;  // gives the sound, also when the bubble itself is long gone
+  BubbleType kind = BubbleType::None;  // selects the sound, even when the bubble is gone
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> idlePfx;
   Engine::Ref<Engine::SceneObject> idlePfxParent;
   int explosionRadius = 2;
@@ -61,8 +62,8 @@ class BubbleComponentFireBallExplosion {
   SpecialPFX specialFXToBePlayedOnExplosion = SpecialPFX::None;
 };
 
-/// Goes off when it settles, when a shot settles beside it, and when it is about to be destroyed. It cooks
-/// for a moment first, in its field, even if the bubble is gone by then; the turn waits.
+/// Explodes when it settles, when a shot settles beside it, or when it is about to be destroyed. It cooks for
+/// a moment first, even if the bubble is already gone, and the turn waits.
 class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplosionBaseData>,
                                      public IImpactInfoProvider {
  public:
@@ -105,7 +106,7 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
   States currentState = States::Uninitialized;
 };
 
-/// Once, around its field.
+/// Explodes once, around its field.
 class BubbleComponentFireBall : public BubbleComponentExplosionBase {
  public:
   static void Describe(Engine::Description<BubbleComponentFireBall>& d) {
@@ -119,10 +120,10 @@ class BubbleComponentFireBall : public BubbleComponentExplosionBase {
 
  private:
   SpecialPFX idlePFX = SpecialPFX::None;                                // in place of specialFXIdle
-  SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;  // the blast of one that was not shot
+  SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;  // blast if the fireball wasn't shot
 };
 
-/// Field after field along its row, to both sides at once.
+/// Explodes field by field along its row, to both sides at once.
 class BubbleComponentLineBlast : public BubbleComponentExplosionBase {
  public:
   static void Describe(Engine::Description<BubbleComponentLineBlast>& d) {
@@ -135,7 +136,7 @@ class BubbleComponentLineBlast : public BubbleComponentExplosionBase {
  private:
   bool IsDoneExploding();
   Vexo::DurationGamePlay explosionDelay{0.17f};
-  RackHexField *leftField = nullptr, *rightField = nullptr;  // the next ones
+  RackHexField *leftField = nullptr, *rightField = nullptr;  // the next to explode
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

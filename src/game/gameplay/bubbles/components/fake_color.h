@@ -1,4 +1,4 @@
-// A fake colour: one that a bubble only shows.
+// A fake colour: the bubble shows it, but its type stays the same.
 #pragma once
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
@@ -17,15 +17,15 @@ class BubbleComponentFakeColorData : public BubbleComponentData {
   BubbleColor c = BubbleColor::Random;
 };
 
-/// Type, colour and status of the bubble stay as they are. Tells of each bubble that comes to rest beside it
-/// whether it has the shown colour.
+/// Shows a colour without changing the bubble's type, colour or status. Reports for each bubble that settles
+/// beside this one whether it has the shown colour.
 class BubbleComponentFakeColor : public BubbleComponent<BubbleComponentFakeColorData>,
                                  public IShowsAnotherColor {
  public:
   static void Describe(Engine::Description<BubbleComponentFakeColor>& d);
 
   BubbleColor CurrentColor() const override { return currentColor; }
-  /// Without a colour it takes one that the screen shows.
+  /// If `to` isn't a colour, picks one from the screen.
   void ChangeColor(BubbleColor to);
   EventList<RackHexField*>& OnNewNeighbourWithMatchingColorWasAdded() { return onMatchingColor; }
   EventList<RackHexField*>& OnNewNeighbourWithNonMatchingColorWasAdded() { return onOtherColor; }

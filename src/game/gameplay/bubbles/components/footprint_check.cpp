@@ -1,5 +1,5 @@
-// How large a kind is stands in its template, and in GetFootprint for callers that see only its type, as the
-// checks of levels do. ./dev pack refuses a template that says otherwise.
+// The size of a bubble is set in its template, and repeated in GetFootprint for code that only knows the
+// type, such as the checks of levels. ./dev pack refuses a template that differs.
 #include "engine/scene/content_check.h"
 #include "game/gameplay/bubbles/components/big_bubble.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"

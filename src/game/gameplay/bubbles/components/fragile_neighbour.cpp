@@ -38,19 +38,19 @@ void BubbleComponentFragileNeighbour::Initialize() {
 }
 
 void BubbleComponentFragileNeighbour::Clear() {
-  destructionDelay.Reset(false);  // animationDelay runs on: the turn waits for it after the last hit, too
+  destructionDelay.Reset(false);  // animationDelay runs on, as the turn still waits for it
   currentState = States::Initialized;
 }
 
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
   if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
   if (noDamageFromMatchedBubbles && newcomers->CurrentBubbleJustMatched()) return;
-  // Only the first of several mouths gets it.
+  // Only the first bad bubble that reacts to the newcomer takes damage.
   if (IBubble* newcomer = newcomers->CurrentBubble(); newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
     if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
   }
-  // What else the bubble does to the newcomer is known only when all have heard of it.
+  // Other components of this bubble may still react to the newcomer, so the damage waits for them.
   if (suicideDelayingComponents.empty())
     TakeDamage();
   else
@@ -80,7 +80,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   }
 }
 
-/// The rack asks in each frame.
+/// Called by the rack in each frame.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
   if (currentState == States::SuicideDelayed) {
     for (const auto& component : suicideDelayingComponents)

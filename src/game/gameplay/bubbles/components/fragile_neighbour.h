@@ -12,9 +12,9 @@ class BubbleComponentFragileNeighbourData : public BubbleComponentData {
   }
 };
 
-/// Each newcomer beside it costs a hit point, the last one destroys it. The turn waits for that. While
-/// suicideDelayingComponents are busy with the newcomer, the hit waits for them, and each may spare the
-/// bubble.
+/// Loses a hit point for each new neighbour, and is destroyed when none are left. The turn waits for that.
+/// suicideDelayingComponents delay the damage while they deal with the neighbour, and may prevent the
+/// destruction.
 class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
  public:
   enum class States { Uninitialized, Initialized, SuicideDelayed, SuicidePrevented, CommitingSuicide };
@@ -39,7 +39,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
 
   int maxHealth = 2;
   bool noDamageFromMatchedBubbles = false;
-  // For each health, from 0 on.
+  // Indexed by the remaining health.
   std::vector<SpecialPFX> damageTakenPFX;
   std::vector<Engine::Ref<Engine::SceneObject>> visualOverlay;
   Vexo::Duration destructionDelay{0.3f}, animationDelay{1};

@@ -153,7 +153,8 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (settings) Thaw(*own);
 }
 
-/// All of it loses its status before any field looks for bubbles of its colour: they may lie in the ice, too.
+/// Resets the status of all connected ice before any field looks for matching neighbours, as these may be
+/// frozen, too.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

@@ -21,15 +21,15 @@ class BubbleComponentFreezerData : public BubbleComponentData {
   float TimeDelayForFreezingEffect() const { return timeDelayForFreezingEffect; }
 
  private:
-  int turnAmount = 1, bubbleAmount = 1;  // so many bubbles each so many turns; below 1: none
+  int turnAmount = 1, bubbleAmount = 1;  // freezes bubbleAmount every turnAmount turns; below 1: none
   float frozenBubbleFadeSpeed = 1;
   SpecialPFX shatteringPFX = SpecialPFX::FreezerHazardShattering, freezeEffect = SpecialPFX::None;
   std::string freezeAnimationName = "freezer_static_exit";
-  Engine::Curve freezingAnimationCurve{{{0, 0}, {0.5f, 1}}};  // how thick the ice is, by seconds
+  Engine::Curve freezingAnimationCurve{{{0, 0}, {0.5f, 1}}};  // x: seconds; y: opacity of the ice
   float timeDelayForFreezingEffect = 1.2f;                    // seconds
 };
 
-/// Every so many turns on the screen it freezes bubbles beside itself or beside the ice that it has made.
+/// Every few turns while on the screen, freezes bubbles beside itself or beside the ice connected to it.
 class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData> {
  public:
   static void Describe(Engine::Description<BubbleComponentFreezer>& d) {
@@ -49,26 +49,26 @@ class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData
   Engine::Ref<Engine::Animator> freezerAnimator;
   Engine::Asset<Engine::Sprite> frozenBubbleVisuals;  // the ice that it makes
   int turnsPassed = 0;
-  std::vector<IBubble*> possibleFrozenBubbles;  // once for each side on which it touches ice
+  std::vector<IBubble*> possibleFrozenBubbles;  // once for each side that touches the freezer or ice
   std::vector<IBubble*> alreadyFrozenBubbles;
 };
 
-/// Lies dormant on each bubble that can freeze. In the ice a bubble matches with no other. A newcomer beside
-/// it thaws all ice that hangs together, at the end of the turn.
+/// Lies dormant on each bubble that can freeze. A frozen bubble matches nothing. A new neighbour thaws all
+/// connected ice at the end of the turn.
 class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> {
  public:
   static void Describe(Engine::Description<BubbleComponentFrozenBubble>& d) {
     d.Base<BubbleComponent>().Fields<&BubbleComponentFrozenBubble::ice>();
   }
-  /// Once for each freezing: when the ice breaks, or goes with its bubble.
+  /// Called once for each freezing, when the ice breaks or vanishes with its bubble.
   EventList<BubbleComponentFrozenBubble*, int /*clusterID, as it froze*/, IBubble*> OnRevealed{3};
 
-  /// Freezes its bubble, also for other rules than a freezer's. The settings must outlast the ice. Gives the
-  /// cluster that it stands in now.
+  /// Freezes the bubble, with or without a freezer, and returns the id of its new cluster. The settings must
+  /// outlive the ice.
   int SetupComponent(const Engine::Asset<Engine::Sprite>& visuals, const BubbleComponentFreezerData& settings,
                      BubbleComponentFreezer* freezer = nullptr);
-  /// Breaks the ice of this bubble alone. What status it has then is up to the caller, who sets it before. On
-  /// despawn there is nothing to see or hear.
+  /// Breaks the ice of this bubble alone. The caller must have set the bubble's new status. With
+  /// revealOnDespawn, there is no effect and no sound.
   void Reveal(bool revealOnDespawn = false);
   /// The freezer that made its last ice.
   BubbleComponentFreezer* FreezerBubbleReference() const { return freezerBubbleReference.Get(); }
@@ -86,7 +86,7 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   Engine::Routine FadeIn();
 
   Engine::Ref<Engine::SpriteRenderer> ice;
-  const BubbleComponentFreezerData* settings = nullptr;  // of the ice; none: it isn't frozen
+  const BubbleComponentFreezerData* settings = nullptr;  // null while the bubble isn't frozen
   Engine::Ref<BubbleComponentFreezer> freezerBubbleReference;
   int clusterID = -1;
   Engine::RoutineHandle fading;

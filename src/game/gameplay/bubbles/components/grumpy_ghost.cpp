@@ -55,8 +55,8 @@ void BubbleComponentGrumpyGhost::RackWasConstructed() {
     if (RackHexField* neighbour = own->Neighbour(d)) BubbleWasPlacedInNeighbourHood(own, neighbour);
 }
 
-// A newcomer begins as the first ones did, whatever the ghost does by now, and goes along from its next
-// change on.
+// A new neighbour starts in the state that neighbours have at the level's start, whatever the ghost's state
+// is by now. It follows the ghost from its next change on.
 void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour) {
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || !BubbleTypeExtension::IsBasicColoredOrRandomType(newcomer->Type())) return;

@@ -8,8 +8,8 @@ namespace QIV::Gameplay::BubbleComponents {
 
 class BubbleComponentDynamicEthereal;
 
-/// Plain bubbles beside it do the opposite: they fade while it is solid, and are solid while one sees through
-/// it.
+/// Plain bubbles beside the ghost do the opposite: they fade while it is solid, and are solid while it is
+/// see-through.
 class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
  public:
   using BubbleColorAnimationDictionary = Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::Animator>>;
@@ -17,7 +17,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   BubbleComponentGrumpyGhost() { surroundingBubbles.reserve(6); }
   void Created() override;
 
-  /// A neighbour that leaves the rack.
+  /// Called when a neighbour leaves the rack.
   void Forget(const BubbleComponentDynamicEthereal& neighbour);
   float AlphaOf(bool solid) const {
     return solid ? targetAlphaValueOpaqueOfSurroundingGhost : targetAlphaValueTransparentOfSurroundingGhost;
@@ -37,16 +37,16 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
 
   float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
   float delayBeforeStateChange = 0.3f;  // seconds, in which it yawns or stretches
-  // Machines that get this trigger when the change begins. Opaque is what its neighbours become then: the
-  // ghost itself fades.
+  // These animators receive transitionAnimationName when a change begins. "Opaque" describes the neighbours:
+  // the ghost itself becomes transparent.
   BubbleColorAnimationDictionary transitionToOpaqueAnimations, transitionToTransparentAnimations;
   std::string transitionAnimationName;
   std::vector<BubbleComponentDynamicEthereal*> surroundingBubbles;
   Engine::RoutineHandle visualChange;
 };
 
-/// Stands on all plain bubbles and does nothing until a grumpy ghost finds it, or another rule asks it to
-/// fade its bubble. Among several the last one that has changed it counts.
+/// Belongs on all plain bubbles. Does nothing until a grumpy ghost is beside it, or other code fades its
+/// bubble. With several ghosts, the last one that changed decides.
 class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
@@ -57,7 +57,7 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   void Created() override;
 
   void SetupComponent(bool isFadedOnStart, float alphaWhileSolid = 1, float alphaWhileFaded = 0.5f);
-  /// Ice is stronger: a frozen bubble stays as it is. With updateRack it joins other clusters at once.
+  /// Does nothing to a frozen bubble. With updateRack, the bubble joins other clusters at once.
   void ChangeState(bool solid, bool updateRack);
 
   bool Follows(const BubbleComponentGrumpyGhost& ghost) const;
@@ -77,7 +77,7 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   Engine::Ref<BubblePhysicsController> bubblePhysics;
   Vexo::SwitchSortingLayer* sprites = nullptr;
   float alphaWhileSolid = 1, alphaWhileFaded = 0.5f;
-  bool changed = false;  // since it was cleared
+  bool changed = false;  // whether Clear() must make the bubble solid again
   std::vector<Word> ghosts;
 };
 

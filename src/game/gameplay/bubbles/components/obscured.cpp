@@ -11,7 +11,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleComponentObscuredData, BubbleComponentObscured);
 
 namespace {
-/// Of all layers whose own bubbles are matched in this turn.
+/// Shared by all oil layers whose bubbles are matched in this turn.
 Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
   struct Shared {
     Vexo::DurationGamePlay delay;
@@ -53,7 +53,7 @@ void BubbleComponentObscured::Clear() {
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
-  // Not all are found through their fields: a despawned proxy no longer knows its bubble.
+  // Some neighbours can't be found through their fields, as a despawned proxy no longer knows its bubble.
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -104,7 +104,7 @@ void BubbleComponentObscured::LeftItsField(RackHexField* own, IBubble*) {
 
 void BubbleComponentObscured::NeighbourSettled(RackHexField* own, RackHexField* newcomers) {
   if (currentState != States::Initialized || !newcomers->CurrentBubble()) return;
-  if (own == newcomers) return ListenToNeighbours(*own);  // it has been moved or made here
+  if (own == newcomers) return ListenToNeighbours(*own);  // this bubble was moved or spawned here
   ListenTo(*newcomers);
   if (!newcomers->CurrentBubbleJustSpawned())
     ScheduleReveal(ClearingReasons::NewNeighbour, clearingDelayOnNewNeighbour);
@@ -144,7 +144,7 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
 
 // ---- how it clears
 
-/// The rack asks in each frame.
+/// Called by the rack in each frame.
 bool BubbleComponentObscured::WaitForReveal() {
   auto& longest = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
@@ -166,7 +166,7 @@ bool BubbleComponentObscured::WaitForReveal() {
       if (durationForClearing.Ended()) OnAnimationFinished();
       return currentState == States::Revealed;
     case States::Revealed: return true;
-    case States::Initialized:  // the bubble has gone meanwhile, blown up perhaps
+    case States::Initialized:  // the bubble is already gone, perhaps blown up
       Engine::Log::Info("WaitForReveal called while in wrong state (States.Initialized)");
       return true;
     case States::Uninitialized:

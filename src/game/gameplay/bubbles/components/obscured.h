@@ -12,9 +12,9 @@ class BubbleComponentObscuredData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentObscuredData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// The layer clears when a shot settles beside it, when its bubble or one beside it is about to be matched,
-/// and when its bubble is told to show itself. Until it has gone, no match pops and the turn waits. Layers of
-/// matched bubbles go first; those beside a match wait for the last of them and a moment longer.
+/// The layer clears when a shot settles beside it, when its bubble or a neighbour is about to be matched, and
+/// on OnNeedToBeRevealed. Meanwhile, no match pops and the turn waits. The layers of matched bubbles clear
+/// first. Layers beside a match follow a moment after the last of those.
 class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
                                 public IAmPausingTheBubbleManager {
  public:
@@ -24,7 +24,8 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   States CurrentState() const { return currentState; }
   bool StillValidAndPausing() const override;
-  /// For clips: the layer has gone, and the turn goes on. It does so after durationForClearing at the latest.
+  /// Called by clips when the layer is gone, so that the turn can go on. After durationForClearing, it goes
+  /// on anyway.
   void OnAnimationFinished();
 
   void Created() override;
@@ -49,7 +50,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"
   Vexo::DurationGamePlay clearingDelayOnNewNeighbour{0.3f};
-  // Those for matches are as long as the match delay, times these factors.
+  // For matches, the clearing delay is the match delay times these factors.
   float clearingDelayFactorOnMatch = 1.5f, clearingDelayFactorOnMatchOnNeighbour = 1.5f;
   Vexo::DurationGamePlay gapDurationBetweenMatchngAndMatchingOnNeighbours{0.3f};
   Vexo::DurationGamePlay durationForClearing{0.3f};
@@ -57,7 +58,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   Vexo::DurationGamePlay clearingDelayOnMatch, clearingDelayOnMatchOnNeighbour;
   Vexo::DurationGamePlay* currentClearingDelay = nullptr;
-  std::vector<IBubble*> neighboursListenedTo;  // since it was spawned
+  std::vector<IBubble*> neighboursListenedTo;  // includes former neighbours
   States currentState = States::Uninitialized;
   ClearingReasons currentClearingReason = ClearingReasons::None;
 };

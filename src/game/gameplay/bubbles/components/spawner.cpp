@@ -15,7 +15,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleComponentSpawnerData, BubbleComponentSpawner, BubbleComponentSpawnerUnderCoverData,
                 BubbleComponentSpawnerUnderCover);
 
-/// What lies there vanishes.
+/// Replaces the bubble in the field, if any.
 static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, BubbleTemplatesPool& pool,
                       IRackForBubbles& rack) {
   field.RemoveCurrentBubble();
@@ -95,7 +95,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
 
-/// A boss that is cut off floats, and holds no other bubble.
+/// Whether a neighbour would keep a new bubble here from falling. A boss that is cut off wouldn't.
 static bool FindsHold(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {
@@ -109,7 +109,7 @@ void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
     return !field.CurrentBubble() && FindsHold(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // Not a shot that still glides into its field: the turn would wait for it for ever.
+    // Skips a shot that is still gliding into its field: the turn would wait for it for ever.
     return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
            field.CurrentBubble()->CurrentState() == BubbleState::Idle && FindsHold(field);
   };
@@ -149,8 +149,8 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
   currentState = next;
 }
 
-/// What a cover reaches beyond its own fields is lost, but never a part of a big bubble, whose rest would
-/// stay, nor what the level is about.
+/// Whether a new bubble may replace what lies here. Big bubbles would lose a part, and bosses, barriers and
+/// animals must stay.
 static bool MakesRoom(const RackHexField& field) {
   const BubbleType type = field.CurrentBubbleType();
   return !BubbleTypeExtension::KeepsItsPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);

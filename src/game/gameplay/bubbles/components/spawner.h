@@ -12,9 +12,8 @@ class BubbleComponentSpawnerData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentSpawnerData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Every few turns in which it is on the screen it throws bubbles into free places around it. Where those are
-/// too few it replaces plain bubbles. Its machine may show how far it is, from 1 up to the turn of a throw,
-/// as "Stage".
+/// Every few turns while on the screen, spawns bubbles in free fields around it. If there are too few, it
+/// replaces plain bubbles. The animator's "Stage" counts the turns from 1 to spawnerTurnAmount.
 class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData> {
  public:
   enum class State { Uninitialized, Initialized, SpawningDelayed };
@@ -35,7 +34,7 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   Engine::Ref<Engine::Animator> animator;
   int spawnerTurnAmount = 3;  // below 1: never
   int spawnerAmountOfBubblesToSpawn = 3;
-  int spawnerSpawnRadius = 4;  // 2: only beside it
+  int spawnerSpawnRadius = 4;  // 2: only the direct neighbours
   float timeBetweenAnimationAndSpawn = 0.5f;
   bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
@@ -53,8 +52,8 @@ class BubbleComponentSpawnerUnderCoverData : public BubbleComponentData {
   }
 };
 
-/// A cover that pops or bursts leaves bubbles in all the fields that it has hidden; one that falls leaves
-/// none.
+/// When a cover is matched or destroyed, spawns bubbles in all fields that it has hidden. A cover that drops
+/// spawns none.
 class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentSpawnerUnderCoverData> {
  public:
   enum class State { Uninitialized, Initialized, Matching, Destroyed, Despawned };
@@ -70,7 +69,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   void Despawned(IBubble*);
 
   int coverRadius = 3;                               // 1: the centre alone
-  BubbleType typeToSpawn = BubbleType::RandomColor;  // of a random kind each field gets its own colour
+  BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a new colour in each field
   bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
 

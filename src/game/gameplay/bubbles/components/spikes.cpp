@@ -36,7 +36,7 @@ void BubbleComponentSpikes::Initialize() {
   currentState = States::Initialized;
 }
 
-/// Gone in the middle of a meal, it takes along what it has in its mouth.
+/// A bubble that is being sucked in vanishes with this one.
 void BubbleComponentSpikes::Clear() {
   if (currentState == States::WaitingToSuckIn || currentState == States::SuckingIn)
     bubbleSuckingInValues.bubbleToSuckIn->Despawn();
@@ -54,7 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // One question is enough for all bubbles of a shot.
+  // Registers one check for all bubbles of a shot.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 
@@ -67,7 +67,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
     effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
     effects.GetSpecialPFX(pfxOnThisBubble, *parent);
     if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
-    // What would blow up in its mouth it spits out.
+    // Special powers and power-ups would explode inside, so they vanish at once instead of being sucked in.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
       StartSuckingIn(*newcomer);
     } else {
@@ -109,7 +109,7 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   return true;
 }
 
-/// One frame of a spiral around the middle of this bubble.
+/// Moves the sucked-in bubble one frame further along its spiral around this bubble.
 void BubbleComponentSpikes::SuckIn() {
   const float passed = suckingInDuration.PercentagePassed();
   Engine::Transform& transform = bubbleSuckingInValues.bubbleToSuckIn->BubbleObject().GetTransform();

@@ -12,8 +12,9 @@ class BubbleComponentSpikesData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentSpikesData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Destroys a newcomer that has not matched at once. The turn waits for it, unless it happens right on
-/// contact. With suckInOtherBubble the newcomer is swallowed: it spirals into this bubble and shrinks.
+/// Destroys a new neighbour that hasn't matched. The turn waits for it, unless
+/// destroyOtherBubbleRightOnContact is set. With suckInOtherBubble, the neighbour spirals into this bubble
+/// and shrinks.
 class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
                               public IDestroyNewNeigbours,
                               public ISuicideDelayingComponent {
@@ -29,7 +30,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void Created() override;
 
  private:
-  /// A bubble on its way in, and how it was at the start.
+  /// The bubble that is being sucked in, and its scale and distance at the start.
   struct BubbleSuckingInValues {
     IBubble* bubbleToSuckIn = nullptr;
     Engine::Vec3 initialLocalBubbleScale{1};
@@ -48,7 +49,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   Engine::Ref<Engine::Animator> animator;
   std::string animationTriggerOnPoppingAnotherBubble = "ExtendSpikes";
   bool destroyOtherBubbleRightOnContact = false, suckInOtherBubble = false;
-  // Over the time of sucking in, from 0 to 1.
+  // Curves over the time that sucking in takes, from 0 to 1.
   Engine::Curve suckingInDistanceToCenterOverTime{{{0, 1}, {1, 0}}};
   Engine::Curve suckingInRotationSpeedFactor{{{0, 0.5f}, {1, 0.1f}}};
   Engine::Curve suckingInSizeOverTime{{{0, 1}, {1, 0.1f}}};
@@ -59,7 +60,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   States currentState = States::Uninitialized;
   BubbleSuckingInValues bubbleSuckingInValues;
   bool turnWaits = false;
-  RackHexField *parent = nullptr, *neighbour = nullptr;  // of the last placement
+  RackHexField *parent = nullptr, *neighbour = nullptr;  // of the last placement beside this bubble
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };

@@ -1,4 +1,4 @@
-// The state switcher: a bubble that is static and hazardous in turns.
+// The state switcher: a bubble that alternates between static and hazardous.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
@@ -23,14 +23,14 @@ class BubbleComponentStateSwitcherData : public BubbleComponentData {
   }
 };
 
-/// At the end of each turn on the screen it begins to change, and has changed when the clip for it ends. Each
-/// nature has an object of its own; a component there acts only while it is shown.
+/// Changes its nature at the end of each turn while on the screen. The change takes effect when its clip
+/// ends. Each nature has its own object, whose component acts only while that object is shown.
 class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentStateSwitcherData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStateSwitcher>& d);
   Nature CurrentNature() const { return currentBubbleState; }
-  /// For the last moment of the clips static_exit and hazardous_exit; static_entry and hazardous_entry
-  /// follow.
+  /// Called at the end of the clips static_exit and hazardous_exit; plays hazardous_entry or static_entry
+  /// next.
   void OnStateExitAnimationCompletedCallback();
   void Created() override;
 

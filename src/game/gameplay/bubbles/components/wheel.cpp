@@ -61,7 +61,7 @@ void BubbleComponentWheel::TurnVisuals(float degrees) {
         glm::angleAxis(glm::radians(degrees), Engine::Vec3(0, 0, 1)));
 }
 
-/// Another wheel may have moved it there.
+/// Whether a neighbour can't be moved. Another wheel may have moved this wheel next to it.
 static bool IsBlocked(const RackHexField& wheel) {
   return std::ranges::any_of(HexOrientation::AllDirections, [&wheel](HexOrientation::Direction d) {
     const RackHexField* beside = wheel.Neighbour(d);
@@ -133,7 +133,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   RotateBubbles();
   rack->TriggerNextResolutionStep();
   rackHexField->CheckConnectionToAnchor(fields.AnchorProxyRow(), rotationRadius + 1);
-  fields.BubblesAboutToDropNeedARecheckFirst();  // the next wheel may take up again what this one has cut off
+  fields.BubblesAboutToDropNeedARecheckFirst();  // the next wheel may reconnect what this one has cut off
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   bubble->OnResolveBubbleComponents().CallListeners(bubble->ParentHexField());

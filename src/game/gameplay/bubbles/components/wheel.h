@@ -21,15 +21,15 @@ class BubbleComponentWheelData : public BubbleComponentData {
   bool r = false;
 };
 
-/// Every few turns all that lies around it, gaps too, moves on by one field. The turn of the level waits.
-/// Nothing matches on arrival.
+/// Every few turns, moves the bubbles and gaps around it by one field, while the turn waits. The moved
+/// bubbles don't match on arrival.
 class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
  public:
   enum class States { Uninitialized, Initialized, Rotating };
   static void Describe(Engine::Description<BubbleComponentWheel>& d);
   BubbleComponentWheel();
 
-  /// The wheel has turned; the bubbles get their new fields next.
+  /// Called when the wheel has turned, before the bubbles get their new fields.
   EventList<>& OnRotate() { return onRotate; }
 
   void Created() override;
@@ -49,7 +49,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   void Clear();
 
   Engine::Ref<Engine::SceneObject> visualsToRotate;
-  /// Drawn for a wheel that turns clockwise; seen in a mirror otherwise.
+  /// Drawn for a wheel that turns clockwise. Mirrored if the wheel turns the other way.
   std::vector<Engine::Ref<Engine::SceneObject>> visualsWithDirection;
 
   Engine::Ref<Engine::SceneObject> wind;  // shown while it turns
@@ -58,7 +58,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   std::vector<AnimationData> neighbourBubblesToAnimate;
   std::vector<IBubble*> ring;  // scratch
   Vexo::DurationGamePlay animationDuration;
-  RackHexField* rackHexField = nullptr;  // during a turn
+  RackHexField* rackHexField = nullptr;  // the wheel's own field; null until it first rotates
   int rotationRounds = 0, lastFullyResolvedTurn = -1;
   States currentState = States::Uninitialized;
 };

@@ -6,14 +6,14 @@
 
 namespace QIV::Gameplay {
 
-/// Chosen anew each time the bubble above comes out of its pool.
+/// Sets the skin each time the bubble is taken from its pool.
 class BubbleAnimationSkinSetter : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleAnimationSkinSetter>& d);
   Engine::Skeleton& SkeletonAnimation() const { return *skeleton; }
 
   void Setup();
-  /// Any but the first, which is the default.
+  /// Picks any skin but the first, which is the default.
   void SetRandomSkin();
   void SetSkin(std::string_view name);
   void SetDefaultSkin() { SetSkin("default"); }
@@ -39,7 +39,7 @@ class ColoredBubbleSkinSetter : public BubbleAnimationSkinSetter {
   void ColorSwitched(BubbleColor color);
 };
 
-/// Marks where a collectible bubble gets the picture of its event.
+/// Marks an event's skin, which collectible bubbles copy.
 class CollectibleBubbleSkin : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CollectibleBubbleSkin>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -23,7 +23,8 @@ void BubbleAnimationTrigger::SetupEvents() {
   item.OnSpawn().RegisterListener(Listen<&BubbleAnimationTrigger::Happened>(this, BubbleEvent::OnSpawn));
   item.OnDespawned().RegisterListener(Listen<&BubbleAnimationTrigger::Despawned>(this));
 
-  // Animals and wood begin to fall with it, bosses tell it themselves, all others burst below the screen.
+  // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
+  // have left the screen. Bosses trigger it themselves.
   const BubbleType type = bubble->Type();
   const auto destroyed = Listen<&BubbleAnimationTrigger::Happened>(this, BubbleEvent::OnDestroy);
   if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||
@@ -36,7 +37,7 @@ void BubbleAnimationTrigger::SetupEvents() {
   bubble->BubbleObject().GetAllBelow(components, true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::Show>(this));
-  Happened(BubbleEvent::OnSpawn);  // the spawn that woke this up has passed
+  Happened(BubbleEvent::OnSpawn);  // the first spawn came before its listener was registered
 }
 
 void BubbleAnimationTrigger::Show(AnimationRequest request) {
@@ -93,7 +94,7 @@ void BubbleAnimationTrigger::TriggerIdle() {
       currentQueue = StartRoutine(ScheduleWeightbasedAnimations(list, true));
 }
 
-/// First the clips that lead over, each once, then those that loop.
+/// Plays the transition clips once each, then the looping ones.
 Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(List list, bool skipNonloopables,
                                                               std::function<void()> onDone) {
   for (std::size_t i = 0; !skipNonloopables && i < pairs[list].animations.size(); ++i) {
@@ -109,7 +110,7 @@ Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(List list,
   for (;; skipWaitingTime = false) {
     const auto& animations = pairs[list].animations;
     const int total = GetSummedPropability(animations);
-    const int target = total > 0 ? Engine::Random::Looks().Int(0, total) : -1;  // the first one
+    const int target = total > 0 ? Engine::Random::Looks().Int(0, total) : -1;  // -1: the first looping clip
     const AnimationSettings* clip = GetElementWithThatProbability(animations, target);
     if (!clip) co_return;
     if (skipWaitingTime)

@@ -1,4 +1,4 @@
-// Plays the clips of a bubble's skeleton: for its events, and idle ones between.
+// Plays the clips of a bubble's skeleton: those for its events, and idle ones in between.
 #pragma once
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/contracts/i_bubble.h"
@@ -7,11 +7,11 @@
 
 namespace QIV::Gameplay {
 
-/// Stands anywhere on the bubble's template. What looping clips a list has are drawn by their weights, again
-/// and again; a list with one clip alone plays that.
+/// Belongs anywhere in the bubble's template. From a list of several clips, the looping ones are picked at
+/// random by weight, again and again. A single clip just plays.
 class BubbleAnimationTrigger : public BoneAnimationTrigger {
  public:
-  /// Which clips answer an event. An idle list also comes back after a clip that played once.
+  /// The clips for an event. If isIdle is set, they also start when a clip that plays only once has ended.
   struct BubbleEventPair {
     static void Describe(Engine::Description<BubbleEventPair>& d) {
       d.Fields<&BubbleEventPair::initialEvent, &BubbleEventPair::isIdle, &BubbleEventPair::animations>();
@@ -26,7 +26,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   }
   void Created() override;
 
-  /// The looping clip at this place of all weights laid end to end; none beyond them.
+  /// Returns the looping clip at which the summed weights exceed `targetWeight`, or null.
   static const AnimationSettings* GetElementWithThatProbability(const std::vector<AnimationSettings>& from,
                                                                 int targetWeight);
   static int GetSummedPropability(const std::vector<AnimationSettings>& of);
@@ -37,7 +37,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
 
  private:
   using Kind = RunningAnimations::Kind;
-  using List = std::size_t;  // of `pairs`: routines keep no pointers into it
+  using List = std::size_t;  // index into `pairs`, as a pointer could dangle in a routine
 
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
@@ -50,12 +50,12 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void StopPlaying();
   void Despawned();
 
-  /// The next shot waits for what is counted.
+  /// Counts a running animation, for which the next shot waits.
   void Count(Kind kind);
   void Release(Kind kind);
 
   std::vector<BubbleEventPair> pairs;
-  IBubble* bubble = nullptr;  // above
+  IBubble* bubble = nullptr;  // on this object or one above
   Engine::RoutineHandle currentQueue;
   bool initialized = false;
   std::array<bool, 2> counted{};  // by kind

@@ -1,11 +1,11 @@
-// A bubble that has lost its hold wobbles while it begins to fall.
+// Makes a bubble wobble as it starts to fall.
 #pragma once
 #include "engine/animate/tween.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Gameplay {
 
-/// On the pictures of a bubble.
+/// Belongs on the object with the bubble's graphics.
 class BubbleDropWobble : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleDropWobble>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// Stands below its bubble.
+/// Belongs on an object below its bubble.
 class BubbleFlightSortingLayerSwitch : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleFlightSortingLayerSwitch>& d) {

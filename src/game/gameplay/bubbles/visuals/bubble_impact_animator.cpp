@@ -32,7 +32,7 @@ void BubbleImpactAnimator::Update() {
     return;
   }
   animationTimer += step;
-  // From where the bubble is: a shot still glides into its field.
+  // Starts from 0, as a shot may still be gliding into its field.
   const float part = impactCurve.At(animationTimer) * std::min(animationTimer, 1.f);
   GetTransform().SetLocalPosition(Engine::Vec3(targetOffset * part, 0));
   if (animationTimer >= animationTime) ResetAnimation();

@@ -1,4 +1,4 @@
-// A bubble on the rack gives way to a shot that lands near it, and springs back.
+// Pushes a bubble on the rack aside when a shot lands near it, and lets it spring back.
 #pragma once
 #include "engine/base/curve.h"
 #include "game/core/scene_behaviour.h"
@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Stands on the object that carries the bubble's pictures, and moves it around its place of rest.
+/// Belongs on the object with the bubble's graphics, and moves that object.
 class BubbleImpactAnimator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleImpactAnimator>& d) {
@@ -20,13 +20,13 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
 
  private:
   void PlayHitAnimation(const ImpactPush& push);
-  /// The bubble falls: it does so from where it is.
+  /// Called when the bubble drops, so that it falls from where it is.
   void AbortImpact() { isAnimating = false; }
   void ResetAnimation();
 
-  IBubble* bubble = nullptr;  // above
+  IBubble* bubble = nullptr;  // on this object or one above
   float animationSpeed = 2, animationTime = 1;
-  Engine::Curve impactCurve;  // how far along the push, by time
+  Engine::Curve impactCurve;  // fraction of the push, by time
 
   bool isAnimating = false;
   Engine::Vec2 targetOffset{0};

@@ -26,7 +26,8 @@ void BubbleTrailEffect::BubbleLaunched(BubbleInformation bubble) {
   spawnedTrails.push_back({bubble.BubbleTransform, &trail});
 }
 
-/// Trails follow by themselves, since below its bubble one would go with it. A bubble may be lost in flight.
+/// Moves each trail with its bubble, and lets it fade when the bubble is gone. As a child of the bubble, the
+/// trail would vanish with it.
 void BubbleTrailEffect::LateUpdate() {
   std::erase_if(spawnedTrails, [](const BubbleAndTrailEffect& pair) {
     const bool flies = pair.bubble && pair.bubble->Active() && pair.trail;
@@ -50,7 +51,7 @@ void BubbleTrailEffect::BubbleHitRack(BubbleInformation bubble) {
   spawnedTrails.erase(found);
 }
 
-/// It fades where it is, and goes back to its pool with its last spark.
+/// Lets the trail fade where it is. It returns to its pool after its last particle.
 void BubbleTrailEffect::End(const BubbleAndTrailEffect& pair) {
   if (pair.trail) pair.trail->ParticleSystem().Stop();
 }

@@ -33,7 +33,7 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
   bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
 }
 
-/// Effects that have ended may serve another bubble by now: only those that still hang here go.
+/// Only despawns effects that are still children here: ended ones may already serve another bubble.
 void BubbleVFXController::Begin(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
@@ -79,7 +79,7 @@ void BubbleVFXController::Start(const ParticleCycle& cycle, bool goesAlong) {
   auto* effect = gameplayService->BubblePool().GetSpecialPFX(
       cycle.particle, bubble->BubbleObject().GetTransform().Position());
   if (effect && goesAlong) effect->Object().SetParent(&EffectParent());
-  currentActiveItems.push_back({effect, cycle.particle});  // also one without a picture: it counts as shown
+  currentActiveItems.push_back({effect, cycle.particle});  // even if null, so that it isn't started again
 }
 
 bool BubbleVFXController::ParticeOfKindIsRunning(SpecialPFX kind) const {

@@ -15,7 +15,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
       d.Fields<&ParticleCycle::particle, &ParticleCycle::timeOffset>();
     }
     SpecialPFX particle = SpecialPFX::None;
-    float timeOffset = 0;  // seconds on the launcher
+    float timeOffset = 0;  // seconds after it is placed on the launcher
   };
   static void Describe(Engine::Description<BubbleVFXController>& d);
   BubbleVFXController() { currentActiveItems.reserve(5); }
@@ -46,9 +46,9 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   std::vector<ParticleCycle> introductionParticles;
   ParticleCycle idleParticle, trailParticle, explosionParticle;
   float timeTillBubbleAppears = 0;             // seconds
-  Engine::Ref<Engine::SceneObject> vfxParent;  // of what goes along; none: the bubble
+  Engine::Ref<Engine::SceneObject> vfxParent;  // of effects that move with the bubble; null: the bubble
 
-  IBubble* bubble = nullptr;  // above
+  IBubble* bubble = nullptr;  // on this object or one above
   IGameplayServiceForBubbles* gameplayService = nullptr;
   BubbleVFXState currentState = BubbleVFXState::Uninitialized;
   Vexo::Duration currentTimer{3};

@@ -1,4 +1,4 @@
-// How far the player sees where a shot will fly, and with which line.
+// How long the aim line is, and how it looks for each kind of bubble.
 #pragma once
 #include "engine/render/material.h"
 #include "game/gameplay/contracts/bubble_type.h"
@@ -14,20 +14,21 @@ class AimLineConfiguration : public Engine::Resource {
   };
   static void Describe(Engine::Description<AimLineConfiguration>& d);
 
-  /// Play colours copies, so that the materials of the content stay as they are.
+  /// Copies the materials, because play changes their colour.
   void Init() {
     cachedSetup = setup;
     for (AimLineSetup& entry : cachedSetup)
       if (entry.materialToUse) entry.materialToUse = entry.materialToUse->Clone();
   }
-  /// None when there is neither an entry for the type nor one for all others.
+  /// Returns null if there is neither an entry for the type nor one for all others.
   Engine::Asset<Engine::Material> MaterialFor(BubbleType type) const {
     for (BubbleType wanted : {type, BubbleType::None})
       for (const AimLineSetup& entry : cachedSetup)
         if (entry.typeWhenThisAimLineIsShown == wanted) return entry.materialToUse;
     return nullptr;
   }
-  /// Radius of what is sent ahead; that of the shot, so that line and flight agree.
+  /// Radius of the circle that is swept along the line. It equals the shot's radius, so that the line shows
+  /// the true path.
   float AimLineBoxCastWidth() const { return aimLineBoxCastWidth; }
   float AimLineBounceLength() const { return aimLineBounceLength; }
   bool HasExtendedAimLine(BubbleType type) const {

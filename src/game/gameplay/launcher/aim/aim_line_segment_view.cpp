@@ -35,7 +35,7 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
   points.resize(2);
   points[0] = start;
   points[1] = end;
-  // The picture repeats once for each width of the line.
+  // Repeats the texture so that it isn't stretched.
   const float pictures = glm::distance(start.pos, end.pos) / start.width;
   Engine::Properties& own = lineRenderer->GetMeshRenderer().Own();
   own.Set(tiling, Engine::Vec4(1, pictures, 0, 0));

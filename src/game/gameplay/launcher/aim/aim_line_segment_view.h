@@ -6,8 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Puts the colour of the aim line on the material that it shows just now, in the property that content
-/// names.
+/// Sets the aim line's colour in its current material. Content names the material's property.
 class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
  public:
   static void Describe(Engine::Description<LineRendererBaseColorUpdater>& d) {
@@ -21,7 +20,7 @@ class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
 
 namespace com::kvib::qiv::view {
 
-/// Sparks where the line bounces; the last piece fades out instead.
+/// Shows sparks where the line bounces; the last piece fades out instead.
 class AimLineSegmentView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineSegmentView>& d);

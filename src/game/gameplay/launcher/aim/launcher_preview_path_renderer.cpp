@@ -51,13 +51,13 @@ void LauncherPreviewPathRenderer::DrawDebugPath(float seconds) const {
     Engine::DebugLine(currentPreviewPoints[i - 1], currentPreviewPoints[i], {0, 0, 1, 1}, seconds);
 }
 
-/// The camera follows the size of the screen.
+/// Computed anew each time, as the camera changes with the size of the screen.
 float LauncherPreviewPathRenderer::HeightBorder() const {
   const Engine::Camera& camera = *ServiceLocator::GetCameraService()->GameplayCamera();
   return camera.GetTransform().Position().y + camera.HalfHeight() * lineDrawingBorderHeightInPercent / 100;
 }
 
-/// Where the shot has to be for its first touch.
+/// Returns where the line ends at this hit, and what happens there.
 LauncherPreviewPathRenderer::Ending LauncherPreviewPathRenderer::EndOf(const Engine::SweepHit& hit, Vec2 from,
                                                                        Vec2 direction) const {
   const Vec2 centre = from + direction * hit.distance;
@@ -91,7 +91,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   }
   Ending end = EndOf(hit, from, direction);
   const Vec2 centre = from + direction * hit.distance;
-  // The line is cut there, not the way of the shot.
+  // Only the line ends at the border, not the path of the shot.
   const float heightBorder = HeightBorder();
   const bool endsAtBorder = !extended && !afterBounce && centre.y >= heightBorder && direction.y > 1e-3f;
   if (endsAtBorder) end.point = Vec3(from + direction * ((heightBorder - from.y) / direction.y), 0);
@@ -99,7 +99,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   if (end.bounces && !endsAtBorder && GoesOnBehindWall(bubble))
     FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
   else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact)
-    ClearMarks();  // where it goes from the wall is not shown
+    ClearMarks();  // the path after the wall isn't shown
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
@@ -117,7 +117,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
 }
 
-/// Those of a shot of three come from its middle line, and the others leave them alone.
+/// Clears the highlighted fields. In a shot of three, only the middle line does so, because it sets them.
 void LauncherPreviewPathRenderer::ClearMarks() const {
   const bool marks = onRadialLineReachesImpactPoint.ListenerCount() > 0;
   if (marks && launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();
@@ -153,7 +153,7 @@ void LauncherPreviewPathRenderer::AimLineReset() {
 void LauncherPreviewPathRenderer::Clear() {
   AimLineReset();
   ToggleInputNotAllowedBillboard({0, 1, 0}, false);
-  DrawDebugPath(/*seconds=*/10);  // the last one, to compare the shot with
+  DrawDebugPath(/*seconds=*/10);  // keeps the last path in view, to compare the shot with it
   currentPreviewPoints.clear();
 }
 

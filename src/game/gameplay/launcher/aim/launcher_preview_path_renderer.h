@@ -14,8 +14,8 @@ namespace QIV::Gameplay {
 
 class Launcher;
 
-/// Sends a circle as large as the shot ahead, off the walls, until it touches the rack or the line has been
-/// long enough. A plain bubble shows one bounce; some special ones the whole way.
+/// Sweeps a circle of the shot's size along its path, off the walls, until it touches the rack or the line is
+/// long enough. Plain bubbles show one bounce, some special ones the whole path.
 class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
  public:
   static constexpr int PreviewPointAmount = 6;
@@ -23,9 +23,9 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
 
   struct RadialImpactPoint {
     ILaunchableBubble* bubble;
-    Engine::Vec3 targetPosition;  // of what it hits
+    Engine::Vec3 targetPosition;  // of what the shot hits
     Engine::Vec2 direction;
-    Engine::Vec3 hitPoint;  // of the bubble at that moment
+    Engine::Vec3 hitPoint;  // where the shot is when it hits
     bool hitTop, validTarget;
   };
   struct LinearImpactPoint {
@@ -47,12 +47,12 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
 
  private:
   struct Ending {
-    Engine::Vec3 point;  // of the line
+    Engine::Vec3 point;  // where the line ends
     bool validTarget = true, bounces = false;
-    bool radial = false, hitTop = false;  // tells of an impact on an area
+    bool radial = false, hitTop = false;  // whether an area effect starts here; whether it hits the top
   };
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
-  float HeightBorder() const;  // where the first part of a plain line is cut, in the world
+  float HeightBorder() const;  // world height at which a plain line ends before its first bounce
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
   void ClearMarks() const;
@@ -70,13 +70,13 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
   std::vector<Engine::Ref<AimLineSegmentView>> aimLineSegmentList;
   float startOffset = 1.05f;  // from the middle of the bubble
-  float tailLength = 1;       // behind the bubble when it is aimed from below
+  float tailLength = 1;       // the line starts this much earlier when the player aims from below
   float currentMaxBounceLineLength = 4;
   float lineDrawingBorderHeightInPercent = 80;  // of half the screen's height
-  float bubbleOffset = 0.3f;                    // the line ends so much before what it hits
+  float bubbleOffset = 0.3f;                    // the line ends this far before what it hits
   float width = 0.3f;
   int normalBubbleMaxBounceAmount = 3;
-  bool debugMode = false;  // the path also as debug lines, as with RackMarks
+  bool debugMode = false;  // draws the path as debug lines, as RackMarks does
 
   Launcher* launcher = nullptr;
   std::vector<Engine::Vec3> currentPreviewPoints;

@@ -84,7 +84,7 @@ bool ShotPrevisualizer::IsBarrier(const RackHexField& field) const {
   return field.CurrentBubble()->BubbleObject().Layer() == bubbleBarrierLayer.number;
 }
 
-/// A field that stands in for a larger bubble gives way to the one that holds it.
+/// For a part of a larger bubble, marks the field that holds the whole bubble.
 void ShotPrevisualizer::Mark(RackHexField& field) {
   ++highlightedCount;
   const IBubble& bubble = *field.CurrentBubble();
@@ -123,7 +123,7 @@ void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
 
 // ---- a line
 
-/// Pixels from the upper left of the rack, downwards.
+/// Converts to the pixels of HexMath, which count from the centre of field (0, 0), with y downwards.
 Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
   const Engine::Camera& camera = *rack->GameplayCamera();
   const float width = HexMath::GetWidth(rack->Item(0, 0)->SizeInPixels());
@@ -143,8 +143,7 @@ void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
     if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
 }
 
-/// The line is two fields wide: each field that it passes takes along the neighbour on the side where it
-/// runs.
+/// The line is two fields wide: each field that it crosses adds the neighbour on the side nearer to the line.
 void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
   line.clear();
   toBeHighlighted.clear();

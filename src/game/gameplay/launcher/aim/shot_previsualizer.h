@@ -9,15 +9,16 @@
 namespace QIV::Gameplay {
 
 namespace HexFieldHighlightTypesExtension {
-/// How many fields wide the shape is, for a mark that covers one.
+/// Returns the scale at which a mark for one field covers the whole shape.
 Engine::Vec3 ToScale(HexFieldHighlightTypes type);
 }  // namespace HexFieldHighlightTypesExtension
 
-/// Marks in the shape of each kind of bubble: filled where one hangs, empty elsewhere.
+/// Pools of marks in the shapes of bubbles: a filled mark for a field with a bubble, a hollow one for an
+/// empty field.
 class HexFieldHighlightPools : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HexFieldHighlightPools>& d);
-  /// None when the shape has no mark.
+  /// Returns null if the shape has no mark.
   Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position,
                                          Engine::Quat rotation = {1, 0, 0, 0},
                                          Engine::SceneObject* parent = nullptr);
@@ -41,23 +42,23 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<ShotPrevisualizer>& d);
   ShotPrevisualizer();
 
-  /// The marked fields with a bubble.
+  /// The number of marked fields that hold a bubble.
   int CurrentHighlightedHexfieldCount() const { return highlightedCount; }
   /// What a shot along a line destroys: exactly what was marked last.
   const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const { return line; }
 
-  /// Around the field where the shot will settle.
+  /// Marks the field where the shot will settle, and those around it.
   void RenderRadialImpact(Engine::Vec3 hitHexfieldPosition, int radius, Engine::Vec2 directionOfBubble,
                           Engine::Vec3 bubbleHitPoint, bool hitTop);
-  /// Between two points of the screen. Ends at the lowest barrier.
+  /// Marks the fields between two points of the screen, up to the lowest barrier.
   void RenderLineImpact(Engine::Vec2 from, Engine::Vec2 to);
-  /// The count and the fields of a linear impact stay: the shot that follows needs them.
+  /// Hides the marks, but keeps the count and the fields of a linear impact for the shot that follows.
   void ClearAllHighlights();
-  /// Clears these, too: the aim has no target.
+  /// Hides the marks and forgets the target.
   void ClearTarget();
-  /// Shows again what was marked last, unless the aim has lost its target.
+  /// Shows the last marks again; none after ClearTarget.
   void UpdateHighlights();
-  /// The fields that carry marks now; around an area's middle it is the first.
+  /// The fields that show a mark now. For an area, the first one is its centre.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
