@@ -13,7 +13,7 @@ namespace QIV {
 
 ENGINE_REGISTER(FacebookConflictUI);
 
-/// With the level of the game on this device, so that nobody chooses blindly.
+/// Inserts the level reached on this device, so that the player knows which game would be lost.
 static std::string WithLevel(std::string_view term) {
   return FormatTerm(term, std::to_string(Backend::UserService::Instance().CurrentLevel + 1));
 }
@@ -56,7 +56,7 @@ void FacebookConflictUI::Close() {
 }
 
 void FacebookConflictUI::Answer(std::function<void()> callback) {
-  if (!callback) return;  // it is closing
+  if (!callback) return;  // the dialog is already closing
   Close();
   callback();
 }

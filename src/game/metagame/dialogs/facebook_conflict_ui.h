@@ -1,4 +1,4 @@
-// The account that the player connects has a game of its own: which of the two does he keep?
+// Asks which game to keep when the account that the player connects already has one.
 #pragma once
 #include <functional>
 
@@ -7,13 +7,13 @@
 
 namespace QIV {
 
-/// Closes before it calls back. It closes without an answer when the game comes back from the background.
+/// Closes before it runs a callback. Returning from the background also closes it, without a callback.
 class FacebookConflictUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<FacebookConflictUI>& d);
   using UIContainer::Show;
   void Show(std::function<void()> restore, std::function<void()> cancel);
-  /// From the two buttons. Taking the other game is asked about once more.
+  /// Called by both buttons. `restore` chooses the account's game, after asking once more.
   void OnButtonClicked(bool restore);
 
   void BackButtonPressed() override {}

@@ -38,7 +38,7 @@ void RateUsUI::ShowRating(int stars) {
 }
 
 void RateUsUI::OnRateUsButtonTapped() {
-  Close();  // first: offline, the conversation opens a notice
+  Close();  // first, as ShowConversation opens a notice when offline
   if (currentPlayerStarRating >= RATING_THRESHOLD_STORE_REVIEW)
     RateUsService::Instance().OpenMarketPage();
   else if (currentPlayerStarRating > 0)

@@ -8,12 +8,12 @@ class RateUsUI : public UI::UIContainer {
  public:
   static constexpr int RATING_THRESHOLD_HELPSHIFT = 3, RATING_THRESHOLD_STORE_REVIEW = 4;
   static void Describe(Engine::Description<RateUsUI>& d);
-  /// For RateUsService::OnRateUsDue.
+  /// A listener of RateUsService::OnRateUsDue.
   static void OnRateUsDue();
 
   void ShowUI();
   void ShowPopupFromQueue() override { ShowUI(); }
-  /// Never over a level.
+  /// False during a level.
   bool MayLeaveQueue() const override;
 
   // ---- from the controls
@@ -25,7 +25,7 @@ class RateUsUI : public UI::UIContainer {
   void ShowRating(int stars);
 
   Engine::Ref<Engine::SceneObject> rateButton;
-  std::vector<Engine::Ref<Engine::SceneObject>> ratingStars;  // the GoldStar of each
+  std::vector<Engine::Ref<Engine::SceneObject>> ratingStars;  // the GoldStar object of each star
   int currentPlayerStarRating = -1;
 };
 

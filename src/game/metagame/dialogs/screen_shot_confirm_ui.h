@@ -6,7 +6,7 @@ class ScreenShotConfirmUI : public QIV::ConfirmUI {
  public:
   static void Describe(Engine::Description<ScreenShotConfirmUI>& d) { d.Base<ConfirmUI>(); }
   using ConfirmUI::Show;
-  /// Both callbacks close it. The back key declines.
+  /// Both callbacks must close the dialog. The back key cancels.
   void Show(const Engine::Asset<Engine::Sprite>& picture, Callback confirm, Callback cancel);
   void BackButtonPressed() override;
 

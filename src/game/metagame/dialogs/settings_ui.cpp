@@ -26,7 +26,7 @@ struct LanguageChanged {
   EventList<> listeners{5};
 };
 
-/// The switches belong to this device, not to the account.
+/// Saves the switches on this device only, as they don't belong to the account.
 void SaveSwitches() { UserService::Instance().SaveUserData({.onlySaveOffline = true, .deferred = true}); }
 
 LinksVO CurrentLinks() { return UserService::Instance().Links.value_or(BackendSettings::Instance().links); }

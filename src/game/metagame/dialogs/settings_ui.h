@@ -1,4 +1,4 @@
-// The settings, from the island and in a level.
+// The settings screen, opened on the island or during a level.
 #pragma once
 #include "engine/ui/dropdown.h"
 #include "engine/ui/value_controls.h"
@@ -10,14 +10,14 @@ namespace QIV {
 class SettingsUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<SettingsUI>& d);
-  /// Told after every change of language. Labels with a key follow it by themselves.
+  /// Called after every change of language. Labels with a key update by themselves.
   static EventList<>& OnLanguageChanged();
 
-  /// The player wants to leave the level.
   EventList<> OnQuitWanted{1};
 
   using UIContainer::Show;
-  /// `gameplay`: in a level, which rests meanwhile and can be left.
+  /// `gameplay`: opened during a level. The level's gestures are paused, and after the main tutorial the
+  /// player can quit the level.
   void Show(IGameService& game, bool gameplay);
 
   // ---- from the controls
@@ -31,7 +31,7 @@ class SettingsUI : public UI::UIContainer {
   void OnContactUsTapped();
   void OpenToS();
   void OpenPrivacyPolicy();
-  /// Closes the list of languages first.
+  /// Closes the language list if it is open, else the screen.
   void BackButtonPressed() override;
 
  protected:

@@ -1,4 +1,4 @@
-// The notes of this version, shown once.
+// The release notes of this version, shown once.
 #pragma once
 #include <functional>
 

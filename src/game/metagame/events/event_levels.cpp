@@ -13,7 +13,7 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   auto& challenge = DailyChallengeService::Instance();
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
-  // One that has begun while the level was loading: the player must not lose it before being told of it.
+  // A challenge that began while the level was loading must be announced before the player can lose it.
   if (challenge.IsIntroductionDue() && !challenge.IsIntroDialogDone()) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};

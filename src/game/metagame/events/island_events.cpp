@@ -49,16 +49,16 @@ bool IslandEvents::ShowDailyChallengeReward(std::string_view themeName, const st
                       *theme, rewards, {});
 }
 
-/// During a level the overview tells of the end.
+/// Announces the end only on the island. After a level, the overview announces it.
 void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {
   MetagameService* metagame = ServiceLocator::GetMetagameService();
   if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
 }
 
-/// The welcome chain runs when the player arrives. This is for a challenge that begins or ends after that, or
-/// while a popup is open; and for the reward that had to wait behind it.
+/// Runs the welcome chain again for a challenge that begins or ends after the player's arrival, and for
+/// rewards that had to wait for its popups.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
-  constexpr float secondsOfRest = 0.75f;  // longer than a popup takes to close, and to start what follows it
+  constexpr float secondsOfRest = 0.75f;  // longer than one popup takes to close and the next to open
   float rested = 0;
   for (bool hasHeldUpChain = false; self;) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();

@@ -1,4 +1,4 @@
-// The daily challenge and the collection event, for the island's welcome chain and banner.
+// Tells the welcome chain and the post-game banner about the daily challenge and the collection event.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/events/challenge/daily_challenge_vo.h"
@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 class IslandEvents : public Engine::Tracked, public IIslandEvents {
  public:
-  /// Joins the island, and tells it from then on what happens to the events.
+  /// Registers with the island, and from then on reports the events' changes to it.
   void Initialize();
 
   // ---- The daily challenge

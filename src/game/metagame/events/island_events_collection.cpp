@@ -16,7 +16,7 @@
 namespace QIV::Metagame {
 
 namespace {
-/// The welcome chain and the tutorials have their turn first.
+/// Lets the welcome chain and the tutorials go first.
 constexpr float secondsAtRestBeforeRewards = 0.5f;
 
 Engine::Routine AwaitIslandAtRest() {
@@ -49,7 +49,7 @@ bool IslandEvents::IsPetWaiting(PetId pet) const {
       });
 }
 
-/// The text names the level, so a player who has reached it is not told.
+/// Empty once the player has reached the required level, which the warning names.
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup || !event.IsFeatureEnabled() ||

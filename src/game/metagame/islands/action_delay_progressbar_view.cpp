@@ -51,7 +51,7 @@ void ActionDelayProgressbarView::CloseView(bool success) {
   completionCallback(success);
 }
 
-// Popups close in their order, so the bar makes room at once.
+// Popups must close from the top down, so the bar closes before the new one covers it.
 void ActionDelayProgressbarView::PopupOpenedOnTop(UIContainer& popup) {
   UIContainer::PopupOpenedOnTop(popup);
   if (isCountdownActive) CloseView(false);

@@ -5,20 +5,20 @@
 
 namespace com::kvib::qiv::view {
 
-/// With TapAndHold the bar fails when the finger lifts or moves, or a second one comes.
+/// With TapAndHold, the bar is cancelled when the finger lifts or moves, or a second finger touches.
 enum class ActionDelayInputType { None = 0, TapAndHold = 1 };
 
 class ActionDelayProgressbarView : public QIV::UI::UIContainer {
  public:
   static constexpr float TOUCH_MOVE_THRESHOLD = 10;  // pixels
   struct Countdown {
-    float initialWait = 0, chargeDuration = 0;  // seconds unseen, and filling
+    float initialWait = 0, chargeDuration = 0;  // seconds before the bar shows, and to fill it
     Engine::Vec2 screenPosition{0};
     ActionDelayInputType inputType = ActionDelayInputType::None;
   };
   static void Describe(Engine::Description<ActionDelayProgressbarView>& d);
 
-  /// `onDone` hears whether the bar was filled.
+  /// Calls `onDone` with whether the bar was filled.
   void Show(const Countdown& countdown, const Engine::Listener<bool>& onDone);
   using UIContainer::Show;
   bool IsCountdownActive() const { return isCountdownActive; }

@@ -8,11 +8,11 @@ namespace QIV::Metagame {
 class CameraTarget : public Vexo::SceneBehaviour {
  public:
   using State = CameraService::State;
-  /// What the caller asks for; the target's overrides go before it.
+  /// What the caller asks for. The target's own overrides take precedence.
   struct Flight {
     float distance = 0, speed = 0, xAngle = 0;
     float secondsBeforeReturn = -1;  // 0 or less: the target's own autoLeaveAfterSeconds
-    bool stays = false;              // until AnimateOut, whatever these two say
+    bool stays = false;              // until AnimateOut, without a time limit
   };
   static void Describe(Engine::Description<CameraTarget>& d);
   static Flight PetZoom();
@@ -24,15 +24,15 @@ class CameraTarget : public Vexo::SceneBehaviour {
   float DistanceOverride() const { return distanceOverride; }
   bool LeavesByItself() const { return autoLeaveAfterSeconds.DurationLength() > 0; }
 
-  /// False, and nothing happens, while the camera is away already. `onState` hears this flight up to its
-  /// Idle.
+  /// Returns false and does nothing during another flight. `onState` is called with each state of this
+  /// flight, up to Idle.
   bool AnimateIn(const Flight& flight, const Engine::Listener<State>& onState = {});
   /// Nothing happens unless the camera is here, or on its way here.
   void AnimateOut();
 
-  /// For a popup in the middle of a flight: the letterbox goes and screens take taps.
+  /// Hides the letterbox and lets screens take taps, for a popup in the middle of a flight.
   static void BeginPopup();
-  /// Takes that back, and flies home.
+  /// Undoes BeginPopup, and flies back.
   void EndPopupAndAnimateOut();
 
   void Update() override;
@@ -41,8 +41,8 @@ class CameraTarget : public Vexo::SceneBehaviour {
   void OnStateChanged(State state);
 
   float yAngle = 0;
-  float xAngleOverride = -1;                                 // counts from 0
-  float distanceOverride = -1, animationSpeedOverride = -1;  // count above 0
+  float xAngleOverride = -1;                                 // ignored below 0
+  float distanceOverride = -1, animationSpeedOverride = -1;  // ignored unless above 0
   Vexo::DurationUI autoLeaveAfterSeconds{-1};
   Engine::Vec3 focusPointOffset{0};
 

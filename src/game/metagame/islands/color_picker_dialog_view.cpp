@@ -71,7 +71,7 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
 }
 
 void ColorPickerDialogView::OnColorSelected(ColorPickerButton& button) {
-  if (!dialogClosedCallback) return;  // it is closing
+  if (!dialogClosedCallback) return;  // the dialog is already closing
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayPaintSound);
   selectedButton->Select(false);
   selectedButton = &button;

@@ -31,7 +31,7 @@ bool CameraIsAtRest() {
 }
 QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
 
-// While the camera is still away, the upgrade ends the wait when it is back.
+// If the camera is still flying, IslandUpgrade completes the wait when it is back.
 void OnColorStepCompleted(FTUEStep step) {
   if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
     Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
@@ -79,7 +79,7 @@ void ColorTintApplierView::ActivateColliders(bool on) {
 
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
-  // What was hit with all colliders off is a screen, a pet or the chest, and the press is theirs.
+  // The colliders of all recolourable objects are off now, so any hit is a screen, a pet or the chest.
   if (!CameraIsAtRest() || IslandScreen().IsCinematicModeActive() || !press.InputRaycastResults().empty() ||
       ServiceLocator::GetUIService()->PopupCount() > 0)
     return;
@@ -93,7 +93,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   pressState = PressState::WaitingForColliders;
 }
 
-/// Each trigger hears it once.
+/// Each trigger is notified only once.
 void ColorTintApplierView::SendPointerEnter() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().GetAllBelow(triggers);
@@ -116,7 +116,7 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
     return EndPress();
   if (pressState == PressState::WaitingForColliders) {
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
-    ActivateColliders(true);  // as do all that lie under the finger: the next frame shows which is in front
+    ActivateColliders(true);  // others under the finger do the same: the next frame shows which is in front
     pressState = PressState::CollidersActive;
     return;
   }

@@ -1,4 +1,4 @@
-// Something built that can be recoloured: it wears its stored colour, and a press and hold opens the picker.
+// Something built that can be recoloured. It shows its stored colour, and a long press opens the picker.
 #pragma once
 #include "engine/render/renderer.h"
 #include "engine/ui/volume.h"
@@ -12,8 +12,8 @@ class IslandUpgrade;
 
 namespace com::kvib::qiv::view {
 
-/// On the built look. Its colliders are on only while a press is examined, so that they hide no pet from a
-/// tap.
+/// Belongs on the object that an upgrade shows once it is built. Its colliders are on only while a press is
+/// examined, so that they never block a tap on a pet.
 class ColorTintApplierView : public Vexo::SceneBehaviour {
  public:
   static constexpr float PROGRESS_BAR_INITIAL_WAIT_TIME_MS = 0.1f,
@@ -24,12 +24,12 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void Init();
   void Reset();
   void ApplySavedColor(QIV::Metagame::IIslandService& island);
-  /// False, without a call, on an island without colours.
+  /// Returns false, without calling `onClosed`, on an island without colours.
   bool OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed, ColorPickerDialogMode mode);
   void ApplyColor(Engine::Colour color, bool keepAsCurrent);
   Engine::Colour CurrentTintColor() const { return currentTintColor; }
   void ActivateColliders(bool on);
-  /// Neither kept nor saved.
+  /// Shows a random colour, which is neither kept nor saved.
   void CheatApplyRandomTintColor();
 
   void Created() override;

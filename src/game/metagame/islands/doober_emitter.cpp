@@ -25,7 +25,7 @@ void DooberEmitter::ActivateEmitter(ItemType item, bool activate) {
   Engine::ParticleSystem* emitter = Find(item);
   if (!emitter || !emitter->Looping()) return;
   if (activate) {
-    emitter->Object().SetActive(false);  // resets its machine, which may be in the middle of hiding
+    emitter->Object().SetActive(false);  // resets its animator, which may still be playing "Hide"
     emitter->Object().SetActive(true);
   } else if (auto* animator = emitter->Get<Engine::Animator>(); animator && emitter->Object().Active()) {
     animator->Fire("Hide");

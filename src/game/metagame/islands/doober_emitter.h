@@ -1,4 +1,4 @@
-// What shows over a pet: that it has something to give, and the things it has given.
+// Effects over a pet: the sign that it has something to give, and what it gives.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/collections/dictionary.h"
@@ -13,7 +13,7 @@ class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolS
   static void Describe(Engine::Description<DooberEmitter>& d);
 
   void Emit(ItemType item, int amount);
-  /// For the looping effects, DooberPet and FeedPet. One that is switched off plays its "Hide" first.
+  /// For the looping effects, DooberPet and FeedPet. Switching one off plays its "Hide" first.
   void ActivateEmitter(ItemType item, bool activate);
 
   void Spawned() override;
@@ -26,7 +26,7 @@ class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolS
   DooberEmitterDictionary emitters;
 };
 
-/// On a looping effect, whose "Hide" ends by calling Deactivate.
+/// Belongs on a looping effect, whose "Hide" animation ends by calling Deactivate.
 class DooberEmitterEntry : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DooberEmitterEntry>& d) {

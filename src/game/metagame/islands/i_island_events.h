@@ -33,18 +33,18 @@ class IIslandEvents {
 
   virtual ~IIslandEvents() = default;
 
-  /// The island events that the game root has joined, which must be Tracked.
+  /// Returns the island events that Join was given. They must be Tracked.
   static IIslandEvents& Current() { return *Engine::State::Part<Joined>().events; }
   static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Part<Joined>().events = events; }
 
   // ---- The daily challenge
 
-  /// Its theme has just finished, and its threats have yet to leave.
+  /// Whether a theme has just finished and its threats have yet to leave.
   virtual bool HasOldDailyChallenge() const = 0;
-  /// Of a challenge that can be played, until its theme's introduction is done.
+  /// Set for a challenge that can be played, until its theme's introduction is done.
   virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
   virtual void SetIntroDialogDone() = 0;
-  /// The player has reached the level for challenges, and a theme has just ended.
+  /// Whether a challenge has ended and the player has yet to be told. False below the level for challenges.
   virtual bool HasEndedDailyChallenge() const = 0;
   virtual void ShowEndOfChallengeUI() = 0;
   /// Opens the reward popup in the skin of the theme; false when no theme has that name.
@@ -53,14 +53,14 @@ class IIslandEvents {
   // ---- The collection event
 
   virtual bool IsAllowedToPlayCollectionEvent() const = 0;
-  /// By the whole group.
+  /// Returns how many items the whole group has collected.
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
-  /// A finished group has granted it, and the island has yet to show that.
+  /// Whether a finished group has granted the pet and the island has yet to show that.
   virtual bool IsPetWaiting(PetId pet) const = 0;
-  /// An invitation came below the event's level, until the warning is cleared.
+  /// Set if the player was invited before reaching the event's level, until the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;
-  /// None unless the level just won counted for an event that may still be played.
+  /// Empty unless the level just won counted for an event that may still be played.
   virtual std::optional<EventItems> ItemsWonInLastLevel() const = 0;
 
  private:

@@ -20,18 +20,18 @@ class IIslandService {
   virtual const std::vector<Engine::Ref<Pet>>& Pets() const = 0;
   /// Empty when nothing can be recoloured here.
   virtual std::span<const Engine::Colour> ColorsForItemCustomisation() const = 0;
-  /// None outside a feeding.
+  /// Null except during a feeding.
   virtual PetSpawnPoint* PetFeedingSpawnPoint() const = 0;
   virtual Metagame::IslandData* IslandData() const = 0;
 
-  /// Hides threats and the coins over pets while the player should see one thing: the camera flies to it, or
-  /// he paints it.
+  /// Hides threats and the coins over pets, so that the player sees one thing: what the camera flies to, or
+  /// what is being painted.
   virtual void KeepViewClear(bool clear) = 0;
   /// Flies to one of the pets, which then waits for a tap.
   virtual void FeedPets() = 0;
   /// Shows the arrival of the pet that was just bought, if there is one.
   virtual void SpawnLatestPurchasedPet() = 0;
-  /// While a toaster shows: the next tap closes it and does nothing else.
+  /// If an upgrade's toaster is open, the next tap closes it and does nothing else.
   virtual void IslandUpgradeCompletedForceInput() = 0;
   virtual void InstantlyUpgradeToCurrentIslandUpgrades() = 0;
   virtual void ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) = 0;

@@ -1,4 +1,4 @@
-// How the island reaches the threats of a daily challenge, which stand above it.
+// How the island reaches the threats of a daily challenge, which belong to a higher floor.
 #pragma once
 #include "engine/scene/world.h"
 #include "game/core/ids/pet_id.h"
@@ -12,10 +12,10 @@ class IIslandThreats {
   virtual void SetThreatVisibility(bool visible) = 0;
   /// Plays the arrival or the leaving of the threats.
   virtual void TriggerContent() = 0;
-  /// The pet of the challenge that can be played, which is never chosen for feeding; or None.
+  /// The pet that a playable challenge threatens, or None. It is never chosen for feeding.
   virtual Backend::Data::PetData::PetId ThreatenedPet() const = 0;
 
-  /// None while no island that has some is shown.
+  /// Null while no island that can have threats is shown.
   static IIslandThreats* Find() { return Engine::World::Current().Find<IIslandThreats>(); }
 };
 

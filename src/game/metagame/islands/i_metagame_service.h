@@ -13,7 +13,7 @@ namespace UI {
 class MetagameUI;
 }
 
-/// The intro zoom: every travel sets Start, and the zoom begins when the loading screen opens.
+/// The intro zoom: every travel sets Start, and Zooming begins when the loading screen hides.
 enum class CameraZoom { Start = 0, Zooming = 10, Finished = 20 };
 
 class IMetagameService {
@@ -21,17 +21,18 @@ class IMetagameService {
   using Action = std::function<void()>;
   virtual ~IMetagameService() = default;
 
-  /// The island screen; none before Initialize.
+  /// The island screen; null before Initialize.
   virtual UI::MetagameUI* UI() const = 0;
-  /// Runs the welcome chain. Others may call it too.
+  /// Call its listeners to run the welcome chain.
   virtual EventList<>& OnMetagameReadyForInteraction() = 0;
   virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
-  /// Its scene has begun to load.
+  /// Called when the island's scene has begun to load.
   virtual EventList<Metagame::IslandData&>& OnIslandLoad() = 0;
   virtual EventList<Metagame::IslandData&>& OnIslandUnload() = 0;
 
-  /// Travels; an unknown or locked island means the first. The loading screen stays until `onDone` hides it.
-  /// When the island can't be loaded, the old one stays, the loading screen goes, and `onDone` is not called.
+  /// Travels to the island, or to the first if it is unknown or locked. `onDone` must hide the loading
+  /// screen. If the bundle can't be loaded, the old island stays, the loading screen hides, and `onDone`
+  /// isn't called.
   virtual void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) = 0;
   /// LoadIsland behind the loading screen, which hides when the island is there.
   virtual void TravelTo(int islandIndex) = 0;
@@ -47,11 +48,11 @@ class IMetagameServiceForUI {
   virtual ~IMetagameServiceForUI() = default;
   virtual EventList<Metagame::IslandData&>& OnIslandLoad() = 0;
   virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
-  /// The island that is shown or being loaded; none before the first.
+  /// The island that is shown or being loaded; null before the first.
   virtual Metagame::IslandData* IslandData() const = 0;
   virtual CameraZoom StartMetagameCameraZoomState() const = 0;
   virtual MetaGameElementPools& MetagameElementsPool() const = 0;
-  /// The pre-game screen of the next standard level, or the end-of-content screen.
+  /// Opens the pre-game screen of the next standard level, or the end-of-content screen.
   virtual void StartLevel() = 0;
 };
 

@@ -13,9 +13,9 @@ namespace {
 
 constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
-// Distances in radii of a thing. Where it begins to shrink, it covers a fifth of a phone's width.
+// Distances from the camera, in radii of the object. At radiiToShrink it covers a fifth of a phone's width.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-constexpr float coldSky = 0.35f;  // how far each colour of a neglected sky lies towards the one above it
+constexpr float coldSky = 0.35f;  // how far each colour blends into the one above it while nothing is built
 
 }  // namespace
 
@@ -63,7 +63,7 @@ void StartsWithMajor::Update() {
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 
-// Its Motion has set its size anew in this frame.
+// Late, as the object's Motion sets its size anew in each frame.
 void GivesWayToCamera::LateUpdate() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;

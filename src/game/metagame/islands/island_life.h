@@ -1,11 +1,11 @@
-// The mood of an island, which follows what is built on it.
+// An island's sky and ambient life, which follow what is built on it.
 #pragma once
 #include "engine/render/sky.h"
 
 namespace QIV::Metagame {
 
-/// With each major whose built look is on, the dusk warms and more of the ambient life comes. What is built
-/// when the island appears counts at once, what is built later eases in.
+/// Each built major warms the dusk and brings more ambient life. The sky changes gradually if the player sees
+/// the major being built, else at once.
 class IslandLife : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<IslandLife>& d) {
@@ -13,7 +13,7 @@ class IslandLife : public Engine::Behaviour {
     d.Base<Behaviour>().Fields<&L::sky, &L::majors, &L::life, &L::lifeFrom, &L::evening, &L::dawn>();
   }
 
-  /// How many majors count so far; between two whole numbers while a new one eases in.
+  /// The number of built majors, with a fraction while a new one eases in.
   float Majors() const { return shown; }
 
   void LateUpdate() override;
@@ -28,15 +28,16 @@ class IslandLife : public Engine::Behaviour {
 
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;
-  std::vector<int> lifeFrom;  // for each child of `life`: with so many majors it is there
-  /// Top, middle and horizon of the sky: when all is built, and when there is a dawn, after the last major.
+  std::vector<int> lifeFrom;  // for each child of `life`: the number of majors that brings it
+  /// The sky's colours at top, middle and horizon, once all is built. `dawn`, if the island has one, replaces
+  /// `evening` with the last major.
   std::vector<Engine::Colour> evening, dawn;
 
-  float shown = -1;  // majors, on the way to their count
+  float shown = -1;  // see Majors(); below 0 until the first frame
   bool easing = false;
 };
 
-/// Lets the Motion beside it begin when so many majors are built: a landmark moves with its last piece.
+/// Starts the Motion on its object once `major` majors are built: a landmark only moves when complete.
 class StartsWithMajor : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<StartsWithMajor>& d) {
@@ -48,8 +49,8 @@ class StartsWithMajor : public Engine::Behaviour {
   int major = 1;
 };
 
-/// On a thing that flies round the island, beside its Motion: it shrinks before it comes so near the camera
-/// that it would hide what the player should see, such as an upgrade while it is built.
+/// Shrinks its object, which a Motion flies round the island, before it comes so near the camera that it
+/// would hide what the player should see, such as an upgrade being built.
 class GivesWayToCamera : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<GivesWayToCamera>& d) {

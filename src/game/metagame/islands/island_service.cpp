@@ -24,7 +24,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(IslandService);
 
 namespace {
-/// From the unlocking of an island to the arrival there.
+/// Set when an island is unlocked, until the player arrives there.
 struct IslandUnlockToaster {
   bool show = false;
 };
@@ -163,7 +163,7 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
   upgradeToasterIsOpen = true;
-  // A late answer may open a popup on it while the camera still flies back.
+  // Closes the toaster when a popup opens, as a late answer may open one while the camera still flies back.
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
@@ -172,7 +172,7 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.Pause(this, {.ui = true});
-  // A screen below the toaster may have paused the gestures.
+  // Uses the unpausable tap, as a screen below the toaster may have paused the gestures.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
 }
@@ -182,7 +182,7 @@ void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformatio
   UpgradeToaster().Close();
 }
 
-// Popups close in their order, so the toaster makes room at once.
+// Popups must close from the top down, so the toaster closes before the new one covers it.
 void IslandService::OnPopupOpenedOnToaster(Vexo::UIContainer*, Vexo::UIContainer*) {
   CloseUpgradeToasterAtOnce();
 }
@@ -200,7 +200,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Also when something else than a tap closes it: the input must not wait for a tap on what is gone.
+// Called however the toaster closes, as the input must not wait for a tap on a closed toaster.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();

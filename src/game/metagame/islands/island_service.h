@@ -16,8 +16,8 @@ namespace QIV::Metagame {
 
 class MetaGameElementPools;
 
-/// Pets stand on the island while it is in view, and go back to their pools for a level. Each block names the
-/// source that holds it.
+/// Pets stand on the island while it is in view, and go back to their pools for a level. Each block names its
+/// source file.
 class IslandService : public Vexo::SceneBehaviour, public IIslandService {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -29,14 +29,14 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void Activate();
   void Deactivate();
   void ShowVisuals(bool show);
-  /// Its scene is about to be unloaded: it gives its pets back and reacts to nothing any more.
+  /// Call before unloading the scene. Returns the pets to their pools, and hides the island for good.
   void Leave();
 
   Metagame::IslandData* IslandData() const override { return data; }
   int IslandIndex() const { return data->Index(); }
   Engine::SceneObject* RotationCenter() const { return rotationCenter.Get(); }
   const std::vector<Engine::Ref<IslandUpgrade>>& MajorUpgrades() const { return majorUpgrades; }
-  /// None when the scene has no such upgrade.
+  /// Returns null if the scene has no such upgrade.
   IslandUpgrade* FindUpgrade(std::string_view upgradeId, bool isMajor) const;
   std::span<const Engine::Colour> ColorsForItemCustomisation() const override {
     return colorsForItemCustomisation;
@@ -51,12 +51,12 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
 
   // ---- Placing pets, and the arrival of a bought one: island_service_pets.cpp
 
-  /// For each pet that is placed, but not for the arrival of a bought one.
+  /// Called for each pet that is placed, except for a bought pet that has just arrived.
   EventList<Pet&> OnPetSpawned;
   const std::vector<Engine::Ref<Pet>>& Pets() const override { return pets; }
   bool HasFreeSpaceForNewPets() const { return data->CurrentlyFreeSpawnPoints() > 0; }
   void ClearSpawnpoints();
-  /// It is placed by SpawnLatestPurchasedPet, and not with the others.
+  /// This pet is placed by SpawnLatestPurchasedPet, not with the others.
   void SetPurchasedPet(PetId pet);
   void SpawnLatestPurchasedPet() override;
 
@@ -117,7 +117,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Engine::Ref<MetaGameElementPools> metagameElementsPool;
   bool shown = false, leaving = false, upgradeToasterIsOpen = false, viewIsClear = false;
   std::vector<Engine::Ref<Pet>> pets;
-  SpawnPoints allAvailablePetSpawnPoints;  // those without a model, to choose a place from
+  SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
   Engine::RoutineHandle givingWay;  // while the fed pet waits for the tap

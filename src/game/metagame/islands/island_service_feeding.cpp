@@ -22,7 +22,7 @@ using Engine::Listen;
 namespace {
 constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
-constexpr float secondsOfBurst = 0.7f;  // what leaps out of the gift is seen before the popup covers it
+constexpr float secondsOfBurst = 0.7f;  // shows what leaps out of the gift before the popup covers it
 
 bool IsToasterOnTop(Vexo::UIService& ui) {
   const Vexo::UIContainer* top = ui.GetTopUIContainer();
@@ -31,7 +31,7 @@ bool IsToasterOnTop(Vexo::UIService& ui) {
 }  // namespace
 
 void IslandService::FeedPets() {
-  // The flight would pause the popup's buttons, and the popup would keep the finger from the gift.
+  // The flight would disable the popup's buttons, and the popup would keep taps from the gift.
   if (gameService->UI()->PopupCount() > 0) return;
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
@@ -67,7 +67,7 @@ void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state
   }
 }
 
-// The flight would keep a dialog's buttons dead, and the pets can be fed later.
+// Ends the feeding when a popup opens, as the flight would disable its buttons. The pets can be fed later.
 Engine::Routine IslandService::GiveWayToPopup() {
   co_await Engine::Until(
       [this] { return gameService->UI()->PopupCount() > 0 && !IsToasterOnTop(*gameService->UI()); });
@@ -82,7 +82,7 @@ Engine::Routine IslandService::PlayFeedingSounds() {
   gameService->Audio()->StopSound(AudioActionNames::StopFeedPetReactionSound);
 }
 
-// A slow finger means the same as a quick one.
+// Long presses count as taps.
 void IslandService::ListenToFeedingTaps(bool listen) {
   Vexo::Input::IEventInput& input = *gameService->Input();
   const auto listener = Listen<&IslandService::OnPetTappedDuringPetFeeding>(this);

@@ -57,7 +57,7 @@ void IslandService::AddSpawnPointsOfBuiltUpgrades() {
     }
 }
 
-/// Those that are new.
+/// Adds only points that are new.
 void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
   for (const auto& point : points)
     if (std::ranges::count(allAvailablePetSpawnPoints, point) == 0 &&
@@ -65,7 +65,7 @@ void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
       allAvailablePetSpawnPoints.push_back(point);
 }
 
-/// It counts as occupied from here on. None when none is free.
+/// Marks the point as occupied. Returns null when none is free.
 PetSpawnPoint* IslandService::GetRandomSpawnPoint() {
   SpawnPoints& free = allAvailablePetSpawnPoints;
   if (free.empty()) return nullptr;
@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // the next ones come with their coins
+  viewIsClear = false;  // the next pets show their coins
 }
 
 // ---- Pets
@@ -94,7 +94,7 @@ bool IslandService::IsWaitingForPlace(PetId pet) const {
          !IsOnIsland(pet) && MayBeShown(pet);
 }
 
-/// The point of a pet that can't be shown is free again.
+/// Frees the spawn point again if the pet can't be shown.
 Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelcomeAnimation) {
   Pet* pet = metagameElementsPool->SpawnPet(point, id, randomizeWelcomeAnimation);
   if (pet) {
@@ -107,11 +107,11 @@ Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelco
 }
 
 void IslandService::RefreshSpawnPointsAndRespawnPets() {
-  ServiceLocator::GetCameraService()->CancelFlight();  // it may be on its way to one of them
+  ServiceLocator::GetCameraService()->CancelFlight();  // it may be on its way to a pet
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // one that has missed its arrival comes with the others
+  latestPurchasedPet = PetId::None;  // a pet that has missed its arrival is placed with the others
   PlaceWaitingPets(DrawDooberableCount());
 }
 
@@ -184,7 +184,7 @@ void IslandService::SpawnPetFromAnimation() {
 
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
-  // Without a flight, or after one that was cancelled.
+  // There was no flight, or it was cancelled.
   if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
     SpawnPetFromAnimation();
   const int xp = Items::ItemHelper::GetPetBundleXP(std::exchange(latestPurchasedPet, PetId::None));

@@ -69,7 +69,7 @@ Engine::Routine IslandUpgrade::CameraStateOnTarget() {
   if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
 
   const double latest = Vexo::Time::Now() + secondsToLeaveIdle;
-  co_await Engine::NextFrame();  // the machine has taken the trigger, also when this is a replay
+  co_await Engine::NextFrame();  // by then the animator has taken the trigger, even on a replay
   co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= latest; });
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
 

@@ -11,13 +11,13 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandUpgrade>& d);
 
   const std::string& IslandUpgradeId() const { return islandUpgradeId; }
-  /// They can be used once it is built.
+  /// Usable once the upgrade is built.
   const std::vector<Engine::Ref<PetSpawnPoint>>& SpawnPoints() const { return spawnPoints; }
 
-  /// Shows it built, unless it is just being built.
+  /// Shows the built look, unless Upgrade is still playing.
   void InstantUpgrade();
-  /// The camera flies here, it is built, the player picks its colour if it has several, and the camera flies
-  /// back to the toaster. While the camera is elsewhere, it is built at once.
+  /// Flies the camera here, plays the building animation, lets the player pick a colour if there are several,
+  /// and flies back while a toaster opens. If the camera is busy, shows the built look at once.
   void Upgrade();
 
  private:

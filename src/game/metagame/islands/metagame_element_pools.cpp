@@ -10,7 +10,8 @@ using Vexo::PoolSystem::PFX::ParticlePoolItem;
 ENGINE_REGISTER(MetaGameElementPools);
 
 namespace {
-/// Spawning keeps an item's size in the world, and a spawn point's container is tiny while a pet arrives.
+/// Places a spawned item at its parent and resets its scale: spawning has kept its world size, but the parent
+/// is tiny while a pet arrives.
 template <class Item>
 Item& FitToParent(Item& item) {
   Engine::Transform& transform = item.GetTransform();
@@ -48,7 +49,7 @@ Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPo
 
 Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation) {
   if (!petGraphicsPool->HasPetTemplate(id)) {
-    if (!petConfig->HasPet(id))  // or else it is only a picture yet
+    if (!petConfig->HasPet(id))  // a known pet may still be only a picture
       Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
     return nullptr;
   }
@@ -79,7 +80,7 @@ void MetaGameElementPools::CheckCollectionEventItem(ParticleKind kind) {
   for (MetagameParticlePool& entry : metagameParticlePools) {
     if (entry.Key != kind) continue;
     const auto show = [&](ParticlePoolItem& item) { item.Get<Engine::ParticleSystem>()->SetSprite(sprite); };
-    show(*entry.Value->Template());  // for those that the pool makes later
+    show(*entry.Value->Template());  // for items that the pool makes later
     entry.Value->ExcecuteActionOnAllInactiveItems(show);
   }
 }

@@ -32,19 +32,19 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
   using ParticlePool = Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem>;
   static void Describe(Engine::Description<MetaGameElementPools>& d);
 
-  /// Costs nothing when it is repeated.
+  /// May be called again at no cost.
   void Initialize(IGameService& game);
   Metagame::PetGraphicsPools& PetGraphicsPools() const { return *petGraphicsPool; }
   Vexo::PoolSystem::EmptySceneObjectPool& EmptySceneObjectPool() const;
 
-  /// None, and an error in the log, for a pet without a model.
+  /// Returns null for a pet without a model, and logs an error unless the pet is known.
   Pet* SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation);
-  /// Takes back all pets with their parts.
+  /// Returns all pets and their parts to the pools.
   void Clear();
 
-  /// One effect from every pool of that kind.
+  /// Spawns one effect from every pool of that kind.
   void SpawnParticle(ParticleKind kind, Engine::Vec3 position);
-  /// The last pool of that kind, or none.
+  /// Returns the last pool of that kind, or null.
   ParticlePool* GetParticlePool(ParticleKind kind);
   /// Calls back once, when the flash is over.
   void SpawnCameraFlash(std::function<void()> onDespawn, Engine::Vec3 position);

@@ -17,19 +17,19 @@ class MetagameBarData : public Engine::Resource {
 
 namespace QIV::Metagame::UI {
 
-/// On the island screen's progress bar.
+/// Belongs on the island screen's progress bar.
 class MetagameProgress : public Vexo::SceneBehaviour {
  public:
   static constexpr int stars = 3;
   static void Describe(Engine::Description<MetagameProgress>& d);
-  /// None before one has been initialised.
+  /// Null before the first Initialize.
   static MetagameProgress* Instance();
   void Initialize();
 
   /// Minors count here but not in the cap, so the points can exceed it.
   float GetProgressPoints(const IslandData& island) const;
   float GetProgressPointCap(const IslandData& island) const;
-  /// The points of one star; at least 1.
+  /// The points needed for each star; at least 1.
   int GetStarThreshold(const IslandData& island) const;
 
  private:

@@ -103,7 +103,7 @@ bool MetagameService::HasYetToPresent(PetId pet) const {
          IIslandEvents::Current().IsPetWaiting(pet);
 }
 
-/// After all that the frame may have opened.
+/// Runs late, after everything that may open a popup in this frame.
 void MetagameService::LateUpdate() {
   if (waitingForRest.empty() || !IsAtRest()) return;
   const Action show = std::move(waitingForRest.front().show);

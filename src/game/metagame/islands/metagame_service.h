@@ -17,7 +17,7 @@
 
 namespace QIV::Metagame {
 
-/// ServiceLocator::GetMetagameService(), from Initialize on. Each block names the source that holds it.
+/// Available as ServiceLocator::GetMetagameService() from Initialize on. Each block names its source file.
 class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -26,19 +26,19 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   // ---- Activation, the intro zoom and the way into a level: metagame_service.cpp
 
   void Initialize(IGameService& game, bool loadIslandOnInitialize);
-  /// From a start of the metagame to the next start of a level.
+  /// True from the start of the metagame until the next level starts.
   bool Activated() const { return activated; }
-  /// The player has the island: no popup, no flight of the camera, no loading.
+  /// Whether the player is free to act on the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
-  /// For what a late answer has to show: it must not come over a level, or over what the player does by then.
-  /// One at a time, in their order. Until then the island leaves out `newPet`, which flies in afterwards.
+  /// Calls `show` once IsAtRest, so that a late answer doesn't cover a level or what the player does by then.
+  /// Calls run one at a time, in order. Until then the island omits `newPet`, which flies in afterwards.
   void WhenAtRest(Action show, PetId newPet = PetId::None) {
     waitingForRest.push_back({std::move(show), newPet});
   }
   bool HasYetToPresent(PetId pet) const;
-  /// What WhenAtRest was given still waits.
+  /// Whether something given to WhenAtRest still waits.
   bool HasYetToShow() const { return !waitingForRest.empty(); }
-  /// With a change of account.
+  /// Called when the account changes: drops all that is waiting.
   void ForgetWaiting() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
@@ -51,7 +51,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }
-  /// The state of an event opens the pre-game screen of its next level, also when no main level is left.
+  /// With an event's state, opens the pre-game screen of its next level, even when no main level is left.
   void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
@@ -67,13 +67,13 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   EventList<Metagame::IslandData&>& OnIslandLoad() override { return onIslandLoad; }
   EventList<Metagame::IslandData&>& OnIslandUnload() override { return onIslandUnload; }
   Metagame::IslandData* IslandData() const override { return islandData; }
-  /// None before the first island, and in the middle of a travel.
+  /// Null before the first island, and while the scene of another one loads.
   Metagame::IslandService* IslandService() const { return islandService.Get(); }
   bool IslandLoaded() const { return islandService.Get() != nullptr; }
   bool IsLoadingIsland() const { return loading != nullptr; }
 
   void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) override;
-  /// One load runs at a time; of those that are asked for meanwhile, the latest follows it.
+  /// One load runs at a time. Of those requested meanwhile, only the latest follows.
   void LoadIsland(Metagame::IslandData* island, Action onDone);
   void TravelTo(int islandIndex) override;
   void ReloadIsland() override;
@@ -84,7 +84,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void MetagameReadyForInteraction();
   void ShowDailyChallengeIntroduction();
   void ShowDailyChallengeEndedUI();
-  /// These three may come at any time.
+  /// These three may be called at any time, and do nothing while a popup is open.
   void OnDailyChallengeEnded() { ShowDailyChallengeEndedUI(); }
   void OnNeedToBeConnectedToFacebook();
   void OnCollectionEventLevelNotReached();
@@ -127,7 +127,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void IntroduceProgressBar();
 
   std::string islandTag = "Island";
-  std::vector<Engine::Ref<Engine::SceneObject>> elements;  // on while the island view is
+  std::vector<Engine::Ref<Engine::SceneObject>> elements;  // active only in the island view
   Engine::Ref<SmoothOrbitCamera> cameraContainer;
   Engine::Ref<Engine::Camera> metagameCamera;
   Engine::Ref<MetaGameElementPools> metagameElementsPool;

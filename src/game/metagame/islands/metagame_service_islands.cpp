@@ -118,7 +118,7 @@ void MetagameService::ShowLoadFailed() {
   dialog.OnClosed.RegisterOnce(Listen<&MetagameService::LoadFailedDialogClosed>(this));
 }
 
-// Also by the back key. Without an island to stay on, the player would look at an empty sea.
+// Called however the dialog closes. Without an island to stay on, the player would look at an empty sea.
 void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer*) {
   if (activated && !IslandLoaded() && !loading) ReloadIsland();
 }

@@ -37,7 +37,7 @@ using Steps = FTUE::DurationExtensions;
 namespace {
 
 constexpr int whatsNewVersion = BuildInfo::VersionRawNumber;
-constexpr int levelOfProgressBarIntroduction = 6, lastLevelWithoutInvitationWarnings = 6;  // indices
+constexpr int levelOfProgressBarIntroduction = 6, lastLevelWithoutInvitationWarnings = 6;  // level indices
 constexpr float secondsToClaimReward = 6;
 
 Backend::UserService& Player() { return Backend::UserService::Instance(); }
@@ -54,7 +54,7 @@ void TriggerThreats() {
   if (IIslandThreats* threats = IIslandThreats::Find()) threats->TriggerContent();
 }
 
-/// The id of a daily challenge's reward is "<challenge>:<theme>". Empty for any other.
+/// Returns the theme in the id of a daily challenge's reward, "<challenge>:<theme>". Empty for other rewards.
 std::string_view ChallengeThemeOf(const RewardVO& reward) {
   if (reward.Source != RewardSource::DailyChallenge || std::ranges::count(reward.Id, ':') != 1) return {};
   return std::string_view(reward.Id).substr(reward.Id.find(':') + 1);
@@ -71,7 +71,7 @@ void MetagameService::InitializeWelcomeChain() {
 void MetagameService::MetagameReadyForInteraction() {
   if (!activated || !IsScreenFree()) return;
 
-  // The first row that holds acts, and no other.
+  // Acts only on the first row whose `holds` returns true.
   using Self = MetagameService;
   const struct {
     bool (*holds)(const Self&);
@@ -97,7 +97,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
-      // It leads to the free gems, which hold event items, too.
+      // This step leads to the free gems, which include event items.
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
                 Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&
@@ -105,7 +105,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
-      // What waits for the island comes by itself, and no offer stands before it.
+      // Popups given to WhenAtRest open by themselves, and no offer may come before them.
       {[](const Self& self) { return !self.waitingForRest.empty(); }, [](Self&) {}},
 
       {[](const Self& self) {

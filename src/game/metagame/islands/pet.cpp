@@ -40,7 +40,7 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
   waveRandomStart.Start();
 }
 
-// The next pet of this holder begins without what the last one was doing, and the model is another's now.
+// This holder's next pet must not continue what the last one was doing. The model may go to another holder.
 void Pet::Clear() {
   dooberable = petIsPlayingOnBackAnimations = false;
   additionalDooberingCollider->SetEnabled(false);
@@ -156,7 +156,7 @@ void Pet::TriggerDooberVFX(ItemType item, int amount) {
 
 void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   if (!animator) return;
-  Object().SetActive(false);  // the model's machine goes back to its start
+  Object().SetActive(false);  // resets the model's state machine
   Object().SetActive(true);
   threatend = true;
   threatAnimation = animation;

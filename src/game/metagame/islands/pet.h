@@ -13,7 +13,7 @@ class Pet : public PetBase {
   using Id = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<Pet>& d);
 
-  /// Each time it is placed. It waves at once or, randomised, within a second.
+  /// Called each time the pet is placed. It waves at once or, randomised, within a second.
   void Initialize(IGameService& game, float colliderRadius, Id id, DooberEmitter* emitter,
                   Engine::Animator* stateMachine, bool randomizeWelcomeAnimation);
   Id PetId() const { return petId; }
@@ -29,16 +29,16 @@ class Pet : public PetBase {
   void TriggerWaveAnimation();
   void RotateToBaseYAngle();
 
-  /// The next tap brings a reward.
+  /// Whether the next tap brings a reward.
   bool Dooberable() const { return dooberable; }
   void SetDooberable(bool value);
-  /// `kind` is DooberPet or FeedPet; while the second shows, the first gives way.
+  /// `kind` is DooberPet or FeedPet. While FeedPet shows, DooberPet is hidden.
   void SetDooberableVisuals(bool value, ItemType kind);
-  /// Nothing for a pet that isn't Dooberable. One without its coin can still be tapped.
+  /// Does nothing for a pet that isn't Dooberable. Without its coin a pet can still be tapped.
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 
-  /// `animation` is the bool that the challenge's theme names.
+  /// `animation` is the animator bool that the challenge's theme names.
   void TriggerThreatAnimation(AnimationParameter animation);
   void TemporaryToggleThreatAnimation(bool on);
   void StopThreatAnimation();

@@ -12,18 +12,18 @@ class PetSpawnPoint : public Vexo::SceneBehaviour {
   static constexpr std::string_view PetSpawnAnimationTrigger = "spawn_pet";
   static void Describe(Engine::Description<PetSpawnPoint>& d);
 
-  /// The moment of the unlock animation at which the pet appears.
+  /// Called at the point of the unlock animation where the pet must appear.
   EventList<> OnSpawnPet{2};
 
   Metagame::CameraTarget& CameraTarget() const { return *cameraTarget; }
   Engine::SceneObject& SpawnContainer() const { return spawnContainer ? *spawnContainer : Object(); }
-  /// None while it is free.
+  /// Null while the place is free.
   Metagame::Pet* Pet() const { return petHolder.Get(); }
 
-  /// Turns to where the camera will look from.
+  /// Also turns the pet to face the camera as it stands after flying here.
   void PlacePet(PetGraphicsTemplate& graphics, Metagame::Pet& holder, DooberEmitter& emitter,
                 SpeechBubble& bubble);
-  /// All four go back to their pools.
+  /// Returns the pet and all that belongs to it to their pools.
   void Clear();
 
   void PlayPetUnlockAnimation() { animator->Fire(PetSpawnAnimationTrigger); }

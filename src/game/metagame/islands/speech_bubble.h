@@ -3,7 +3,7 @@
 #include "engine/ui/text.h"
 #include "game/core/pools/pool.h"
 
-/// A spawn point hides it with each pet that it places.
+/// Not shown at present: spawn points hide it with each pet that they place.
 class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<SpeechBubble>& d);

@@ -64,7 +64,7 @@ void TreasureChest::Disabled() {
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (treasureChestContentsGranted) return;
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
-    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);  // a new pet has no home yet
+    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);  // a new pet has no island yet
   treasureChestContentsGranted = true;
   animator->Fire(animatorOpenedTrigger);
 }

@@ -17,16 +17,16 @@ class TreasureChest : public Vexo::SceneBehaviour {
                                     animatorOpenedTrigger = "Opened";
   static void Describe(Engine::Description<TreasureChest>& d);
 
-  /// A tap on it.
+  /// Called by a tap on the chest.
   void GrantTreasureChest();
-  /// From its opening animation.
+  /// Called by the chest's opening animation.
   void OpenRewardPopup();
 
   void Enabled() override;
   void Disabled() override;
 
  private:
-  /// The last pet may have come, or another device may have opened it.
+  /// Checks whether the last pet has come, or another device has opened the chest.
   void InventoryUpdated(InventoryService::Update);
   void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) { ShowWhenReady(); }
   void ShowWhenReady();

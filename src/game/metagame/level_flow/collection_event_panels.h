@@ -8,15 +8,15 @@
 
 namespace QIV::Metagame {
 
-/// Takes the place of the pre-game screen's paper and header, and dresses the ThemedGraphics of all that
-/// screen.
+/// Replaces the pre-game screen's paper and header, and applies the event's theme to every ThemedGraphic of
+/// that screen.
 class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static void Describe(Engine::Description<PreGameCollectionEventUI>& d);
 
   void Show(int levelId, Gameplay::GameplayMode gameplayMode,
             const Engine::Asset<Engine::Sprite>& goalPicture);
-  /// Gives the screen its own look back.
+  /// Restores the screen's standard look.
   void Hide();
   void Reskin(CollectionEventThemeId themeId) override;
 
@@ -34,13 +34,13 @@ class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnabl
 
 }  // namespace QIV::Metagame
 
-/// Takes the place of the post-game screen's standard content.
+/// Replaces the post-game screen's standard content.
 class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PostGameCollectionEventUI>& d);
 
   void Show(int coins, std::string_view heading, int levelId);
-  /// The screen counts the score up in it.
+  /// PostGameUI counts the score up in this text.
   Engine::Text& ScoreText() const { return *scoreText; }
 
  private:

@@ -1,4 +1,4 @@
-// Tells that a level is lost, and leads to the next try.
+// Tells the player that the level is lost, then offers another try.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/ui/text.h"
@@ -10,7 +10,7 @@ namespace QIV::Gameplay::UI {
 
 class GameplayUI;
 
-/// Goes by itself, or with a tap.
+/// Closes by itself after a few seconds, or on a tap.
 class ConfirmLevelFailUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<ConfirmLevelFailUI>& d);

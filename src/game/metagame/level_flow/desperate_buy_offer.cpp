@@ -69,7 +69,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
                                   levelId);
 }
 
-/// A level of a challenge counts once, on whichever device; one of the collection event always does.
+/// Whether a win no longer counts: the event has ended, or another device has won this challenge level.
 bool DesperateBuyOffer::HasNothingToWin() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
   const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(mode);

@@ -6,15 +6,16 @@
 
 namespace QIV::Gameplay {
 
-/// Stays open until it is bought or declined, also when a purchase fails or the player is offline. A purchase
-/// that is answered after the player has declined pays for the next offer, also after a restart. Once the
-/// level's event has ended, or another device has won the challenge's level, it doesn't open or sells
-/// nothing, and the level is lost.
+/// Stays open until it is bought or declined, even if a purchase fails or the player is offline. If a
+/// purchase is confirmed after the player has declined, the next offer is free, even after a restart. If the
+/// level's event has ended, or another device has won the challenge level, there is nothing to sell: the
+/// offer closes or doesn't open, and the level is lost.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
 
-  /// How near the player has come; empty without any progress.
+  /// Says how much of the goal is left. Before any progress, says how much is left to collect in an event, or
+  /// returns an empty text.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
 
   void Show(const ContinueOffer& offer, int collectiblesLeft);

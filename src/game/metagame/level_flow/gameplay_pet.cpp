@@ -23,7 +23,7 @@ ENGINE_REGISTER(GameplayPet);
 namespace {
 const Engine::Vec3 petOffScreen{1000, 1000, 0};
 
-/// The next boundary on the player's clock, as server time.
+/// The end of the current rest period, as server time. Periods follow the player's clock.
 std::int64_t EndOfPetRest() {
   namespace Dates = Vexo::DateUtilities;
   const std::int64_t local = Dates::GetCurrentLocalTimestamp();
@@ -86,7 +86,7 @@ void GameplayPet::Update() {
     jumpInDelay.Reset(false);
     TriggerAnimation(AnimationParameter::shooter_jumpIn);
     GrantLevelStartReward();
-    // By then the jump has begun.
+    // The jump begins in the next frame; until then the pet stays off the screen.
     Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this), 1);
   }
   if (!jumpInDelay.Running()) PetBase::Update();

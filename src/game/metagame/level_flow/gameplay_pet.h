@@ -8,9 +8,9 @@
 
 namespace QIV::Gameplay {
 
-/// Jumps in once the player sees the level, cheers for good shots, and once between two rests brings bubbles
-/// or a power-up. It rests from the end of the first turn on: whoever leaves or closes the level before gets
-/// them again.
+/// Jumps in once the player sees the level, cheers for good shots, and brings bubbles or a power-up before it
+/// has to rest. The rest begins when the first turn ends: a player who leaves the level before that gets the
+/// reward again.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -18,7 +18,7 @@ class GameplayPet : public PetBase {
 
   /// A pet without a model neither shows nor brings anything.
   void Initialize(PetId pet, IGameService& game);
-  /// None while there is none.
+  /// PetId::None when the level has no pet.
   PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }
   void Clear() override;
   void Update() override;
@@ -42,7 +42,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // after the present that it has brought, in server time; 0: it needs no rest
+  std::int64_t restsUntil = 0;  // end of the rest after its reward, in server time; 0: none due
 };
 
 }  // namespace QIV::Gameplay

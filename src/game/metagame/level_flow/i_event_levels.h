@@ -4,7 +4,7 @@
 
 namespace QIV {
 
-/// Joins by LevelPlay::SetEventLevels, and must be Tracked. Without it the event modes have no level.
+/// Registered by LevelPlay::SetEventLevels; must be Tracked. Without it, event modes have no level.
 class IEventLevels {
  public:
   virtual ~IEventLevels() = default;

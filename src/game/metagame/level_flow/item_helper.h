@@ -1,4 +1,4 @@
-// Small questions about items of the catalog.
+// Small queries about catalog items.
 #pragma once
 #include <string>
 
@@ -7,11 +7,11 @@
 
 namespace QIV::Items::ItemHelper {
 
-/// "3/5" within a limit; "3" without one (`max` below 1) and above it.
+/// "3/5", or just "3" when `max` is below 1 or exceeded.
 std::string GetDisplayAmount(int amount, int max);
 /// The XP that come with buying this pet; 0 when its bundle holds none.
 int GetPetBundleXP(Backend::Data::PetData::PetId pet);
-/// Of a power-up or a boost: "PurchaseFlow/AimLineExtensionDescription" in the player's language.
+/// The text that explains a power-up or a boost to its buyer. Throws for other items.
 const std::string& DescriptionOf(ItemType item);
 
 }  // namespace QIV::Items::ItemHelper

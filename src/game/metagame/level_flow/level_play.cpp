@@ -40,7 +40,8 @@ struct LevelToBeginWith {
   int number = 0;  // 0: none
 };
 
-/// Set while a level has taken a life and its first turn isn't over, and kept when the game ends there.
+/// The key of a setting that exists from when a level takes a life until its first turn is over. The setting
+/// survives a kill.
 std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
 int TunedHopperSize(int levelId) {
@@ -49,7 +50,7 @@ int TunedHopperSize(int levelId) {
   return found == tuned.end() ? 0 : found->Hopper();
 }
 
-/// For each full step, once the score is above the first.
+/// Returns coins for each full step of points, once the score exceeds the first.
 int BonusCoins(const RewardData& rewards, int finalScore) {
   const int step = rewards.BonusCoinsPointStep();
   return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;
@@ -95,7 +96,7 @@ void LevelPlay::Initialize(IGameService& root) {
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
   if (const int tried = Engine::State::Part<LevelToBeginWith>().number;
       tried > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(tried))
-    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(tried));  // of an event, or a test
+    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(tried));  // an event or test level
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
@@ -123,7 +124,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
     Engine::Settings::SetInt(LifeAtStakeKey(), 1);
   }
   LevelReports::SendLevelStart(start);
-  DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
+  DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn
   Pet().Clear();
   const auto* backdrop = session->ActiveEnvironment();
   petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
@@ -138,11 +139,11 @@ void LevelPlay::TurnChanged(int turn) {
 void LevelPlay::ReturnLifeAtStake() {
   if (!Engine::Settings::Has(LifeAtStakeKey())) return;
   Engine::Settings::Delete(LifeAtStakeKey());
-  Engine::Settings::Save();  // first: a kill must not have it returned twice
+  Engine::Settings::Save();  // first, so that a kill can't return the life twice
   LivesService::Instance().ReturnLife();
 }
 
-/// The charge bar is explained again until the player has got through that.
+/// Repeats the charge bar's tutorial until the player has completed it.
 void LevelPlay::ReactivateSupershotFTUE() {
   using FTUE::DurationExtensions, FTUE::FTUEStep;
   if (DurationExtensions::IsComplete(FTUEStep::StartedLevel4Step2)) return;
@@ -150,7 +151,7 @@ void LevelPlay::ReactivateSupershotFTUE() {
   DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
 }
 
-/// The banner also closes after a win, and when its level is left.
+/// Also called after a win, and when the player leaves the level: both close the objective banner.
 void LevelPlay::ObjectiveUIClosed() {
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
@@ -179,10 +180,10 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
 }
 
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
-  const ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
+  const ActionService::Batch wholeWin;  // a kill leaves both the rewards and the next level, or neither
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // what was explained in it is known now; steps that belong to a level must not take it for theirs
+  else  // completes what was explained in the level; index -1 matches no tutorial of a standard level
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
@@ -234,7 +235,7 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);
 
-  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();  // else levels that come later would be skipped
+  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();  // at the end, wait for the levels of an update
   if (const auto* pet = CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
     user.LatestUnlockedPet = pet->ItemId;
   LivesService::Instance().AddLives(1);

@@ -26,14 +26,14 @@ struct PostGameReward {
 
 namespace QIV {
 
-/// A standard level takes a life when it begins. Its win gives that back, pays, and leads to the next. The
-/// life also comes back when the player leaves the level, or closes the game, before the first turn is over.
+/// A standard level takes a life when it begins. A win returns it, pays, and leads to the next level. The
+/// life is also returned when the player leaves the level, or closes the game, before the first turn is over.
 class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  public:
   static void Describe(Engine::Description<LevelPlay>& d);
-  /// Once the game root is there.
+  /// Only valid after Initialize.
   static LevelPlay& Current();
-  /// For developers, on a data folder of its own: the player is put at this level, counted from 1.
+  /// For `./play --level`, with its own data folder: starts the player at this level, counted from 1.
   static void BeginWith(int level);
   static bool HasLevelToBeginWith();
   static Gameplay::PostGameReward& CurrentPostGameReward();
@@ -41,19 +41,19 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   void Initialize(IGameService& game);
   void SetEventLevels(Engine::Ref<IEventLevels> levels) { eventLevels = levels; }
 
-  /// None in an event mode whose event is over.
+  /// Null in an event mode whose event is over.
   Engine::Asset<Gameplay::LevelData> GetCurrentLevelData(Gameplay::GameplayMode mode) const;
   Gameplay::GameplayService& Session() const { return *session; }
   Gameplay::PreGameBoostService& PreGameBoost() { return preGameBoosts; }
   Gameplay::UI::PowerUpUI& PowerUpUI() const { return *powerUpUI; }
   Gameplay::GameplayPet& Pet() const { return petOfBackdrop ? *petOfBackdrop : *pet; }
   Gameplay::DesperateBuyOffer& DesperateBuy() { return continueOffer; }
-  /// A popup or a tutorial holds the level, and hides what happens in it. Hints that let the player shoot
-  /// don't.
+  /// Whether a popup or a tutorial pauses the level and covers it. Hints that let the player shoot don't
+  /// count.
   bool IsCovered() const;
-  /// The level that is played took a life when it began: none in an event, nor with unlimited lives.
+  /// Whether the current level took a life when it began: never in events or with unlimited lives.
   bool TookLife() const { return tookLife; }
-  /// The life of a level whose first turn isn't over, if there is one: the level is left, or was closed.
+  /// Returns the life of a level that was left, or closed with the game, before its first turn was over.
   void ReturnLifeAtStake();
 
   // ---- ILevelHost
@@ -81,7 +81,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Engine::Ref<Gameplay::GameplayPet> pet;
 
   Engine::Ref<IGameService> game;
-  Engine::Ref<Gameplay::GameplayPet> petOfBackdrop;  // of the level that is played; none: `pet`
+  Engine::Ref<Gameplay::GameplayPet> petOfBackdrop;  // the backdrop's own pet; null: `pet` plays
   Engine::Ref<Gameplay::UI::PowerUpUI> powerUpUI;
   Engine::Ref<IEventLevels> eventLevels;
   Gameplay::PreGameBoostService preGameBoosts;

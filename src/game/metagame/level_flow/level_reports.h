@@ -1,11 +1,11 @@
-// What analytics and the level server hear of a level.
+// Reports levels to analytics and to the level server.
 #pragma once
 #include "game/gameplay/level/i_level_host.h"
 
 namespace QIV::LevelReports {
 
 void SendLevelStart(const Gameplay::LevelStart& start);
-/// The level server hears of standard levels only.
+/// Only standard levels are reported to the level server.
 void SendLevelEnd(const Gameplay::LevelReport& report);
 
 }  // namespace QIV::LevelReports

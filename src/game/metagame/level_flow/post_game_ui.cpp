@@ -25,7 +25,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(PostGameUI);
 
 namespace {
-/// The tutorial's step that ends with leaving the result of one of the first levels.
+/// A tutorial step that ends when the player leaves the result of one of the first levels.
 struct PostGameStep {
   int currentLevel;
   FTUEStep step;
@@ -56,12 +56,13 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // The win has already led to the next level, and those are counted from 0. Levels of events have no number.
+  // CurrentLevel is the next level's index by now, and so the won level's number. Event levels have none.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
   std::string words(heading.ToString());
-  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);  // of the number
+  // Without a number, the heading has two spaces in a row.
+  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);
   headingWin->Set(words);
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();

@@ -1,4 +1,4 @@
-// What a won level has brought, and the way on.
+// The screen after a won level: score, coins and the button to go on.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -12,7 +12,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Prepared first, then shown (ShowDelayed).
+/// Call PrepareContent first, then ShowDelayed.
 class PostGameUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameUI>& d);
@@ -21,7 +21,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   void PrepareContent(IGameService& game, const LevelData& level, int score, int coins);
   void OnContinueButtonClicked();
   void BackButtonPressed() override { OnContinueButtonClicked(); }
-  /// From the rockets: so many have just burst.
+  /// Called by the fireworks when `rockets` of them have burst.
   void FireworksBurst(int rockets);
   void Update() override;
 

@@ -13,10 +13,10 @@ namespace QIV::Gameplay::UI {
 
 class PowerUpItemUI : public Vexo::SceneBehaviour {
  public:
-  /// Where its uses come from.
+  /// Where the uses of the power-up come from.
   enum class Supply {
     Locked,    // its tutorial is still ahead
-    Tutorial,  // as many as the player likes, for one level; or as SetTutorialUses says
+    Tutorial,  // unlimited for one level, or as many as SetTutorialUses allows
     Inventory,
   };
   static void Describe(Engine::Description<PowerUpItemUI>& d);
@@ -26,24 +26,24 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void Initialize(QIV::Gameplay::PowerUp& shown, Supply from, float tweenSeconds);
   QIV::Gameplay::PowerUp* PowerUp() const { return powerUp.Get(); }
   Supply CurrentSupply() const { return supply; }
-  /// In the inventory.
+  /// Returns how many uses the inventory holds.
   int RemainingUses() const;
   Vexo::UIMask* Mask() const { return uiMask.Get(); }
 
-  /// After the last one come the player's own.
+  /// Limits the free uses of a tutorial. After the last one, the inventory's are used.
   void SetTutorialUses(int uses);
   void UpdateRemainingUses();
-  /// A locked one stays disabled.
+  /// A locked power-up stays disabled.
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
   void DisableButton() { button->SetInteractable(false); }
 
-  /// It is the armed one, and moves onto the panel. `showUses`: the use is one of the player's own.
+  /// Moves the button onto the panel, as its power-up is armed. `showUses`: with the number of uses left.
   void ShowPowerUpInfo(bool showUses);
-  /// Another one is armed.
+  /// Hides the button while another power-up is armed.
   void HideFromPowerUpInfo();
-  /// Back to the bar, from the panel or from being hidden.
+  /// Returns the button to the bar, from the panel or from being hidden.
   void ReturnFromPowerUpInfo();
-  /// Back at its place at once.
+  /// Returns the button to its place without animation.
   void Clear();
   void Clicked();
 
@@ -55,16 +55,16 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Image> image;
   Engine::Ref<Engine::Text> remainingUses;
   Engine::Ref<Engine::SceneObject> remainingUsesBackground, lockImage, infinitySymbol, plusIcon;
-  Engine::Ref<Engine::SceneObject> infoIconPosition;  // beside this object, below the same parent
+  Engine::Ref<Engine::SceneObject> infoIconPosition;  // a sibling of this object
   Engine::Ref<Vexo::UIMask> uiMask;
   Engine::Ref<Engine::Animator> powerUpAnimator;
 
   Engine::Ref<QIV::Gameplay::PowerUp> powerUp;
   Supply supply = Supply::Locked;
-  std::optional<int> tutorialUses;  // none: they have no end
+  std::optional<int> tutorialUses;  // empty: unlimited
   Place place = Place::Bar;
   bool showsUsesOnPanel = false;
-  std::optional<Engine::Vec3> originalPosition;  // known once it has left it
+  std::optional<Engine::Vec3> originalPosition;  // set when the button first moves
   float infoIconTweenTimeInSeconds = 0;
   Engine::Tween move;
   Vexo::GCFree::Strings::StringBuilder remainingUsesStringBuilder{4};

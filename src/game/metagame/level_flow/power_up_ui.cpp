@@ -83,11 +83,11 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  InitializeUI();  // also after a restart: a lesson's gift ends with its level
+  InitializeUI();  // after a restart too: a tutorial's free uses may have ended
   if (restart) return;
   freeFTUEUses = amountOfFreeFTUEItemsToGrant;
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
-      Listen<&PowerUpUI::InitializeUI>(this));  // the start of the level may have moved a tutorial on
+      Listen<&PowerUpUI::InitializeUI>(this));  // the level's start may have unlocked a power-up's tutorial
 }
 
 void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
@@ -143,7 +143,7 @@ void PowerUpUI::Clear() {
       Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
   for (const auto& button : powerUpItemUIList) button->Clear();
   abortUIContainer->SetActive(false);
-  Object().SetActive(false);  // which also puts the animators back to their first states
+  Object().SetActive(false);  // also resets the animators
 }
 
 // ---- the buttons
@@ -159,7 +159,7 @@ void PowerUpUI::UpdateAllRemainingUsesForPowerUps() {
 }
 
 void PowerUpUI::EnableButtons() {
-  if (panelIsOpen) return;  // they return with its closing
+  if (panelIsOpen) return;  // closing the panel enables them
   for (const auto& button : powerUpItemUIList) button->EnableButton();
 }
 
@@ -169,8 +169,8 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
-/// Not in an empty launcher: the continue offer, which is about to open, wouldn't return when the power-up is
-/// taken back.
+/// Returns false for an empty launcher: the continue offer is about to open, and wouldn't open again after
+/// the power-up was taken back.
 bool PowerUpUI::CanArm() const {
   return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();
@@ -197,7 +197,7 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// A lesson's step stays in progress until its level is won, and no lesson shows in an event's level.
+/// Whether a tutorial explains a power-up first. Its step lasts until the win, hence `panelHasClosed`.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }
@@ -327,7 +327,7 @@ void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
                                        /*buyAsBundle=*/true);
 }
 
-/// An answer that comes too late to arm it leaves it in the inventory.
+/// If the answer comes too late to arm the power-up, it stays in the inventory.
 void PowerUpUI::PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel) {
   UpdateAllRemainingUsesForPowerUps();
   if (inSameLevel && CanArm()) Arm(*FindPowerUpDataByItemType(type), Source::Purchase);

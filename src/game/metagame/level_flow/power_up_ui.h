@@ -20,27 +20,27 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   static constexpr int amountOfFreeFTUEItemsToGrant = 3;
 
   EventList<> OnInformationUIGotHidden{1};
-  /// Or else a power-up's tutorial gives that many uses, and then the player's own are spent.
+  /// If false, a power-up's tutorial gives only amountOfFreeFTUEItemsToGrant uses for free.
   bool grantInfinitAmountofFreePowerupsForFTUE = true;
 
-  /// At every start of a level. Whoever has fired a tutorial's use may put the next one back, also after a
-  /// restart.
+  /// Called at every start of a level. A restart keeps the count of free uses: a player who has fired the
+  /// first one may take back the others.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
-  /// From arming until the bubble is gone and the rack is at rest.
+  /// True from arming until the power-up's bubble is gone and the rack is at rest.
   bool HasActivePowerup() const { return panelIsOpen; }
   PowerUpItemUI* FindPowerUpDataByItemType(ItemType type) const;
 
-  /// A free use. It waits until the launcher is ready and nothing covers it, bought bubbles have arrived, and
-  /// no other power-up is armed or being explained; the end of the level drops it.
+  /// Arms a free power-up as soon as the launcher is ready and uncovered, bought bubbles have arrived, and no
+  /// other power-up is armed or being explained. Dropped when the level ends.
   void ActivatePowerUp(ItemType type);
-  /// Opens the panel for the armed power-up. For the special power the bar only steps aside, and nothing can
-  /// be armed until HidePowerUpInfo.
+  /// Opens the panel for the armed power-up. For the special power it only hides the bar, and nothing can be
+  /// armed until HidePowerUpInfo.
   void ShowPowerUpInfo(bool isSpecialPower);
   void HidePowerUpInfo();
-  /// The take-back button.
+  /// Called by the take-back button.
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
-  /// Nothing can be armed until UnPause, or the next level. Gifts wait.
+  /// Nothing can be armed until UnPause, or the next level. Free power-ups wait.
   void Pause() { pause = true; }
   void UnPause() { pause = false; }
   void Clear();
@@ -73,7 +73,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   // ---- set up by content
   std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;   // in the order of AllPowerUps
-  Engine::Ref<Engine::SceneObject> abortUIContainer, giftTag;  // one or the other, or none
+  Engine::Ref<Engine::SceneObject> abortUIContainer, giftTag;  // never shown together
   Engine::Ref<Engine::Animator> powerUpItemContainer;
   Engine::Ref<Engine::Text> powerUpTitle, powerUpDescription;
   float infoIconTweenTimeInSeconds = 0.5f;
@@ -81,10 +81,10 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayService> level;
   Engine::Ref<PowerUpItemUI> activeButton;
-  Source source = Source::Gift;                     // of the armed one
-  std::vector<ItemType> gifts;                      // that wait
-  Vexo::DurationGamePlay beforeGift{0.3f};          // uncovered; a lesson's text opens just after the banner
-  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // that are left, if they are counted
+  Source source = Source::Gift;                     // of the armed power-up
+  std::vector<ItemType> gifts;                      // waiting to be armed
+  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds to wait, as a tutorial may still open
+  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
   bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;

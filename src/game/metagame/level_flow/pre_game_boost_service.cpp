@@ -61,7 +61,7 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
 }
 
 void PreGameBoostService::ConsumePreGameBoosts() {
-  // An event's level has no lessons, and so no gifts of theirs.
+  // Event levels have no tutorials, so they give no boost for free.
   const Vexo::FTUE::FTUEService* tutorials = service->Gameplay()->GameplayMode() == GameplayMode::Standard
                                                  ? ServiceLocator::GetFTUEService()
                                                  : nullptr;

@@ -15,11 +15,11 @@ class AllPreGameBoostSettings : public Engine::Resource {
   Vexo::GCFree::Dictionary<QIV::ItemType, Engine::Asset<Engine::Sprite>> pregameBoosts;
 };
 
-/// One boost as an offer in content. The pre-game screen takes its offers from the catalog instead.
+/// A boost offer defined in content. The pre-game screen takes its offers from the catalog instead.
 class PreGameBoostSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<PreGameBoostSettings>& d);
-  /// By identity: -1 when `other` has the smaller number, else 1, also for itself.
+  /// Orders by object number: -1 if `other` has the smaller one, else 1, even for itself.
   int CompareTo(const PreGameBoostSettings& other) const { return other.Number() < Number() ? -1 : 1; }
 
   std::string displayedItemName, playfabId;
@@ -28,27 +28,27 @@ class PreGameBoostSettings : public Engine::Resource {
 
 namespace QIV::Gameplay {
 
-/// They work from the start of the level and cost one use each at its first shot: a level that is left before
-/// that costs none.
+/// Selected boosts work from the start of the level, but cost a use only at its first shot: leaving before
+/// that is free.
 class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostAction {
  public:
   using PreGameBoost = Backend::UserService::PreGameBoost;
 
-  /// The step that hands this boost out for nothing until it is saved; None for other items.
+  /// Returns the tutorial step that makes this boost free until the step is saved; None for other items.
   static FTUE::FTUEStep TutorialStepOf(ItemType boost);
 
   void Inject(IGameService& game) { service = &game; }
 
   /// The uses that the player owns.
   int GetCount(ItemType type) const;
-  /// 0 unless the name is that of an ItemType and its catalog id as well.
+  /// Returns 0 unless `name` is both the name of an ItemType and its catalog id.
   int GetCount(std::string_view name) const;
-  /// The player owns the item whose catalog id is this name without its blanks.
+  /// Whether the player owns the item whose catalog id is `name` without its spaces.
   bool ValidatePurchase(std::string name) const;
 
   void SelectPreGameBoost(const PreGameBoost& boost) { currentlyActivePreGameBoosts.push_back(boost); }
   void ClearCurrentlyActivePreGameBoosts() { currentlyActivePreGameBoosts.clear(); }
-  /// When the level has started.
+  /// Called when the level has started.
   void TriggerSelectedPreGameBoosts();
 
   // ---- ITriggerPreGameBoostAction

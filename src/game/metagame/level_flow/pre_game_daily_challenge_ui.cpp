@@ -54,7 +54,7 @@ void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeCon
   background->SetSprite(look.background);
   background->SetColour(look.backgroundColor);
   closeButtonImage->SetSprite(look.closeButton);
-  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // a hard level switches its object
+  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // not the object, which a hard level toggles
   headerBanner->SetSprite(look.headerBannerSprite);
   paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
   if (headerLevelObjectiveText)

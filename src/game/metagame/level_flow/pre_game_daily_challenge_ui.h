@@ -1,4 +1,4 @@
-// Dresses the screen before a level: in the theme's look for a challenge level, else in the standard look.
+// Styles the screen before a level: with the theme of a challenge, else in the standard look.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -14,12 +14,12 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PreGameDailyChallengeUI>& d);
 
-  /// At every opening of the screen.
+  /// Called whenever the screen opens.
   void Show(Gameplay::GameplayMode gameplayMode);
   void Reskin(DailyChallengeThemeId themeId);
-  /// "Level 2 of 5", and the objective.
+  /// Sets "Level 2 of 5" and the objective.
   void UpdateContent(Gameplay::GameplayMode gameplayMode);
-  /// A text whose edge the look doesn't give keeps the one that it has.
+  /// Text keeps its edge colour if `look` has none for it.
   void ApplyTheme(const DailyChallengePregameViewThemeConfig& look);
 
  private:
@@ -27,7 +27,7 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
       gemsBackgroundImage, livesBackgroundImage;
   Engine::Ref<Engine::Text> headerLevelText, headerLevelObjectiveText;  // the second may be missing
   Engine::Ref<Engine::SceneObject> headerLives, decorationsRoot;
-  std::vector<Engine::Ref<Engine::SceneObject>> standardDecorations;  // they make way for a theme's
+  std::vector<Engine::Ref<Engine::SceneObject>> standardDecorations;  // hidden in a challenge
 
   Vexo::GCFree::Strings::StringBuilder levelStringBuilder{10};
 };

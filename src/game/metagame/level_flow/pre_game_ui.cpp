@@ -37,7 +37,7 @@ namespace {
 constexpr int lastLevelToStartAtOnce = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
-/// Calls `play` at once when there is a life, else when the out-of-lives dialog has brought one.
+/// Calls `play` at once when there is a life, else once the out-of-lives dialog has provided one.
 void WithALife(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
     if (MayPlayAfter(action)) play();
@@ -73,7 +73,7 @@ const std::string& PreGameUI::GetCurrentGameModeDescription(bool forSwipe, Gamep
 // ---- showing and closing
 
 void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mode) {
-  if (waitsForLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap on what opens it
+  if (waitsForLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
   startingGameplay = waitsForLoading = false;
   const bool retry = reason == PreGameUIState::Retry;
@@ -111,10 +111,10 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   game.Input()->Pause(this, {.inputHandler = true});
   Show();
-  const bool standard = gameplayMode == GameplayMode::Standard;  // lessons of a level keep off event levels
+  const bool standard = gameplayMode == GameplayMode::Standard;  // events don't start a level's tutorials
   FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
   if (user.CurrentLevel <= lastLevelToStartAtOnce) return StartGameplay(/*immediately=*/true);
-  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // the event may have started a boost's tutorial
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // FireLevelEvent may have started a tutorial
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
 }
@@ -217,7 +217,7 @@ void PreGameUI::StartWithBoosts() {
   StartGameplay(/*immediately=*/false);
 }
 
-/// It has ended while this screen was open, or another has taken its place.
+/// Whether the event has ended, or its next level has changed, while this screen was open.
 bool PreGameUI::HasEventMovedOn() const {
   if (gameplayMode == GameplayMode::Standard) return false;
   const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
@@ -238,9 +238,9 @@ void PreGameUI::StartGameplay(bool immediately) {
   waitsForLoading = true;
   gameService->StartGameplay([this] { OnStartGameplay(); },
                              [this] {
-                               ClosePopupsAbove(this);  // a notice may have come before the curtain
+                               ClosePopupsAbove(this);  // a notice may have opened in the meantime
                                if (Open()) InstantClose();
-                               // Not sooner, since it closes all popups at once.
+                               // Only behind the loading screen, as closing the HUD closes all popups.
                                if (!gameService->IsMetagameActive())
                                  gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },
@@ -250,7 +250,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Listeners of the level before: a level of an event neither gets the ad's reward nor uses it up.
+  // Removes the last level's listeners: an event level neither gets the ad's reward nor uses it up.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
@@ -262,10 +262,11 @@ void PreGameUI::OnStartGameplay() {
 
 void PreGameUI::UpdateButtonSetup() {
   const auto& ads = *ServiceLocator::GetAdService();
-  const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();  // its button says so
+  // Offline the ad button stays, and a tap on it says why there is no ad.
+  const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool offered = offline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int cooldown = ads.GetAdCooldown(AdId::LevelFailed);
-  if (!InitializedOrOpen() && Open()) return;  // it keeps its look while it closes
+  if (!InitializedOrOpen() && Open()) return;  // no changes while the screen closes
   adButton->SetActive(offered);
   adText->SetActive(offered);
   noAdButton->SetActive(!offered && cooldown >= 0);
@@ -314,7 +315,7 @@ void PreGameUI::AdClosed(AdId placement) {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
-/// The power-up bar holds it back while another one is armed or explained.
+/// The power-up bar delays the reward while another power-up is armed or explained.
 void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;

@@ -18,7 +18,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// One boost on the pre-game screen. A tap picks it when the player owns one, and else sells it.
+/// A boost on the pre-game screen. A tap selects it if the player owns one, else offers it for sale.
 class PreGameBoostButton : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PreGameBoostButton>& d);
@@ -27,9 +27,9 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
 
   struct Look {
     bool keepHighlight = false;
-    bool lessons = true;  // tutorials may point at it, and give one away
+    bool lessons = true;  // tutorials may point at the boost, and give one for free
   };
-  /// Locked before the boost's tutorial, and free during it.
+  /// The boost is locked before its tutorial, and free during it.
   void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);
   ItemType Boost() const { return boost; }
   bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }
@@ -49,8 +49,8 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
   Vexo::GCFree::Strings::StringBuilder countBuilder{4};
 };
 
-/// Levels 1 to 5 start as soon as it is shown. After a lost level it restarts that in place, offers an ad for
-/// a power-up, and closing it leaves the level.
+/// Levels 1 to 5 start as soon as the screen opens. After a lost level, the screen restarts that level in
+/// place and offers an ad for a power-up; closing it leaves the level.
 class PreGameUI : public QIV::UI::UIContainer {
  public:
   enum class PreGameUIState {
@@ -61,7 +61,7 @@ class PreGameUI : public QIV::UI::UIContainer {
     CollectionEventStandard
   };
   static void Describe(Engine::Description<PreGameUI>& d);
-  /// The goal of the level to play, in the player's language. `forSwipe`: as short as on the banner.
+  /// The goal of the level to play, translated. `forSwipe`: the objective banner's short text.
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;
@@ -71,7 +71,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   const std::vector<Engine::Ref<PreGameBoostButton>>& CurrentBoosterButtons() const {
     return pregameBoosterChooseButtons;
   }
-  /// For a change of account.
+  /// Called when the account changes.
   void ForgetAdReward();
 
   // ---- buttons
@@ -118,7 +118,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void AdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content
-  Engine::Ref<Engine::Text> levelObjective;  // none: the picture of the goal says it
+  Engine::Ref<Engine::Text> levelObjective;  // may be null, as the goal's picture says the same
   Engine::Ref<Engine::Text> level, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
@@ -129,7 +129,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::SceneObject> lifeUnlimitedSymbol, adButtonGroup, adButton, noAdButton, adText;
   Engine::Ref<Metagame::PreGameCollectionEventUI> collectionEventUI;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
-  Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;  // the panels
+  Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;  // panels by state
 
   Engine::Ref<IGameService> gameService;
   GameplayMode gameplayMode = GameplayMode::Standard;
@@ -138,7 +138,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool startingGameplay = false;  // until the next Show
   bool waitsForLoading = false;   // until the level has started
   bool playsAd = false;
-  bool adRewardIsUnused = false;  // the next level gets it when this one is left before its first shot
+  bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
 };

@@ -58,7 +58,8 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
                                Look look) {
   boost = boostType;
   BoostLesson lesson = LessonOf(boost);
-  if (!look.lessons && lesson != BoostLesson::Ahead) lesson = BoostLesson::Past;  // the gift is the lesson's
+  // Where tutorials are off, a running one counts as past, so that the boost isn't free.
+  if (!look.lessons && lesson != BoostLesson::Ahead) lesson = BoostLesson::Past;
   const bool locked = lesson == BoostLesson::Ahead;
   free = lesson == BoostLesson::Running || lesson == BoostLesson::JustDone;
   sells = !free && owned < 1;

@@ -34,7 +34,7 @@ void UIHelper::QuitGameplay(IGameService& game) {
 }
 
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
-  if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
+  if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // already leaving
   const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
   if (hasShot)
     ++Backend::UserService::Instance().LostLevels;
@@ -49,7 +49,7 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
   if (!game.StartedGameplayFromCollectionUI()) return game.StartMetagame(levelWon);
-  if (IEventScreens::Get().ShowCollectionMain())  // with the music that it has on the island
+  if (IEventScreens::Get().ShowCollectionMain())  // its screen has the island's music
     return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();

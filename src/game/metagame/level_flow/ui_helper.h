@@ -1,4 +1,4 @@
-// The way out of a level.
+// How the player leaves a level.
 #pragma once
 
 namespace QIV {
@@ -12,8 +12,8 @@ class UIHelper {
   /// Asks first, unless no bubble has been shot yet.
   static void QuitGameplay(IGameService& game);
   static void ConfirmedQuitGameplay(IGameService& game);
-  /// To the collection event's screen if the level came from there. If that event has ended, the player is
-  /// told so, and comes to the island as from any other level.
+  /// Returns to the collection event's screen if the level was started there. If that event has ended, says
+  /// so and returns to the island, as from any other level.
   static void LeaveFinishedLevel(IGameService& game, bool levelWon);
 };
 

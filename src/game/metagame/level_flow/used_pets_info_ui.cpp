@@ -24,7 +24,7 @@ void UsedPetsInfoUI::Show() {
   ServiceLocator::GetInputService()->Pause(this, {.inputHandler = true});
 }
 
-/// The clip that takes it away ends with CloseWhenUncovered.
+/// The "UIClosed" animation ends by calling CloseWhenUncovered.
 void UsedPetsInfoUI::Leave() {
   timeTillAutoDisappearance.Reset(false);
   animator->Fire("UIClosed");

@@ -1,4 +1,4 @@
-// Tells, once between two rests, that no pet has anything left to bring.
+// Tells the player, once per rest period, that all pets are resting.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/ui/text.h"
@@ -7,7 +7,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Goes by itself, or with a tap. The player can't shoot meanwhile.
+/// Closes by itself or on a tap. The player can't shoot while it is open.
 class UsedPetsInfoUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<UsedPetsInfoUI>& d);

@@ -1,5 +1,4 @@
-// How code makes a pet move: its parameters, the weighted tables in content, and the changing of idle
-// motions.
+// Animates pets: the state machine's parameters, weighted tables in content, and the timing of idle motions.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/ids/animation_parameter.h"
@@ -7,7 +6,7 @@
 
 namespace QIV::Metagame {
 
-/// content/game/pets/PetAnimationSettings.tree. Times are seconds.
+/// Loaded from content/game/pets/PetAnimationSettings.tree. Times are in seconds.
 class PetAnimationSettings : public Engine::Resource {
  public:
   using PetAnimationProbabilityRange = Vexo::ProbabilityRange<GenericAnimationParameter>;
@@ -22,7 +21,7 @@ class PetAnimationSettings : public Engine::Resource {
   float WaveAnimationDuration() const { return waveAnimationDuration; }
   float FeedAnimationDuration() const { return feedAnimationDuration; }
   float FeedRotationDuration() const { return feedRotationDuration; }
-  /// Degrees; a pet that is turned away less stays as it stands.
+  /// In degrees. A pet that is turned away by less than this doesn't turn.
   float FeedRotationMinimumAngle() const { return feedRotationMinimumAngle; }
 
   /// Idle motions in a level.
@@ -57,8 +56,8 @@ constexpr int GetSignifier(AnimationParameter parameter) { return static_cast<in
 constexpr bool IsTrigger(AnimationParameter parameter) { return GetSignifier(parameter) == 0; }
 constexpr bool IsBool(AnimationParameter parameter) { return GetSignifier(parameter) == 1; }
 
-/// A pet that lies on its back gets up instead of turning or swaying; `onBack` follows. Throws for Walk and
-/// Jig, which have no parameter.
+/// A pet that lies on its back gets up instead of turning or swaying, and `onBack` is updated. Throws for
+/// Walk and Jig, which have no parameter.
 AnimationParameter GetAnimationParameter(GenericAnimationParameter animation, bool& onBack);
 
 /// Fires a trigger, or switches a bool on.
@@ -69,13 +68,13 @@ void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& 
 
 }  // namespace AnimationParameterExtension
 
-/// Says when a pet takes up another idle motion: at every second wrap of what it plays. A new state counts as
-/// a wrap, so the one that is skipped is the start of the motion that was just triggered.
+/// Tells when a pet should start another idle motion: when the last one has played to its end. The start of a
+/// motion looks like an end too, so every second end is skipped.
 class IdleAnimationTimer {
  public:
-  /// Once a frame.
+  /// Call once a frame.
   bool Due(const Engine::AnimatorState& state);
-  /// Follows the state without counting a wrap.
+  /// Remembers the state without checking for an end.
   void Watch(const Engine::AnimatorState& state);
   void SetSkipNextExecution(bool value) { skipNextExecution = value; }
 

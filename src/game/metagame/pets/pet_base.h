@@ -1,4 +1,4 @@
-// What the pet on an island and the pet in a level have in common: they keep themselves busy.
+// The base of the pets on an island and in a level: plays idle motions.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/core/i_gameplay_component.h"
@@ -15,12 +15,12 @@ class PetBase : public Vexo::PoolSystem::ScenePoolItem,
 
   void Spawned() override {}
   void Despawned() override { Clear(); }
-  /// Plays a random idle motion at every second wrap; nothing without a state machine.
+  /// Plays random idle motions, if the pet has a state machine.
   void Update() override;
   void Clear() override {}
 
  protected:
-  /// While it rolls over or walks, a tap gets no motion.
+  /// True while the pet rolls over or walks, so that a tap doesn't interrupt that.
   bool IgnoresTappedAnimation() const;
 
   Engine::Ref<Engine::Animator> animator;  // of the model

@@ -31,7 +31,8 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
-/// A chest opens when every place of its island has a pet, and a pet without a place stands nowhere.
+/// Checks names, and that each island has as many places as pets that aren't Mythic: its chest opens when all
+/// places are taken.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);

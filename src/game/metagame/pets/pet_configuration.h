@@ -20,7 +20,7 @@ struct PetConfig {
   PetAnimalType animalType = PetAnimalType::Cat;
   std::int32_t unlockLevel = 0;
   std::vector<CurrencyValuePair> prices;
-  std::int32_t islandId = 0;  // whose family it belongs to
+  std::int32_t islandId = 0;  // the island whose pets it belongs to
 };
 using PetConfigPair = Vexo::Data::KeyValuePair<PetId, PetConfig>;
 
@@ -53,14 +53,14 @@ class PetConfiguration : public Engine::Resource {
   PetScaling Scaling() const { return scaling; }
   /// In the order of the drop tables.
   const std::vector<Backend::Data::PetData::PetConfigPair>& Config() const { return config; }
-  /// The first entry of the pet. Without one it is an empty record, which reads as a common cat: ask HasPet.
+  /// For an unknown pet, returns an empty record, which looks like a common cat: ask HasPet first.
   const PetConfig& GetPetConfig(PetId id) const;
   bool HasPet(PetId id) const { return Find(id) != nullptr; }
   const Engine::Template<Engine::SceneObject>& GetTemplateById(PetId id) const {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// The `prices` of each pet that has none of its own. What a purchase costs is the backend's to say.
+  /// For pets without `prices` of their own. The backend decides what a purchase costs.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},

@@ -1,4 +1,4 @@
-// Where the models of pets come from: ServiceLocator::GetPetGraphicsPools(). They go back by their Despawn.
+// Pools of pet models: ServiceLocator::GetPetGraphicsPools(). To return a model, call its Despawn.
 #pragma once
 #include "game/core/pools/pool.h"
 #include "game/metagame/pets/pet_graphics_template.h"
@@ -29,8 +29,8 @@ class PetGraphicsPools : public Vexo::SceneBehaviour {
   /// Throws before Initialize.
   const PetConfiguration& Configuration() const { return *configuration; }
 
-  /// Set up for the island, at scale 1; none for a pet without a model, and before Initialize. Without a
-  /// parent it stays below the pools, so that it does not go with an island's scene.
+  /// Returns a model set up for the island, at scale 1; null for a pet without a model, and before
+  /// Initialize. Without `parent` it is a child of the pools, so that it outlives an island's scene.
   PetGraphicsTemplate* Spawn(PetId id, Engine::Vec3 position = {0, 0, 0},
                              Engine::Quat rotation = {1, 0, 0, 0}, Engine::SceneObject* parent = nullptr);
   bool HasPetTemplate(PetId id) const { return petGraphicsPoolDictionary.ContainsKey(id); }

@@ -24,7 +24,7 @@ const PetShaderIds& ShaderIds() {
   return ids;
 }
 
-/// The machine of a model has every parameter that code sets, and the clips that code knows by name.
+/// Checks that a model's state machine has the parameters and clips that code names.
 void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell& tell) {
   using Kind = Engine::Machine::Kind;
   namespace Extension = Metagame::AnimationParameterExtension;
@@ -97,8 +97,8 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Lamps and dusk belong to the island. The same pet may stand there and in a screen, so it is no value of
-  // the shared materials.
+  // Only islands have lamps and dusk. Set for each renderer, not on the shared materials, as another model of
+  // the same pet may be in a screen.
   for (const auto& renderer : renderers)
     if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
@@ -108,7 +108,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   const bool wasShadowed = std::exchange(shadowed, shadowing != PetShadowing::None);
   SetOnMaterials(ShaderIds().shadowing, shadowed ? shadowingStrength : 0.f);
   if (!shadowed) {
-    if (wasShadowed) animator->Unfire(shadowPoseTrigger);  // it may not have been used yet
+    if (wasShadowed) animator->Unfire(shadowPoseTrigger);  // the trigger may not have been consumed yet
     animator->SetEnabled(true);
     return;
   }
@@ -122,7 +122,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   StopAnimating();
 }
 
-// The machine needs one step to take the pose. A model that was lit again meanwhile goes on moving.
+// The state machine needs one step to take the pose. A model that is no longer shadowed by then keeps moving.
 void PetGraphicsTemplate::StopAnimating() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))
@@ -155,7 +155,7 @@ void PetGraphicsTemplate::PlayInitialAnimationWithRandomizedStartTime() {
   if (animationTimeRandomizer) animationTimeRandomizer->RandomizeInitialAnimation();
 }
 
-// The materials here are still the assets: the pool brings its copies next, and the cutoffs are set on those.
+// Lists the shared materials. The pool then replaces them with its own copies, on which the cutoffs are set.
 void PetGraphicsTemplate::InitializeOnAddedToPool() {
   ScenePoolItem::InitializeOnAddedToPool();
   materialsToSet.clear();
@@ -176,7 +176,7 @@ void PetGraphicsTemplate::Despawned() {
   if (shadowed) ToggleShadowing(PetShadowing::None);
 }
 
-// The machine forgets its parameters whenever the object is switched off.
+// The state machine loses its parameters whenever the object is deactivated.
 void PetGraphicsTemplate::Enabled() { animator->Set(kindParameter, static_cast<int>(animalType)); }
 
 }  // namespace QIV

@@ -1,5 +1,5 @@
 // A pet's model, the same on the island, in screens, in the pet shop and in a level. It stands on its origin,
-// is about 1.6 units high (2.2 with a hat) and faces -z, where a camera that is not turned looks from.
+// is about 1.6 units high (2.2 with a hat) and faces -z, towards a camera that isn't rotated.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/pools/pool_item.h"
@@ -23,20 +23,20 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
 
   Engine::Animator* AnimationStateMachine() const { return animator.Get(); }
   float UIScalingFactor() const { return uiScalingFactor; }
-  /// Renderer by renderer, slot by slot.
+  /// All materials, ordered by renderer and slot.
   const MaterialList& Materials() const { return materialsToSet; }
   DisplayEnvironment CurrentDisplayEnvironment() const { return currentDisplayEnvironment; }
 
-  /// Its size in its environment.
+  /// Its scale in the current environment.
   float ScaleIn(const PetConfiguration::PetScaling& scaling) const;
   void Initialize(const PetConfiguration::PetScaling& scaling) {
     GetTransform().SetLocalScale(ScaleIn(scaling));
   }
-  /// None of the three does anything while it is in that environment already. For Island and InGame:
+  /// These overloads do nothing if the model is already in that environment. For Island and InGame:
   void SetupForEnvironment(DisplayEnvironment environment);
   /// For GenericUI:
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder);
-  /// For PetList, the only place where cutoffs and shadowing hold:
+  /// For PetList, the only place where cutoffs and shadowing apply:
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder,
                            Cutoffs cutoffs, PetShadowing shadowing);
 
@@ -62,13 +62,13 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
 
   std::vector<Engine::Ref<Engine::Renderer>> renderers;
   Engine::Ref<Engine::SceneObject> feedingBowlBone;
-  Engine::Ref<Engine::SceneObject> groundShadow;  // shown on the island alone
+  Engine::Ref<Engine::SceneObject> groundShadow;  // only shown on the island
   Engine::Template<Engine::SceneObject> feedingBowlTemplate;
   float uiScalingFactor = 1;
   Engine::Ref<Vexo::Animation::RandomizeInitialAnimationTime> animationTimeRandomizer;
   PetParticleSetups particles;
   Engine::Ref<Engine::Animator> animator;
-  PetAnimalType animalType = PetAnimalType::Cat;  // the machine's "kind": each has its own trick
+  PetAnimalType animalType = PetAnimalType::Cat;  // selects the state machine's special motion
 
   DisplayEnvironment currentDisplayEnvironment = DisplayEnvironment::Uninitialized;
   Cutoffs currentCutoffs;

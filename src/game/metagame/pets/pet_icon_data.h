@@ -14,7 +14,7 @@ class PetIconData : public Engine::Resource {
     d.Base<Resource>().Fields<&PetIconData::PetIcons>();
   }
 
-  /// None for a kind that has none.
+  /// Null for a kind without an icon.
   Engine::Asset<Engine::Sprite> GetIcon(QIV::PetAnimalType type) const;
 
   std::vector<PetIcon> PetIcons;

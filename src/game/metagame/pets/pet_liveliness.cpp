@@ -18,7 +18,7 @@ constexpr std::string_view livelyBones[] = {"Root", "Body", "Head", "Arm",  "Arm
 constexpr float stiffness = 170, damping = 11, longestSpringStep = 1 / 30.f;
 constexpr float blinkSeconds = 0.16f, leastBetweenBlinks = 1.8f, mostBetweenBlinks = 4.5f;
 constexpr float chinUpDegrees = 10;
-constexpr float earDegreesPerUnit = 110;  // of falling or rising
+constexpr float earDegreesPerUnit = 110;  // for each unit that the pet rises or falls
 constexpr float auraDegreesPerSecond = 28, hoverBob = 0.05f, hoverPace = 1.9f;
 }  // namespace
 

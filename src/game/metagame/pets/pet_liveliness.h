@@ -1,5 +1,5 @@
-// What a pet does on top of every clip: it blinks, ears, tail and hat follow late, what it holds stays
-// upright, and a mythic one hovers. All of it stops with the state machine.
+// Adds motion to every clip: a pet blinks, its ears, tail and hat lag behind, what it holds stays upright,
+// and a mythic pet hovers. All of it stops with the state machine.
 #pragma once
 #include <array>
 
@@ -12,12 +12,12 @@ class PetLiveliness : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<PetLiveliness>& d);
 
-  /// On an island the camera looks from above.
+  /// Lifts the head: on an island the camera looks from above.
   void SetChinUp(bool value) { chinUp = value; }
 
   void Created() override;
   void Enabled() override;
-  /// Gives the bones back as the clip left them: the machine mixes from there.
+  /// Restores the pose of the clip, from which the state machine blends.
   void Update() override;
   void LateUpdate() override;
 
@@ -48,17 +48,18 @@ class PetLiveliness : public Engine::Behaviour {
     Engine::Transform* transform = nullptr;
     Engine::Vec3 position{0}, angles{0}, scale{1};  // as the clip has them
   };
-  /// Goes after a value on a spring.
+  /// Follows a value like a spring.
   struct Follower {
     float value = 0, speed = 0;
-    /// How far it is behind, `most` at most.
+    /// Moves on by `seconds`. Returns the value minus `target`, limited to `most` in both directions.
     float Lag(float target, float seconds, float most);
   };
 
   void FollowThrough(float seconds);
-  /// Of the three bones from this one on, the largest shows whole: half of each would lie inside the head.
+  /// Shows the largest of the three bones from `first` on at full size, and hides the others: at half size,
+  /// each would lie inside the head.
   Bone ChooseOne(Bone first);
-  /// What a paw holds neither turns nor grows with the arm.
+  /// Keeps what a paw holds from turning and growing with the arm.
   void KeepUpright(Bone held, Bone arm, float swing);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {
@@ -70,9 +71,9 @@ class PetLiveliness : public Engine::Behaviour {
 
   Engine::Ref<Engine::Animator> animator;
   Engine::Ref<Engine::SkinnedRenderer> renderer;
-  Engine::Ref<Engine::SceneObject> bones;  // their parent
+  Engine::Ref<Engine::SceneObject> bones;  // the bones' parent
   Engine::Ref<Engine::SceneObject> shadow, light;
-  Engine::Vec3 lightAt{0};  // where the light shines while the pet rests
+  Engine::Vec3 lightAt{0};  // the light's position in the rest pose
   float hover = 0;          // above the ground
 
   std::array<Posed, boneCount> posed;

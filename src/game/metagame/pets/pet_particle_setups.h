@@ -1,4 +1,4 @@
-// What a pet's model shows beside its body in each place: sparks, halo, the shadow on the ground.
+// Effects beside a pet's body, chosen by place: sparks, halo, ground shadow.
 #pragma once
 #include "engine/render/renderer.h"
 
@@ -6,7 +6,7 @@ namespace QIV {
 
 enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, InGame };
 
-/// One renderer may stand in several of the lists.
+/// A renderer may be in more than one of the lists.
 class PetParticleSetups {
  public:
   class PetParticleSetup {
@@ -27,7 +27,7 @@ class PetParticleSetups {
 
   bool Initialized() const { return initialized; }
   void Initialize();
-  /// Shows the environment's list alone. Those of screens sort with the given layer and order.
+  /// Shows only the list of this environment. On screens it gets the given layer and order.
   void SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder);
   void SetSortingForIsland() { SetSorting(PetDisplayEnvironment::Island, 0, 0); }
 

@@ -7,7 +7,7 @@ namespace QIV {
 
 enum class PetShadowing { None, LockedShadowing, UnlockedShadowing };
 
-/// The inner colour lies on what faces the player, the outer one on rim and outline.
+/// Inner colours are for what faces the player, outer ones for rim and outline.
 struct PetShadowingColors {
   static void Describe(Engine::Description<PetShadowingColors>& d) {
     using C = PetShadowingColors;

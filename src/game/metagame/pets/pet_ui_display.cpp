@@ -78,8 +78,8 @@ void PetUIDisplay::LateUpdate() {
   AdjustPetPositionAndRotation();
 }
 
-// The model does not hang below the screen, and would stay in the air while that is switched off. It shows up
-// afresh when the screen is back.
+// The model isn't below the screen in the scene, and would stay visible while the screen is inactive. It
+// appears anew when the screen is back.
 void PetUIDisplay::Disabled() {
   if (!petTemplateInstance) return;
   const bool leaving =
@@ -150,7 +150,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
   const float onCanvas = height * base.Scale().y / modelHeight;
-  // A large pet steps further out, so that its own screen doesn't cut off its back.
+  // Moves a large pet closer to the camera, so that its own screen doesn't cut off its back.
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));

@@ -1,5 +1,5 @@
-// A living pet inside a screen. The screen needs a PhysicalThickness that leaves it room, or it sticks out of
-// the popups above: 2 for a height of 350, 3.5 for 600.
+// A 3D pet in a screen. The screen's PhysicalThickness must leave room for the pet, or it sticks out through
+// popups above: 2 for a height of 350, 3.5 for 600.
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //
@@ -29,7 +29,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   struct Options {
     Engine::Image* fallbackImage = nullptr;  // shows the default picture when there is no model
     PetShadowingColors colors{};
-    /// With one of them the pet is in the pet list: cut off at their heights, and it may be shadowed.
+    /// Setting either puts the pet in the pet list: cut off at these heights, and possibly shadowed.
     Engine::SceneObject *topViewPortPosition = nullptr, *bottomViewPortPosition = nullptr;
     bool forceNonePetImage = false;
     bool sleepingPet = false;
@@ -49,7 +49,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   PetId CurrentPetId() const { return petID; }
   void SetSleeping(bool value) { isExhausted = value; }
   State CurrentState() const { return currentState; }
-  /// None before it has shown up.
+  /// Null until the pet appears, and after it has gone.
   PetGraphicsTemplate* Model() const { return petTemplateInstance.Get(); }
 
   void LateUpdate() override;
@@ -69,8 +69,8 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
 
   Engine::Ref<Engine::SceneObject> petHolder, petBasePosition;
   float zDistanceToCanvas = 1, sizeFactor = 0.75f;
-  /// Above 0: a pet of sizeFactor 1 is so many units of the canvas high, on every screen and with every
-  /// camera. At 0 sizeFactor is its scale in the world.
+  /// Height in canvas units of a pet with sizeFactor 1, on every screen and with every camera. At 0,
+  /// sizeFactor is the scale in the world.
   float height = 0;
   float rotationFixDegrees = -20;  // its tilt at the top of the screen
   Vexo::DurationUI delayFor3DPets{0.5f}, upscaleDurationFor3DPets{0.1f}, downscaleDurationFor3DPets{0.5f};

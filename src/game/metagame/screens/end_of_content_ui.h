@@ -24,7 +24,7 @@ class EndOfContentUI : public Vexo::UIContainer {
   void OnConfirm();
 
   float physicalThickness = 2;
-  Engine::Ref<QIV::UI::PetUIDisplay> petUIDisplay;  // may be none
+  Engine::Ref<QIV::UI::PetUIDisplay> petUIDisplay;  // may be null
   Engine::Ref<Engine::Image> fallbackImage;
   Backend::Data::PetData::PetId petToDisplay{54};
   Engine::Ref<Engine::Button> confirmButton;

@@ -36,7 +36,7 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
   support.OnConversationUpdated.RegisterListener(onUpdate);
 }
 
-// Delayed calls go on while the letterbox has switched the screen off.
+// Remembers in `polling` whether Poll is scheduled, which goes on while the letterbox hides this screen.
 void HelpshiftConversationIconView::ShowButton(bool show) {
   HelpshiftButton->SetActive(show);
   if (std::exchange(polling, show) == show) return;

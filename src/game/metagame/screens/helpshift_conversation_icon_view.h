@@ -9,7 +9,7 @@ class HelpshiftConversationIconView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HelpshiftConversationIconView>& d);
 
-  /// While it is active and a conversation is open, it asks for news every few seconds.
+  /// While active, asks for news every few seconds if a conversation is open.
   void SetViewStatus(bool isActive);
   void OnViewTapped();
 

@@ -88,7 +88,7 @@ void IslandSelectionUI::UpdateIslandList() {
 }
 
 void IslandSelectionUI::OnPageChanged(int page) {
-  if (!InitializedOrOpen()) return;  // a finger that held the page has gone after the screen
+  if (!InitializedOrOpen()) return;  // the page was released after the screen closed
   if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);
@@ -121,7 +121,7 @@ void IslandSelectionUI::ShareIsland() {
                                                       /*confirmOnly=*/true);
 }
 
-/// With what a late answer has opened above it meanwhile.
+/// First closes the popups above this screen, which a late answer may have opened.
 void IslandSelectionUI::CloseBehindCurtain() {
   ClosePopupsAbove(this);
   if (Active()) InstantClose();
@@ -133,7 +133,7 @@ void IslandSelectionUI::Close() {
   UIContainer::Close();
 }
 
-// Also before a travel: it may fail, and the bar follows one that doesn't by itself.
+// Resets the bar even before travelling, which may fail. After a successful travel the bar updates by itself.
 void IslandSelectionUI::Closed() {
   ShowCurrentIslandOnBar();
   UIContainer::Closed();

@@ -14,7 +14,7 @@ namespace QIV::Metagame {
 
 class IslandSelectionUI;
 
-/// One page.
+/// One page of the carousel.
 class IslandSelectionUIElement : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionUIElement>& d);
@@ -22,9 +22,9 @@ class IslandSelectionUIElement : public Vexo::SceneBehaviour {
   void Initialize(const IslandData& data, IslandSelectionUI& screen);
   /// A locked island is dim and wears a lock.
   void SetActiveStateBasedOnIslandData();
-  /// Off until the next Initialize.
+  /// Hides the page until the next Initialize.
   void Clear();
-  /// From a tap.
+  /// Called by a tap on the page.
   void Travel();
 
  private:
@@ -37,14 +37,14 @@ class IslandSelectionUIElement : public Vexo::SceneBehaviour {
   bool isActive = false;  // unlocked
 };
 
-/// While it is open, the island screen's progress bar follows its page.
+/// While this screen is open, the island screen's progress bar shows the island of the current page.
 class IslandSelectionUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<IslandSelectionUI>& d);
 
   using UIContainer::Show;
   void Show(IGameService& game);
-  /// -1: the island of the page. The island that the player is on only closes the screen.
+  /// -1 means the island of the current page. If the player is already there, only closes the screen.
   void TravelToIsland(int islandIndex);
   int IslandOfPage() const { return pageView->Page(); }
   void UpdateIslandList();

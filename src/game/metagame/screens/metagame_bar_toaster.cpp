@@ -24,7 +24,7 @@ std::string_view TermOf(MetagameProgressState state) {
   return "Island/ProgressBarInProgress";
 }
 
-// A slow finger means the same as a quick one.
+// Long taps count like short ones.
 std::array<Vexo::Input::Gesture*, 2> Releases() {
   Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
   return {&input.OnTapInputReleased(), &input.OnLastingInputReleased()};
@@ -44,7 +44,7 @@ void MetagameBarToaster::Show(MetagameProgressState state, MetagameProgressBar& 
 }
 
 void MetagameBarToaster::ListenToTaps() {
-  // The finger that is down has not read it yet.
+  // Waits for a finger that is still down: the player hasn't read the text yet.
   if (ServiceLocator::GetInputService()->TouchCount() > 0)
     return CallLater(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this), secondsBeforeTapsCount);
   for (Vexo::Input::Gesture* release : Releases())

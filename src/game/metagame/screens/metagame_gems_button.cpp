@@ -21,7 +21,7 @@ void MetagameGemsButton::CheckIn(float seconds) {
   CallLater(Engine::Listen<&MetagameGemsButton::CheckDailyDiamondsAvailable>(this), seconds);
 }
 
-// It goes on checking while the gems are not due: game time stands still in the background, the date doesn't.
+// Polls instead of waiting until the gems are due: game time stops in the background, the date doesn't.
 void MetagameGemsButton::CheckDailyDiamondsAvailable() {
   std::chrono::milliseconds timeLeft{};
   availableBadge->SetActive(Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft) &&

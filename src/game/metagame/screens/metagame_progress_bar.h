@@ -9,30 +9,30 @@
 
 namespace QIV::Metagame::UI {
 
-/// On the island screen, beside a MetagameProgress. Where no island is given, the last one is meant.
+/// Belongs on the island screen, beside a MetagameProgress. A null `island` means the island last given.
 class MetagameProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameProgressBar>& d);
 
-  /// None before the island screen was shown.
+  /// Null until the island screen is first shown.
   static MetagameProgressBar* Instance();
   void Initialize();
 
   void SetIslandData(const IslandData* island) { islandData = island; }
-  /// Its icon, stars and fill at once.
+  /// Shows the island's icon, stars and fill. The bar jumps to its new width.
   void ShowIsland(const IslandData& island);
-  /// With `tween` new stars burst, and the bar fills up and begins again on the way.
+  /// With `tween`, the bar fills up and restarts for a new star, which bursts.
   void UpdateWidth(const IslandData* island, bool tween);
   /// -1: the player's current island.
   void UpdateIcon(int islandIndex);
   int StarsGained(const IslandData* island) const;
-  /// The bar has not shown it yet.
+  /// Whether the island has its third star, but the bar hasn't shown it yet.
   bool JustUnlocked3rdStar() const;
   /// 0 to 1 on the way to the next star; 1 with all three.
   float BarCompletion() const { return barCompletion; }
   Vexo::UIMask* UIMask() const { return uIMask.Get(); }
 
-  /// From a tap on the bar.
+  /// Called by a tap on the bar.
   void ToggleToaster();
 
   void Started() override;
@@ -40,7 +40,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
  private:
   int StarsAt(float points, const IslandData& island) const;
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
-  /// Gives the seconds that it takes.
+  /// Returns the seconds that the change takes.
   float UpdateToWidth(float width, bool tween);
   Engine::Routine BeginNextBar(float firstDelay);
   Engine::Routine Shine();
@@ -60,7 +60,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   Engine::RoutineHandle nextBarRoutine, shineRoutine;
 };
 
-/// On the state that follows the bar's slide-in: shows what was gained while the bar was away. The third star
+/// Runs in the state after the bar's slide-in: shows what was gained while the bar was hidden. The third star
 /// waits for the chest.
 class MetagameBarSlideInDone : public Engine::StateBehaviour {
  public:
@@ -68,15 +68,15 @@ class MetagameBarSlideInDone : public Engine::StateBehaviour {
   void Enter(Engine::Animator&, const Engine::AnimatorState&) override;
 };
 
-/// The same without motion, for the island on the page of the selection. On any other screen it shows what
-/// the island screen's bar does.
+/// The progress bar of the island selection, without animation: it shows the island of the current page. On
+/// any other screen it copies the island screen's bar.
 class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
-  /// None before the selection was shown.
+  /// Null until the selection is first shown.
   static IslandSelectionProgressBar* Instance();
-  /// A star that has just been reached leaves this bar full. Without an island it is as full as that of the
-  /// island screen.
+  /// When a star has just been reached, this bar stays full. A null `island` copies the fill of the island
+  /// screen's bar.
   void UpdateBar(const IslandData* island);
 
   void Created() override;

@@ -122,7 +122,7 @@ void MetagameUI::Update() {
   DrawLivesTimer();
 }
 
-/// The player may have changed the account, or have played and fed on another device.
+/// Updates the screen, as the player may have switched accounts, or played and fed pets on another device.
 void MetagameUI::OnProgressLoaded() {
   UpdatePlayButtonText();
   UpdateFeedButton();
@@ -135,8 +135,8 @@ void MetagameUI::OnProgressLoaded() {
     helpshiftConversationView->SetViewStatus(wholeScreen);
 }
 
-/// Its pets fill the bar, and its coins pay for upgrades. Not at every pull: the bar would miss the star that
-/// it has yet to celebrate.
+/// Updates the bar for new pets, and the highlighters for new coins. Not called at every pull, as the bar
+/// would then skip the celebration of a new star.
 void MetagameUI::OnInventoryOfLoadedProgress() {
   progressBar->UpdateWidth(nullptr, /*tween=*/false);
   UpdateOrderBoardHighlighter();
@@ -228,7 +228,7 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;
     holder.IntValue2 = static_cast<int>(itemType);
-    // Below its pool, so that it outlives a travel.
+    // A child of its pool, so that it survives travelling to another island.
     auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
     flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, nullptr, {0, 1});
   }

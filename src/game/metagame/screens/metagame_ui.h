@@ -20,11 +20,11 @@
 
 namespace QIV::Metagame::UI {
 
-/// content/game/screens/MetagameUI.tree. The MetagameService owns it. Each block names the source that holds
-/// it.
+/// Laid out in content/game/screens/MetagameUI.tree, and owned by the MetagameService. Each section below
+/// names its source file.
 class MetagameUI : public Vexo::UIContainer {
  public:
-  /// Of the forced opening of an offer.
+  /// Whether an offer may open by itself.
   enum class PromotionState { NotYetShown, DelayedUntilReenteringMeta, AlreadyShownPromotion };
   struct PromotionButton {
     static void Describe(Engine::Description<PromotionButton>& d);
@@ -43,7 +43,7 @@ class MetagameUI : public Vexo::UIContainer {
   // ---- Showing, counters and rewards: metagame_ui.cpp
 
   using UIContainer::Show;
-  /// At every activation of the island view. Hands a won level's reward to the banner.
+  /// Called whenever the island view opens. Hands a won level's reward to the banner.
   void Show(IMetagameServiceForUI& metagame, IGameService& game);
   void Hide(IMetagameService&);
   bool IsHomeScreen() const override { return true; }
@@ -52,11 +52,11 @@ class MetagameUI : public Vexo::UIContainer {
 
   MetagameProgressBar& ProgressBar() const { return *progressBar; }
   void UpdatePlayButtonText();
-  /// From the balance, also while a won level's reward holds the counter back.
+  /// Shows the balance, even while a won level's reward is pending.
   void UpdateCoinCounter();
-  /// While that reward is pending only if forced.
+  /// Does nothing while a won level's reward is pending, unless forced.
   void UpdateCoinCounter(int coins, bool forceUpdate);
-  /// Flies Coins, XP or CI to their counter; nothing else flies.
+  /// Flies Coins, XP or CI to their counter, and ignores other items.
   void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
   void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
   void EnablePetShopHighlighter() { TogglePetListHighlighter(true); }
@@ -79,7 +79,7 @@ class MetagameUI : public Vexo::UIContainer {
   /// Shows the button of the first running promotion that has one.
   void UpdatePromotionButtons();
   bool HasPromotionButton() const { return shownPromotion.has_value(); }
-  /// Once after the start, then every eight hours.
+  /// Allows one offer to open by itself after the start, then one every eight hours.
   bool IsAllowedToShowPromotionPopup() const {
     return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
   }
@@ -135,13 +135,13 @@ class MetagameUI : public Vexo::UIContainer {
       xpButtonHighlighter, livesNotifiation, shareButtonGroup;
   Engine::Ref<Engine::Button> feedButton;
   std::vector<Engine::Ref<Engine::SceneObject>> standardUIGroups;
-  std::vector<Engine::Ref<Engine::Button>> buttons;  // those that click
+  std::vector<Engine::Ref<Engine::Button>> buttons;  // those with a click sound
   Engine::Ref<Engine::Rect> frameImage;              // around the shared picture
   std::vector<PromotionButton> promotionButtons;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // of the play button
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,
       swarmLerperForCollectionEventParticles;
-  Engine::Ref<HelpshiftConversationIconView> helpshiftConversationView;  // may be none
+  Engine::Ref<HelpshiftConversationIconView> helpshiftConversationView;  // may be null
   Engine::Ref<Vexo::UIMask> gemsUiMask;
   Engine::Ref<MetagameProgressBar> progressBar;
 

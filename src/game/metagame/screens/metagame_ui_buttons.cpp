@@ -113,7 +113,7 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Not before the intro zoom has begun: the camera would come back to where that starts, and stay there.
+// Waits for the intro zoom to begin, or the camera would return to the zoom's start and stay there.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

@@ -58,7 +58,7 @@ void MetagameUI::ShareIsland() {
   const Engine::Vec2 screen = Engine::Rect::Of(Object())->Size();
   frameImage->SetSize(Engine::Vec2(std::min(screen.x, screen.y)));
   frameImage->Object().SetActive(true);
-  // What has just been switched on is not drawn yet.
+  // frameImage was only just activated, and isn't drawn yet.
   CallLater(Engine::Listen<&MetagameUI::TakePicture>(this), secondsOfFrame);
 }
 

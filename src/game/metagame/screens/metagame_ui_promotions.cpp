@@ -44,7 +44,7 @@ void MetagameUI::UpdatePromotionButtons() {
   if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
 }
 
-// The button is chosen anew as well: its promotion may have ended while another one runs on.
+// Also chooses the button again, as its promotion may have ended while another is running.
 void MetagameUI::UpdatePromotionTimers() {
   UpdatePromotionButtons();
   if (shownPromotion && stateOfCurrentPormotionPopup == PromotionState::AlreadyShownPromotion &&

@@ -14,7 +14,7 @@
 class SpawnpointIndicatorView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpawnpointIndicatorView>& d);
-  /// No more than it has.
+  /// Shows `count` icons, or all of them if there are fewer.
   void ShowIcons(int count);
   void TryOpenInfoPopup();
 
@@ -31,13 +31,13 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   using NextIsland = IslandUpgradeIslandUnlockVO;
   static void Describe(Engine::Description<OrderBoardItem>& d);
 
-  /// `onBought` runs when the player has the coins, and has to spend them.
+  /// `onBought` is called when the player has enough coins, and must spend them.
   void Initialize(const Upgrade& upgrade, bool isMajor, std::function<void()> onBought,
                   Vexo::UIContainer& parentContainer);
   void Initialize(const NextIsland& unlock, std::function<void()> onBought);
   void EnOrDisablePurchaseButton(bool enable);
 
-  /// From the button.
+  /// Called by the item's button.
   void Purchase();
 
   void Spawned() override {}
@@ -63,7 +63,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   bool isMinor = false;
   int nextIslandCost = 0;
   std::function<void()> onBought;
-  Engine::Ref<Vexo::UIContainer> maskedFor;  // whose popups leave this item visible
+  Engine::Ref<Vexo::UIContainer> maskedFor;  // its popups leave this item visible
 };
 
 class OrderBoardItemPool : public Vexo::PoolSystem::ScenePool<OrderBoardItem> {

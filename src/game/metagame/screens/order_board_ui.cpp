@@ -109,7 +109,7 @@ void OrderBoardUI::TravelToLatestIsland() {
   ServiceLocator::GetMetagameService()->TravelTo(latest->IslandIndex);
 }
 
-/// With what a late answer has opened above it meanwhile.
+/// First closes the popups above this screen, which a late answer may have opened.
 void OrderBoardUI::CloseBehindCurtain() {
   ClosePopupsAbove(this);
   InstantClose();

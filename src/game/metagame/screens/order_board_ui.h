@@ -37,7 +37,7 @@ class OrderBoardUI : public UI::UIContainer {
   float greatestPanelHeight = 0;  // a longer list scrolls
   Engine::Ref<Engine::SceneObject> completedOrderBoard, completedOrderBoardLastIsland;
   Engine::Ref<Engine::Text> coinCounterText;
-  Engine::Ref<Engine::Image> nextIsland;  // the latest that is unlocked
+  Engine::Ref<Engine::Image> nextIsland;  // shows the latest unlocked island
 };
 
 }  // namespace QIV

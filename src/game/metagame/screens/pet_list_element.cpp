@@ -16,7 +16,7 @@ void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { 
 using FTUE::DurationExtensions, FTUE::FTUEStep;
 
 namespace {
-constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // the tutorials'
+constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // sold by the tutorials
 }
 
 ENGINE_REGISTER(PetListElement, PetListElementPool);
@@ -129,7 +129,7 @@ void PetListElement::TapCard() {
 void PetListElement::UserAcceptedPurchase() {
   if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
   parentUIContainer->PlayButtonSound();
-  // Anew, since a late answer may have brought the pet meanwhile.
+  // Reads the offer again: by now, a late answer may have brought the pet.
   PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection,
                                  [self = Engine::Ref<PetListElement>(this)] {
                                    if (self) self->RewindTutorial();

@@ -18,19 +18,19 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     bool isPartOfUnlockedSection = false;
     Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is cut off there
     PetShadowingColors colors{};
-    std::function<void()> elementButtonCallback = {};  // for a tap on the card, besides what that does
+    std::function<void()> elementButtonCallback = {};  // called after a tap on the card
   };
   static void Describe(Engine::Description<PetListElement>& d);
 
   void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
   const PetOffer& Offer() const { return offer; }
   PetUIDisplay& Display() const { return *petDisplay3D; }
-  /// From its card. A look at a pet costs nothing, so one that is for sale only shows where to buy it, but
-  /// for the pet of a lesson, which lights all of its card.
+  /// Called by a tap on the card. A look must cost nothing: if the pet is for sale, this only points at the
+  /// price button, unless a tutorial sells the pet.
   void TapCard();
-  /// When its page was unlocked: a pet that the player has reached steps out of the shadow, and is for sale.
+  /// Called when the page is unlocked: a pet in the player's reach loses its shadow, and is for sale.
   void UpdatePetShadowing();
-  /// From its price button, and from the card of any other pet.
+  /// Called by the price button, and by the card of a pet that is owned, out of reach, or a tutorial's.
   void UserAcceptedPurchase();
 
   void Spawned() override {}
@@ -43,8 +43,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
       d.Fields<&Look::background, &Look::circle, &Look::circlePicture, &Look::text, &Look::font>();
     }
     Engine::Asset<Engine::Sprite> background, circlePicture;
-    Engine::Colour circle, text;       // the text is its number and name
-    Engine::Asset<Engine::Font> font;  // of these two
+    Engine::Colour circle, text;       // `text` is for its number and name
+    Engine::Asset<Engine::Font> font;  // for number and name
   };
   void ShowReach(bool pageIsUnlocked);
   void ShowState(bool reachable);

@@ -9,17 +9,17 @@ class PetListSection : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<PetListSection>& d);
 
-  /// It begins locked, and scrolled to its top.
+  /// The page starts locked, and scrolled to its top.
   void Init(int level);
   void Add(PetListElement& element);
-  /// Pets that are there already step out of the shadow.
+  /// Also updates the pets that are already on the page.
   void ImmediatelyUnlock();
-  /// Gives them back to their pool.
+  /// Returns the elements to their pool.
   void ClearElements();
 
   int SectionLevel() const { return sectionLevel; }
   const std::vector<Engine::Ref<PetListElement>>& GetElements() const { return elements; }
-  /// The pet's place on the page; -1 when it isn't there.
+  /// The pet's index on the page, or -1.
   int GetListIndex(PetListElement::PetId pet) const;
   Engine::Rect& HeaderRect() const { return *Engine::Rect::Of(headerText->Object()); }
   const std::string& HeaderText() const { return headerText->Value(); }

@@ -23,9 +23,9 @@ ENGINE_REGISTER(PetListUI, PetListSwipeArea);
 
 namespace {
 constexpr float pageDelay = 0.2f;  // seconds
-constexpr float swipeLength = 50;  // a shorter one settles back
+constexpr float swipeLength = 50;  // after a shorter swipe, the page slides back
 
-/// A pool keeps the pose in the world, which means nothing on a canvas that has moved since.
+/// Resets the transform: a pool keeps the world transform, which is wrong once the canvas has moved.
 template <class T>
 T& SpawnOnCanvas(Vexo::PoolSystem::ScenePool<T>& pool, Engine::SceneObject& parent) {
   T& item = pool.Spawn(&parent);
@@ -108,7 +108,7 @@ void PetListUI::ShowRefreshHeader() {
 
 // ---- drop tables
 
-/// Of two tables with one level the first counts.
+/// If several tables have the same level, only the first gets a page.
 void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
@@ -139,7 +139,7 @@ std::size_t PetListUI::TableOfSection(int section) const {
   return 0;
 }
 
-/// Before the first comes the last.
+/// Wraps around: the last table comes before the first.
 std::size_t PetListUI::TableAt(PagePosition at) const {
   const int count = static_cast<int>(tables.size());
   return static_cast<std::size_t>((static_cast<int>(currentTable) + static_cast<int>(at) + count) % count);
@@ -248,7 +248,7 @@ void PetListUI::Update() {
   if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
 }
 
-/// The pages have arrived: the one that fell out of the window goes, and a new neighbour comes.
+/// Called when the pages have arrived: removes the one that is now out of range, and adds a new neighbour.
 void PetListUI::ShiftPages() {
   const PagePosition direction = std::exchange(currentPagePosition, PagePosition::Current);
   shift = 0;
@@ -280,7 +280,7 @@ void PetListUI::SelectNavigationBall(std::size_t table) {
                                                        : navigationBallLocked);
 }
 
-/// The pages go first, so that a listener for the closing may show it again.
+/// Removes the pages first, so that a listener of OnClosed may show the shop again.
 void PetListUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   for (PageRef& page : pages) DespawnPage(page);

@@ -20,14 +20,14 @@ class PetListUI : public QIV::UI::UIContainer {
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;
-  /// A level that no drop table has means the first one.
+  /// Shows the first page if no drop table has that level.
   void Show(IGameService& game, int sectionToJumpTo);
-  /// None without drop tables.
+  /// Null without drop tables.
   const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }
 
   // ---- from the controls
   void NavigationLeftOrRight(bool left);
-  /// Not during a page change, nor before the end of the main tutorial.
+  /// False during a page change, and before the end of the main tutorial.
   bool MaySwipe() const;
   /// In units of the canvas.
   void SwipeProcess(float distance);
@@ -85,7 +85,7 @@ class PetListUI : public QIV::UI::UIContainer {
   Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed
   PagePosition currentPagePosition = PagePosition::Current;
   bool newPageSelected = false;
-  float timer = 0;  // seconds that the pages still rest after they have arrived
+  float timer = 0;  // seconds that the pages still rest after a turn
 };
 
 /// Takes the sideways drags on the pages, so that a swipe across a tile does not buy its pet.

@@ -33,7 +33,7 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const auto play = [petList](ConfirmUI& dialog) {
     dialog.Close();
-    CloseWithPopupsAbove(petList.Get());  // a notice may lie between
+    CloseWithPopupsAbove(petList.Get());  // a notice may have opened above it
     PurchaseFlow::CheckForLives([](OutOfLivesUserActionEnum action) {
       if (MayPlayAfter(action)) ServiceLocator::GetMetagameService()->StartLevel();
     });
@@ -71,7 +71,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   if (!purchase) return;
   CloseWithPopupsAbove(petList.Get());
   const auto purchased = [offer, petList] {
-    CloseWithPopupsAbove(petList.Get());  // opened again while the answer was late
+    CloseWithPopupsAbove(petList.Get());  // the player may have opened it again
     PetWasPurchased(offer);
   };
   Backend::UserService::Instance().PurchasePet(offer.item, purchase->WhenAnswered(purchased),
@@ -93,7 +93,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // what the catalog lacks is not for sale
+    offer.data.rarity = PetRarity::Mythic;  // not in the catalog, so not for sale
   }
   return offer;
 }

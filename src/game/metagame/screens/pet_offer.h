@@ -9,20 +9,20 @@
 
 namespace QIV::UI {
 
-/// A copy, so that it holds when an answer comes after its tile has gone.
+/// A copy, so that it stays valid when an answer comes after the tile has gone.
 struct PetOffer {
   using PetId = Backend::Data::PetData::PetId;
   using PetRarity = Backend::Data::PetData::PetRarity;
   static PetOffer For(PetId pet);
 
   bool IsMythic() const { return data.rarity == PetRarity::Mythic; }
-  /// It is for sale at the player's level.
+  /// Whether the pet is for sale at the player's level.
   bool IsUnlocked() const { return !IsMythic() && missingLevels <= 0; }
   bool IsSleeping() const;
-  /// "Lap cat"
+  /// For example "Lap cat".
   const std::string& KindText() const;
 
-  /// Explains why it is out of reach, shows its stats, or buys it. `section` is the page of the list.
+  /// Explains why the pet is out of reach, shows its stats, or buys it. `section`: its page in the list.
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;
@@ -33,12 +33,12 @@ struct PetOffer {
   int missingLevels = 0;  // negative when the player is past its level
 };
 
-/// All islands are built and full. Mythic pets have taken places that the last pets of the shop would need,
-/// so from now on pets are sold without one, as those of events are given.
+/// Whether all islands are built and full. Mythic pets may have taken the places of the last pets in the
+/// shop, so these are then sold without a place, like the pets that events give.
 bool AllPlacesForPetsAreTaken();
-/// On the island that is shown.
+/// Whether the current island has a free place, or AllPlacesForPetsAreTaken.
 bool ShopHasRoomForPet();
-/// Tells that no place is free, and whether building would help.
+/// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();
 
 }  // namespace QIV::UI

@@ -115,7 +115,7 @@ void PetStatsUI::ShowBonusItem(PetId id) {
                                              : bonus.amount));
 }
 
-/// In the main tutorial a bought pet goes straight to the island.
+/// For the main tutorial, in which a bought pet goes straight to the island.
 Engine::Routine PetStatsUI::CloseInNextFrame() {
   co_await Engine::NextFrame();
   InstantClose();
@@ -150,7 +150,7 @@ void PetStatsUI::Share() {
   SetButtonsInteractable(false);
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   ShowFrame(true);
-  constexpr float secondsOfFrame = 0.1f;  // what has just been switched on is not drawn yet
+  constexpr float secondsOfFrame = 0.1f;  // until the frame is drawn
   CallLater(Engine::Listen<&PetStatsUI::TakeScreenShot>(this), secondsOfFrame);
 }
 
@@ -206,7 +206,7 @@ void PetStatsUI::SharePicture() {
 
 void PetStatsUI::OnPictureFailed() {
   namespace Texts = Loc::ScriptLocalization;
-  if (!InitializedOrOpen()) return;  // the failure shows only after seconds
+  if (!InitializedOrOpen()) return;  // the failure is reported only after seconds
   SetButtonsInteractable(true);
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Texts::Misc::Sorry(),
                                                                    Texts::Error::NotEnoughFreeDiskSpace());

@@ -14,11 +14,11 @@ class PetStatsUI : public QIV::UI::UIContainer {
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<PetStatsUI>& d);
 
-  /// A pet that the player has just got: once he has the island again. Then it flies in.
+  /// Presents a new pet as soon as the player is back on the island. Then the pet flies in.
   static void Present(PetId newPet);
 
   using UIContainer::Show;
-  /// Unless it was just unlocked, leaving leads back to that section of the pet shop.
+  /// Leaving returns to this section of the pet shop, unless the pet was just unlocked.
   void Show(PetId id, bool justUnlocked, int section);
 
   // ---- from the controls

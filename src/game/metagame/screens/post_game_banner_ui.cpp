@@ -46,7 +46,7 @@ void PostGameBannerUI::Show(IGameService& game) {
     SetUpAndShow();
     UIContainer::Opened();
   } else if (!StepHasStarted(firstBannerStep)) {
-    // Unseen: the tutorial goes on from the level events of opening and closing.
+    // Opens and closes unseen: the level events of both advance the tutorial.
     UIContainer::Show();
     Opened();
     InstantClose();
@@ -62,7 +62,7 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  // It has no overlay: a popup beneath it could be closed out of order.
+  // Waits until no popup is open: the banner has no overlay, so a popup beneath it could be closed before it.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
@@ -152,7 +152,7 @@ void PostGameBannerUI::Close() {
   UIContainer::Close();
 }
 
-// What was spent meanwhile has not been drawn either.
+// Updates the counter, too, which hasn't shown what was spent in the meantime.
 void PostGameBannerUI::ClearReward() {
   LevelPlay::CurrentPostGameReward().Clear();
   gameService->Metagame()->UI()->UpdateCoinCounter();
@@ -174,7 +174,7 @@ void PostGameBannerUI::Closed() {
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
-  if (CurrentState() != State::Closed) return;  // the whole game goes
+  if (CurrentState() != State::Closed) return;  // the whole game is closing
   if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }

@@ -11,13 +11,13 @@
 namespace QIV::Metagame::UI {
 
 /// Waits, lets the coins fly, lingers and closes by itself; a tap closes it at once. Then the welcome chain
-/// runs. It says all the time what was won: the counter that the coins fly to is the one that changes.
+/// runs. The banner's amounts stay the same: the counter that the coins fly to goes up.
 class PostGameBannerUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameBannerUI>& d);
 
   using UIContainer::Show;
-  /// After the first level the tutorial decides when it shows.
+  /// After the first level, the tutorial decides when the banner shows.
   void Show(IGameService& game);
   void ShowPopupFromQueue() override { Show(*gameService); }
   void Close() override;

@@ -215,13 +215,13 @@ int PromotionUI::SecondsLeft() const {
                                      : data->RemainingTimeInSeconds();
 }
 
-/// After its time-out, while the screen was still open.
+/// Whether a purchase succeeded after its time-out, while the screen was still open.
 bool PromotionUI::WasPaidLate() const {
   const auto& purchases = Backend::UserService::Instance().PurchasedPromotions;
   return purchases.size() > purchasesAtOpening && purchases.back().ItemId == data->itemIdInCatalogue;
 }
 
-/// An offer that ends while the player pays stays until that is over.
+/// An offer that ends during a purchase stays open until that is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
@@ -252,7 +252,7 @@ void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   const bool wasFree = store.IsAllowedToMakePurchase();
   store.BuyProduct(itemId);                                 // answers in a later frame
-  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // it has refused
+  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // the store has refused
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
@@ -289,12 +289,12 @@ bool PromotionUI::AnimateChests(std::string_view trigger) {
 }
 
 void PromotionUI::OnPurchaseFailed() {
-  if (stage != Stage::Buying) return;  // of another screen's purchase
+  if (stage != Stage::Buying) return;  // another screen's purchase has failed
   stage = Stage::Offering;
   Track("purchase_failed");
 }
 
-/// The pet must not arrive behind the purchase status.
+/// Waits until no popup covers the offer, so that the pet doesn't arrive behind the purchase status.
 void PromotionUI::ChestOpened() {
   if (stage == Stage::Bought) CloseWhenUncovered();
 }

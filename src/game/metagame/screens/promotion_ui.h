@@ -37,13 +37,13 @@ class PromotionUI : public UI::UIContainer {
   using UIContainer::Show;
   /// Nothing happens while another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
-  /// The bundle's, or its fallback.
+  /// The item on sale: the bundle's, or its fallback.
   const std::string& ItemId() const { return itemId; }
 
-  /// From its button.
+  /// Called by the button. Checks first whether a pet in the offer has room.
   void Buy();
   void PurchaseBundle();
-  /// From the end of the purchase animation.
+  /// Called at the end of the purchase animation.
   void ChestOpened();
 
   float PhysicalThickness() const override { return physicalThickness; }
@@ -62,7 +62,7 @@ class PromotionUI : public UI::UIContainer {
   void ShowRewards();
   void ShowItem(const Reward& reward, std::size_t slot);
   void ShowPet(PetId pet);
-  /// False when there is no chest that could.
+  /// Returns false if there is no chest to animate.
   bool AnimateChests(std::string_view trigger);
   int SecondsLeft() const;
   bool WasPaidLate() const;
@@ -71,7 +71,7 @@ class PromotionUI : public UI::UIContainer {
   void OnPurchaseFailed();
   void Track(std::string_view action) const;
 
-  /// Everywhere where one thing of the offer stands.
+  /// All places that show the same item of the offer.
   struct Item {
     static void Describe(Engine::Description<Item>& d);
     std::vector<Engine::Ref<SecondaryPromotionItem>> places;
@@ -79,11 +79,11 @@ class PromotionUI : public UI::UIContainer {
 
   Engine::Ref<Engine::Text> headerContainerCaptionText, packageContentDescriptionText, currentPrice,
       oldPriceText, offerPercentage, diamondOffPercentage, diamondAmount, petName, petRarity;
-  Engine::Ref<Engine::Text> headerContainerTimerText;        // none: without a countdown
+  Engine::Ref<Engine::Text> headerContainerTimerText;        // null: no countdown
   std::vector<Engine::Ref<Engine::Text>> heartDurationText;  // in powerUpContent and heartObject
   Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel;
-  // What is sold, by the offer's kind. Beside a pet it is small: petContent is the chest there, and
-  // heartObject the heart.
+  // What is sold, by kind of offer. Beside a pet it is shown small: the chest in petContent, the heart in
+  // heartObject.
   Engine::Ref<Engine::SceneObject> chestContent, diamondContent, powerUpContent, petPanel, petContent,
       heartObject;
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;

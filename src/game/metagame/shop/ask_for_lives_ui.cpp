@@ -23,7 +23,7 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Friends are reached without the backend's session.
+/// Only checks the network: friends are reached without the backend's session.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
@@ -147,7 +147,7 @@ void AskForLivesUI::ConnectToFacebook() {
 
 void AskForLivesUI::AcceptLives() {
   if (!PurchaseFlow::CheckOnline()) return;
-  // Lives come back, and another device accepts them, while the player looks at them.
+  // Lives may have refilled, or another device accepted them, while the dialog was open.
   if (LivesService::Instance().IsAtMaxLives() || !LivesWait())
     return ShowWhatHelps(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");

@@ -1,4 +1,4 @@
-// Lives and friends: how many there are, taking those that friends have sent, and asking for more.
+// Shows the player's lives, accepts those that friends have sent, and asks friends for more.
 #pragma once
 #include <functional>
 
@@ -26,8 +26,8 @@ class AskForLivesUI : public UI::UIContainer {
   static void Describe(Engine::Description<AskForLivesUI>& d);
 
   using UIContainer::Show;
-  /// `source` is for analytics. With `autoAskForLives` it asks or connects without opening, unless lives are
-  /// full or some wait to be taken. The callback may be empty.
+  /// `source` is for analytics. `autoAskForLives` asks friends, or connects to them, without opening the
+  /// dialog, unless lives are full or waiting to be accepted. The callback may be empty.
   void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
 
   // ---- from the controls

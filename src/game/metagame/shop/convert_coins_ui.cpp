@@ -42,7 +42,7 @@ void ConvertCoinsUI::Created() {
     balance->Get(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
 }
 
-/// Another device may earn or spend some meanwhile.
+/// Another device may earn or spend coins or gems while the dialog is open.
 void ConvertCoinsUI::BalanceChanged(int) {
   if (InitializedOrOpen() && UserService::Instance().Coins.Value() < coinPrice) ShowCost();
 }
@@ -96,7 +96,7 @@ void ConvertCoinsUI::Confirm() {
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
   const UserService& user = UserService::Instance();
-  if (user.Coins.Value() >= coinPrice) return Converted(showings);  // another device has earned them
+  if (user.Coins.Value() >= coinPrice) return Converted(showings);  // another device has earned the coins
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;
@@ -117,7 +117,7 @@ void ConvertCoinsUI::Confirm() {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// A player who has left before the answer came keeps the coins, and buys nothing unasked.
+/// A player who left before the answer came keeps the coins, but `onDone` doesn't run.
 void ConvertCoinsUI::Converted(int showing) {
   InventoryService::Instance().CacheToDiskDeferred();
   if (showing != showings || !InitializedOrOpen()) return;

@@ -8,12 +8,12 @@
 
 namespace QIV {
 
-/// It can't be declined before the player owns the tutorial's second pet, unless it fails for being offline.
+/// Can't be declined until the player owns the tutorial's second pet, or a conversion fails offline.
 class ConvertCoinsUI : public UI::UIContainer {
  public:
   static constexpr std::string_view CLOSE_BUTTON_NAME = "CloseButton";
   static void Describe(Engine::Description<ConvertCoinsUI>& d);
-  /// -1 when the table gives no cost.
+  /// Returns -1 if the table has no cost for it.
   static int CalculateGemCosts(int missingCoins);
 
   using UIContainer::Show;

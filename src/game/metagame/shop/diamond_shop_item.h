@@ -23,10 +23,10 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   Vexo::FTUE::UIArrowHolder& UiArrowFreeDiamonds() const { return *uiArrowFreeDiamonds; }
   Vexo::FTUE::UIArrowHolder& UiArrowCollectibles() const { return *uiArrowCollectibles; }
 
-  /// From its card. A look at an offer costs nothing, so it only shows where the price is; what is free is
-  /// taken.
+  /// Called by a tap on the card. A look must cost nothing: this takes a free offer, but for any other it
+  /// only points at the price button.
   void TapCard();
-  /// From its price button.
+  /// Called by the price button.
   void Choose() { OnItemClicked.CallListeners(*this); }
   void Update() override;
 

@@ -18,7 +18,7 @@ std::uint32_t AmountOf(const Vexo::PairList<std::uint32_t>& amounts, std::string
   return amount ? *amount : 0;
 }
 
-/// What a running promotion sells in the item's place; none when there is none.
+/// Returns what a running promotion sells instead of `item`, or null.
 const ItemVO* PromotedItem(const ItemVO& item) {
   UserService& user = UserService::Instance();
   for (const PromotionBundleData& bundle : user.CurrentAvailablePromotions())
@@ -42,7 +42,7 @@ DiamondShopItemVO OfferFor(const ItemVO& regular) {
                           .isSpecialOffer = promoted != nullptr};
   if (forGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
     offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
-  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // it would be given away
+  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // without a price it is free
     Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
   if (promoted) {
     const InAppPurchaseService& store = InAppPurchaseService::Instance();
@@ -68,7 +68,7 @@ std::vector<DiamondShopItemVO> GetDiamondShopOffers() {
 }
 
 int DiscountPercent(double newPrice, double oldPrice) {
-  // Prices are decimals: in whole thousandths, a half is exactly a half.
+  // Counts in thousandths, where decimal prices are exact and halves stay halves.
   const double now = std::round(newPrice * 1000), before = std::round(oldPrice * 1000);
   if (now <= 0 || before <= 0) return 0;
   const double percent = std::nearbyint((before - now) * 100 / before);

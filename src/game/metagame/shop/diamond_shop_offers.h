@@ -9,13 +9,13 @@ namespace QIV::Metagame::UI {
 inline constexpr std::string_view DiamondShopTag = "DiamondShop";
 inline constexpr std::string_view realMoneyCode = "RM", gemsCode = "GE";
 
-/// By ascending gems, then coins.
+/// Sorted by gems, then by coins, ascending.
 std::vector<DiamondShopItemVO> GetDiamondShopOffers();
-/// The daily gems.
+/// True for the daily gems.
 inline bool IsFree(const DiamondShopItemVO& offer) {
   return offer.priceCurrency == realMoneyCode && offer.priceAmount == 0;
 }
-/// In steps of 5, halves to even; 0 when either price is unknown.
+/// Returns the discount in steps of 5, halves to even; 0 if either price is unknown.
 int DiscountPercent(double newPrice, double oldPrice);
 
 }  // namespace QIV::Metagame::UI

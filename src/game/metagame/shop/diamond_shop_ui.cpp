@@ -36,8 +36,8 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
       item, success, std::move(onClosed), coins);
 }
 
-/// False when the player has left before the answer came: then it opens nothing over what he does now, and
-/// the purse tells.
+/// False when the player has left before the answer came: nothing may open over the next screen then, and
+/// only the counters change.
 bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
@@ -57,7 +57,7 @@ void DiamondShopUI::Created() {
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&DiamondShopUI::ApplicationPaused>(this));
 }
 
-/// The free gems may be there again, and an offer may have ended.
+/// Updates the offers on return: the free gems may be available again, or an offer may have ended.
 void DiamondShopUI::ApplicationPaused(bool paused) {
   if (!paused && InitializedOrOpen()) Setup();
 }
@@ -144,7 +144,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
-/// The purchase status is about to open, and the caller goes on when that has closed.
+/// The purchase status is about to open. The shop's caller continues when that has closed.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
       std::exchange(afterStartedPurchase, {}));

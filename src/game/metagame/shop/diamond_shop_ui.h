@@ -13,12 +13,12 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   static constexpr int coinItemCount = 3, gemItemCount = 6;
   static void Describe(Engine::Description<DiamondShopUI>& d);
 
-  /// A purchase for money begins, and the shop is about to close. Emptied when it closes.
+  /// Called when a purchase for money begins, before the shop closes. Closing removes the listeners.
   EventList<> OnPurchaseStarted{2};
 
   using UIContainer::Show;
-  /// Offline, or when the store does not answer, a notice opens instead. `onStorePurchase` is called once if
-  /// the player buys for money in this showing, when the gems have arrived and the player has been told.
+  /// Opens a notice instead when offline, or if the store doesn't answer. `onStorePurchase` is called once if
+  /// the player buys for money in this showing, after the purchase status has closed.
   void Show(IGameService& game, std::function<void()> onStorePurchase = {});
   void Close() override;
   void Created() override;

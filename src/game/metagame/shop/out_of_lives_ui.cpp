@@ -122,7 +122,7 @@ void OutOfLivesUI::LabelAskFriendsButton() {
 }
 
 void OutOfLivesUI::Update() {
-  LabelAskFriendsButton();  // the player may connect while this dialog stands
+  LabelAskFriendsButton();  // the player may connect while this dialog is open
   LivesService& lives = LivesService::Instance();
   lives.DrawTimer(*nextLive);
   if (const std::string amount = std::to_string(lives.Lives.Value()); amount != livesAmount->Value())
@@ -130,8 +130,8 @@ void OutOfLivesUI::Update() {
   CloseOnceThereAreLives();
 }
 
-/// They come back while the player waits, or is away. What is on its way ends the dialog by itself, and most
-/// popups above it come to their own end first.
+/// Closes the dialog when the player has a life again. Waits until an ad or a purchase is over, and until the
+/// popups above the dialog have closed, except an offer to refill lives that are full.
 void OutOfLivesUI::CloseOnceThereAreLives() {
   if (adIsPlaying || Vexo::LoadingScreen::IsSpinnerActive()) return;
   const LivesService& lives = LivesService::Instance();
@@ -173,7 +173,7 @@ void OutOfLivesUI::OnAdClosed(AdId adId) {
   if (adWasFinished) Finish(OutOfLivesUserActionEnum::WatchedAd);
 }
 
-/// An ad that is skipped after it has counted as watched ends here too.
+/// Also called when an ad is skipped after it has counted as watched.
 void OutOfLivesUI::OnAdFailed() {
   StopListeningToAds();
   if (adWasFinished)

@@ -46,7 +46,7 @@ class OutOfLivesUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> askFriendsButtonText, nextLive, description, refillPrice, livesAmount;
 
   Callback onDoneCallback;
-  bool isAdAvailable = false;  // at the opening
+  bool isAdAvailable = false;  // when the dialog opened
   bool adIsPlaying = false, adWasFinished = false;
   OutOfLivesUserActionEnum outOfLivesUserAction = OutOfLivesUserActionEnum::None;
 };

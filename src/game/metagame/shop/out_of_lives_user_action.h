@@ -3,7 +3,7 @@
 
 namespace QIV {
 
-/// A dialog that is closed without acting reports nothing, so no caller may wait for None.
+/// None is never reported: a dialog that is closed without an action doesn't call back.
 enum class OutOfLivesUserActionEnum {
   None,
   WatchedAd,
@@ -13,7 +13,7 @@ enum class OutOfLivesUserActionEnum {
   LivesAccepded,
 };
 
-/// There is a life now.
+/// Whether the player has a life after this action.
 constexpr bool MayPlayAfter(OutOfLivesUserActionEnum action) {
   return action != OutOfLivesUserActionEnum::None && action != OutOfLivesUserActionEnum::AskedFriends;
 }

@@ -1,5 +1,5 @@
-// Keeps a thing from being bought twice: the spinner gives up after some seconds, the action queue never
-// does.
+// Prevents buying the same item twice: the spinner gives up after some seconds, but the action queue keeps
+// trying.
 //
 //   const auto purchase = PendingPurchase::Begin(item.ItemId);
 //   if (!purchase) return;
@@ -15,14 +15,14 @@
 
 namespace QIV {
 
-/// Pending until its answer has come. The callbacks hold it, and the queue lets go of them then.
+/// Lives until the answer arrives: the callbacks own it, and the action queue drops them then.
 class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_this<PendingPurchase> {
  public:
   struct Options {
-    float spinnerSeconds = 20;            // at most; the purchase stays pending after them
-    Vexo::UIContainer* dialog = nullptr;  // from which it is bought
+    float spinnerSeconds = 20;            // at most; the purchase stays pending after that
+    Vexo::UIContainer* dialog = nullptr;  // that sells the item
   };
-  /// Shows the spinner. None while one of this item is pending; the player is then told to wait.
+  /// Shows the spinner. While a purchase of this item is pending, returns null and tells the player to wait.
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId) { return Begin(itemId, Options{}); }
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId, Options options);
 
@@ -34,8 +34,8 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
       Call(act, answer...);
     };
   }
-  /// The same for a refusal that has nothing to undo: nothing was paid, so a player who has long gone on
-  /// hears nothing of it.
+  /// A callback for a refusal that has nothing to undo. It hides the spinner, and calls `notice` only if the
+  /// player still waits, as nothing was paid.
   template <class Notice = void (*)()>
   auto WhenRefused(Notice notice = ShowFailure) {
     return [purchase = shared_from_this(), notice = std::move(notice)](const auto&... error) {
@@ -44,17 +44,17 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
       if (isAwaited) Call(notice, error...);
     };
   }
-  /// With the popups above it. One that the player has closed meanwhile stays as it is: it may sell something
-  /// else by now.
+  /// Closes the dialog and the popups above it, unless the player has already closed the dialog: by now it
+  /// may be open again for something else.
   void CloseDialog();
   static void ShowFailure();
-  /// "Please wait until your last purchase is finished"
+  /// Shows "Please wait until your last purchase is finished".
   static void ShowWaitNotice();
 
  private:
-  /// The spinner turns, or the dialog is still open.
+  /// Whether the spinner turns or the dialog is still open.
   bool IsAwaited() const;
-  /// Without the answer, if it takes none.
+  /// Calls `act` with the answer, or without it if `act` takes none.
   template <class Act, class... Answer>
   static void Call(const Act& act, const Answer&... answer) {
     if constexpr (std::is_invocable_v<const Act&, const Answer&...>)

@@ -182,7 +182,7 @@ void PurchaseConfirmUI::OpenGemShop() {
       *ServiceLocator::GetGameService());
 }
 
-/// It is reset first, so that a listener for the closing may show it again.
+/// Resets the screen first, so that a listener of OnClosed may show it again.
 void PurchaseConfirmUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   offer = {};

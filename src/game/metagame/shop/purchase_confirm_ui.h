@@ -14,8 +14,8 @@
 
 namespace QIV {
 
-/// It pays and grants nothing, and the callbacks close it; without a cancel callback, cancelling does. The
-/// back key cancels.
+/// Only asks, and neither pays nor grants anything. The callbacks must close the screen; without a cancel
+/// callback, cancelling closes it. The back key cancels.
 class PurchaseConfirmUI : public UI::UIContainer {
  public:
   using Callback = std::function<void(PurchaseConfirmUI&)>;
@@ -34,11 +34,11 @@ class PurchaseConfirmUI : public UI::UIContainer {
   void ShowDesperateBuyPurchase(std::string_view title, std::string_view description,
                                 std::string_view objectiveText, int amountOfBubbles, Callback confirm,
                                 const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId);
-  /// Before ShowDesperateBuyPurchase. At its end the objective text takes the description's place, and the
-  /// offer stays.
+  /// Call this before ShowDesperateBuyPurchase. When the time is up, the objective text replaces the
+  /// description, and the offer stays.
   void SetTimer(float seconds);
 
-  /// Counts its showings, so that a late answer can tell whether the screen still shows its offer.
+  /// How often the screen was shown, so that a late answer can tell whether it still shows the same offer.
   int Showing() const { return showing; }
   bool IsDesperateBuy() const { return desperateBuy; }
   std::uint32_t Price() const { return offer.price; }
@@ -77,7 +77,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> title, description, amount, confirmButtonText, gemAmount, timer, gemAmountDB;
   Engine::Ref<Engine::Image> image, currencyImage, currencyImageDB;
   Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, timerContainer;
-  std::vector<Engine::Ref<Engine::SceneObject>> tutorialCharacter;  // its layers
+  std::vector<Engine::Ref<Engine::SceneObject>> tutorialCharacter;  // one object for each layer
   Engine::Ref<Engine::SceneObject> gameplayPfx, metagamePfx;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   float fontSizeNormalMax = 46, fontSizeDB = 50, descriptionSpacingOptionLine = 1.1f;

@@ -23,7 +23,8 @@ namespace QIV {
 using Backend::UserService;
 
 namespace {
-/// A pet's price leaves the balance only with the answer, which may be long in coming.
+/// Sums up the prices of pets that are being bought: the balance changes only when the backend answers, which
+/// may take long.
 std::uint32_t CoinsOwedForPets() {
   using Purchase = PlayFabPurchasePetAction;
   const auto& queue = ActionService::Instance();
@@ -39,7 +40,7 @@ std::uint32_t CoinsOwedForPets() {
 bool PurchaseFlow::CheckOnline(Action onNoticeClosed) {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (backend.IsOnlineAndLoggedIn()) return true;
-  backend.ReLoginToPlayFab(/*showSpinner=*/false);  // the player's next attempt succeeds
+  backend.ReLoginToPlayFab(/*showSpinner=*/false);  // so that the player's next attempt succeeds
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice(
       std::move(onNoticeClosed));
   return false;
@@ -94,7 +95,7 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
 
 void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
                                        PurchaseCallback onDone) {
-  // Lives come back while the dialog asks, while gems are being bought for it, and before a late answer.
+  // Lives may refill while the dialog is open, during a gem purchase, or before a late answer.
   const auto isUseless = [type = ItemTypeStringExtension::ToItemType(item.ItemId)] {
     return type == ItemType::RefillLivesBundle && LivesService::Instance().IsAtMaxLives();
   };

@@ -1,5 +1,4 @@
-// From the wish to buy something for coins or gems to the purchase, with the remedy when the player can't
-// pay.
+// Buys things for coins or gems, and helps a player who can't pay.
 #pragma once
 #include <functional>
 
@@ -18,12 +17,12 @@ class PurchaseFlow {
   using LivesCallback = std::function<void(OutOfLivesUserActionEnum)>;
 
   /// Calls `onDone` when the player can pay: at once, or after the gem shop or the coin conversion. With
-  /// `onOffline`, an offline player gets the notice instead, and closing it calls that.
+  /// `onOffline`, an offline player gets a notice instead, and closing that calls `onOffline`.
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
-  /// The dialog's confirm callback: calls `buy` once the player can pay, if the dialog still shows its offer
-  /// then. An offline player gets the notice, and closing that closes the dialog.
+  /// Returns a confirm callback for the dialog: it calls `buy` once the player can pay, if the dialog still
+  /// shows its offer. An offline player gets a notice, and closing that closes the dialog, too.
   static PurchaseConfirmUI::Callback WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline = {});
   /// Asks the player, checks the price, and buys.
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
@@ -32,17 +31,17 @@ class PurchaseFlow {
   /// Buys behind the spinner, and closes the screen after a success. At full lives it buys no refill.
   static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
 
-  /// NotOutOfLives at once, or what the player does in the out-of-lives dialog.
+  /// Reports NotOutOfLives at once, or else what the player did in the out-of-lives dialog.
   static void CheckForLives(LivesCallback onDoneCallback);
   static void OutOfLivesPurchase(PurchaseCallback onDone);
-  /// None when the catalog lacks it.
+  /// Null if the catalog lacks it.
   static const ItemVO* RefillLivesItem();
 
   static ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) {
     return Backend::UserService::Instance().GetItemPriceAndCurrency(item);
   }
-  /// For whatever needs the backend's session. Without one it shows the offline notice, which
-  /// `onNoticeClosed` follows, and logs in again if the network is back.
+  /// Whether there is a backend session. If not, shows the offline notice, which calls `onNoticeClosed`, and
+  /// logs in again if the network is back.
   static bool CheckOnline(Action onNoticeClosed = {});
 };
 

@@ -13,14 +13,14 @@ namespace QIV::UI {
 class PurchaseStatusUI : public UIContainer {
  public:
   static void Describe(Engine::Description<PurchaseStatusUI>& d);
-  /// For InAppPurchaseService::OnPurchaseEnded.
+  /// A listener of InAppPurchaseService::OnPurchaseEnded.
   static void OnStorePurchaseEnded(ItemType item, bool success);
 
   using UIContainer::Show;
-  /// The item chooses the picture, and `boughtCoins` stands below it when it isn't 0. `onClosed` runs once,
-  /// at the next closing.
+  /// `item` selects the picture, and `boughtCoins` is shown below it unless 0. `onClosed` is called once, at
+  /// the next closing.
   void Show(ItemType item, bool success, std::function<void()> onClosed = {}, std::uint32_t boughtCoins = 0);
-  /// Once, at the next closing. It may be empty.
+  /// Called once, at the next closing. May be empty.
   void CallWhenClosed(std::function<void()> callback) {
     if (callback) onUiClosed.push_back(std::move(callback));
   }

@@ -52,7 +52,7 @@ void RewardUIContainer::Claim() {
   if (!Open() || CurrentState() == State::Closing) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   const Action onContinue = std::exchange(continueCallback, {});
-  CloseWithPopupsAbove(this);  // a tutorial's toaster may have come up under the finger
+  CloseWithPopupsAbove(this);  // a tutorial's toaster may have opened during the tap
   if (onContinue) onContinue();
 }
 

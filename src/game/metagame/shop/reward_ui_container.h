@@ -22,19 +22,19 @@ class RewardUIContainer : public UI::DynamicUIContainer {
 
   /// `onContinue` runs when the player claims, before the popup has closed. `pet` has found the rewards.
   void Show(std::vector<Reward> rewards, Action onContinue, Pet pet = Pet::None);
-  /// With the content that an event's theme names.
+  /// Shows the rewards in an event's own popup content.
   void ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,
                   std::vector<Reward> rewards, Action onContinue);
-  /// In the skin of that theme. False when it has none: nothing opens then.
+  /// Uses the theme's skin. Returns false, and opens nothing, if it has none.
   bool ShowDailyChallenge(DailyChallengeThemeId themeId, std::vector<Reward> rewards, Action onContinue);
-  /// In the theme of the collection event, while one runs.
+  /// Uses the collection event's theme while an event runs.
   void ShowCollectionEvent(std::vector<Reward> rewards, Action onContinue);
   using DynamicUIContainer::Show;
 
   RewardUIType UIType() const { return uiType; }
   const std::vector<Reward>& Rewards() const { return rewards; }
   Pet PetId() const { return petId; }
-  /// Once.
+  /// Closes the popup and calls `onContinue`, once.
   void Claim();
 
  private:
@@ -44,7 +44,7 @@ class RewardUIContainer : public UI::DynamicUIContainer {
   Pet petId = Pet::None;
 };
 
-/// The content of that popup. Rewards beyond its last slot are not shown.
+/// The content of RewardUIContainer. Rewards beyond the last slot are not shown.
 class RewardUIController : public UI::DynamicUIContent {
  public:
   static void Describe(Engine::Description<RewardUIController>& d);
@@ -60,7 +60,7 @@ class RewardUIController : public UI::DynamicUIContent {
   Engine::Ref<Engine::Image> background;                 // of the collection event's skin
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
-  Engine::Ref<Engine::Rect> slots;  // a row that grows to its width: two rewards are larger than four
+  Engine::Ref<Engine::Rect> slots;  // scaled to slotsWidth: fewer rewards are larger
   float slotsWidth = 802, largestSlots = 1.5f;
 };
 

@@ -10,7 +10,7 @@ namespace QIV {
 
 namespace {
 struct StoreWait {
-  std::function<void()> onReady;  // none when nobody waits
+  std::function<void()> onReady;  // empty when nobody waits
   Vexo::SpinnerToken spinner;
 };
 

@@ -1,11 +1,11 @@
-// Screens with prices in money wait behind the spinner until the store has told them.
+// Makes screens with prices in money wait until the store has sent its prices.
 #pragma once
 #include <functional>
 
 namespace QIV {
 
-/// Calls `onReady` at once or within so many seconds; else shows the store's offline notice. A newer wait
-/// takes the place of an older one.
+/// Calls `onReady` when the store is ready, or shows the store's offline notice after `timeout` seconds. A
+/// new call replaces one that still waits.
 void WhenStoreIsReady(float timeout, std::function<void()> onReady);
 
 }  // namespace QIV

@@ -62,7 +62,7 @@ void AimLineTutorialFinger::Activate() {
   animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
   animatorHolder->SetActive(true);
   animator->Set(showAnimationBool, true);
-  // Newer than the launcher's listener, so the launcher hears of a real touch when the finger has let go.
+  // The newest listener is called first, so this finger lets go before the launcher learns of a real touch.
   ServiceLocator::GetInputService()->OnInputBegan().RegisterListener(
       Engine::Listen<&AimLineTutorialFinger::ActualUserInputBegan>(this));
   fakeInputInfo.last = fakeInputInfo.current = CurrentFingerTipUIPosition();

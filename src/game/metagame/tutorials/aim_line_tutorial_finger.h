@@ -1,4 +1,4 @@
-// The finger that aims in the first level, and what keeps an arrow on the launcher.
+// The tutorial's finger, which aims in the first level, and a behaviour that keeps an arrow at the launcher.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/input/i_event_input.h"
@@ -6,8 +6,8 @@
 
 namespace QIV::FTUE {
 
-/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. It
-/// gives way to the player's finger, and comes back when that has shot nothing.
+/// Sends the launcher touches that follow the finger's tip, while the step StartLevel1Step5DisplayFinger
+/// shows. Disappears when the player touches the screen, and returns if that shoots no bubble.
 class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);
@@ -51,7 +51,7 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
 
 namespace QIV::UI {
 
-/// Keeps its object just above the launcher; one with an arrow holder only while that holds an arrow.
+/// Keeps its object just above the launcher. An object with an arrow holder stays put while that is empty.
 class RepositionOnLauncher : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RepositionOnLauncher>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -23,15 +23,15 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 /// Steps that lead from an arrow on the island through other screens.
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
-  /// What the arrows lead to is done, or can't be. None for an arrow at the play button.
+  /// Whether what the arrows lead to is done, or can't be done. Null for an arrow at the play button.
   bool (*isDone)() = nullptr;
-  /// Takes up what follows the deed. None: that is skipped.
+  /// Continues the lesson once `isDone` is true. If null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
 };
 
 namespace {
-constexpr int mostRepairs = 3;        // of one lesson; then the player is let go
-constexpr float secondsForLogin = 5;  // when there is a network again
+constexpr int mostRepairs = 3;        // of one lesson, which is then skipped
+constexpr float secondsForLogin = 5;  // time to log in once the network is back
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
 bool IsMajorBuilt(std::string_view id) {
@@ -115,8 +115,7 @@ void MetagameFTUE::Update() {
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();
-  // After a start of the game nothing is under way that would need waiting for, except what a quick player
-  // has bought.
+  // Right after the game starts there is no need to wait, unless something is yet to be shown.
   const bool resting =
       !ServiceLocator::GetMetagameService()->HasYetToShow() &&
       (secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true)));
@@ -126,8 +125,8 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A player who was offline may have won the level that the flow still leads to. The lesson of the next one
-  // must not come too late, too.
+  // A player who was offline may already have won the level that the flow leads to. Skip it now, so that the
+  // next level's lesson comes in time.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
@@ -144,7 +143,7 @@ void MetagameFTUE::Update() {
   Resume(*lesson);
 }
 
-// The flow waits for something that nothing on the screen leads to.
+// Called when the flow waits for something that nothing on the screen leads to.
 void MetagameFTUE::Resume(const Lesson& lesson) {
   int before = 0;
   repairs.TryGetValue(lesson.first, before);
@@ -184,8 +183,8 @@ void MetagameFTUE::ResumeColorCustomization() {
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
-// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free.
-// Right after a start a new pet waits until the camera has arrived.
+// During the main tutorial, the buttons take no taps until the island has been at rest for a moment: a quick
+// tap would slip between two steps. Nor do they while something waits to be shown, such as a new pet.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
   MetagameService& metagame = *ServiceLocator::GetMetagameService();
   const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
@@ -193,7 +192,7 @@ void MetagameFTUE::HoldButtonsBetweenSteps() {
   metagame.UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
 }
 
-// Until the end of the main tutorial the arrows lead through the pet shop.
+// Only after the main tutorial, whose own arrows lead through the pet shop.
 void MetagameFTUE::IntroducePetList() {
   if (FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
       ftueService->ArrowHolder(FTUE::ArrowID::PetListUICloseButton))

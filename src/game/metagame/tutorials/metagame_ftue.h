@@ -1,16 +1,16 @@
-// Keeps the lessons on the island going, whatever comes between: a restart, a lost connection, a player who
-// has done the thing already or has closed the screen.
+// Keeps the lessons on the island going, whatever interrupts them: a restart, a lost connection, a player who
+// has closed the screen or has already done what the lesson asks.
 #pragma once
 #include "game/gameplay/contracts/game_mode.h"
 #include "game/tutorial/ftue_service.h"
 
 namespace QIV::Metagame {
 
-/// Stands beside the FTUEService.
+/// Belongs on the object of the FTUEService.
 class MetagameFTUE : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameFTUE>& d);
-  /// The island shows, and no popup, camera flight, toaster or loading covers it.
+  /// Whether the island shows and no popup, camera flight, toaster or loading covers it.
   static bool IslandIsAtRest();
 
   void Created() override;
@@ -29,8 +29,7 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
   float secondsAtRestBeforeRepair = 0.6f;  // longer than any gap between two screens of a lesson
   float secondsAtRest = 0;
-  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int>
-      repairs;  // since the game has started, by a lesson's first step
+  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int> repairs;  // count since the start, by a lesson's first step
   bool askedForReward = false, playedALevel = false, hasRested = false;
 };
 

@@ -33,7 +33,7 @@ void RewardGrantingFlowElement::GrantIfOwed() {
     Grant();
 }
 
-// The item stays in the inventory.
+// Grants the reward only once, as its item stays in the inventory.
 void RewardGrantingFlowElement::Grant() {
   auto& actions = ActionService::Instance();
   if (InventoryService::Instance().ContainsItem(RewardItemId()) ||

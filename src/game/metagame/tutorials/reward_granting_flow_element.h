@@ -10,7 +10,7 @@ namespace QIV::FTUE {
 class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
  public:
   static void Describe(Engine::Description<RewardGrantingFlowElement>& d);
-  /// For a reward that was shown, but lost its grant to a kill or a broken connection.
+  /// For a reward that was shown but not granted, due to a kill or a broken connection.
   static void GrantIfOwed();
 
   void Update() override;

@@ -64,11 +64,11 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
-  // Later: the next challenge may begin right after this popup has opened, in the same frame.
+  // Deferred, as the next challenge may begin in this frame, after the popup has opened.
   CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
 }
 
-/// A countdown to the one after it would tell the player to wait for a day.
+/// If the next challenge already runs, says so: the countdown is for the one after that, a day away.
 void EndOfChallenge::TellOfRunningChallenge() {
   if (!DailyChallengeService::Instance().IsAbleToPlay()) return;
   StopRoutines();

@@ -1,4 +1,4 @@
-// The two popups after a challenge: another one is scheduled, or none.
+// The popups at the end of a challenge: one if another challenge is scheduled, and one if none is.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/metagame/events/challenge/daily_challenge_ui_pet_controller.h"
@@ -7,11 +7,11 @@
 
 namespace QIV::DailyChallenge {
 
-/// A popup whose caller goes on with a callback.
+/// A popup that runs a callback when the player continues.
 class ContinuingPopup : public ThemedPopup {
  public:
   static void Describe(Engine::Description<ContinuingPopup>& d) { d.Base<ThemedPopup>(); }
-  /// Closes it, and then runs the callback if there is one.
+  /// Closes the popup, then runs the callback if there is one.
   void Continue();
 
  protected:

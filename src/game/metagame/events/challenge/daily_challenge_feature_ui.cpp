@@ -98,7 +98,7 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// The next challenge may begin in the second in which this one ends, so the time left alone doesn't tell.
+/// Also compares ids, as the next challenge may begin in the second in which this one ends.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
@@ -106,7 +106,7 @@ Engine::Routine Overview::RunTimer() {
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");
-  // A level that is being started closes the overview, and a purchase above it gets its answer first.
+  // Waits while a level loads, as that closes the overview, or while a purchase awaits its answer.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
   RunWhileOpen(&Overview::RunIsOverFlow);
@@ -208,7 +208,7 @@ void Overview::RewardNotClaimed() {
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
               Get("DailyChallengesGeneric/offline_reward_body"), {}, {}, /*confirmOnly=*/true);
-  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also by the back key
+  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also when the back key closes it
 }
 
 void Overview::RunFinishedOrCompletedFlow() {
@@ -222,11 +222,11 @@ void Overview::ShowLastWords(std::string_view name) {
   const bool tutorial = DailyChallengeService::Instance().IsTutorialChallenge();
   const std::string term = tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name);
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  using Speaker = FTUE::TalkingHeadCharacter;  // Wick always beams, so bad news is Tallow's
+  using Speaker = FTUE::TalkingHeadCharacter;  // the hero always smiles, which doesn't suit bad news
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which ends a closing that still runs
+  WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which may still report an earlier close
 }
 
 void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {

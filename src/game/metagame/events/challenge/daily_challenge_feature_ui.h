@@ -1,7 +1,7 @@
 // The overview of the daily challenge: chest, waypoints, rewards and the button to the next level.
 //
-// It keeps a snapshot of the challenge and the record as the player last saw them. After a level it shows the
-// snapshot, plays what has changed since, and then leads on: to the reward, the end popups or the island.
+// It keeps a snapshot of the challenge and the player's record as last shown. After a level it opens with the
+// snapshot, animates what has changed since, and then leads to the reward, the end popups or the island.
 #pragma once
 #include "engine/ui/control.h"
 #include "game/metagame/events/challenge/daily_challenge_feature_ui_chest_controller.h"
@@ -14,7 +14,7 @@ class DailyChallengeFeatureUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeFeatureUIContainer>& d) { d.Base<ThemedPopup>(); }
 
-  /// In the theme of that challenge; without one, of the current challenge. The delay is in seconds.
+  /// Opens after `delay` seconds, in the theme of `challenge`, or of the current challenge if that is empty.
   bool Show(const std::optional<DailyChallengeVO>& challenge, float delay = 0);
   using ThemedPopup::Show;
   const DailyChallengeVO& Challenge() const { return dailyChallengeVO; }
@@ -33,9 +33,9 @@ class DailyChallengeFeatureUIController : public ThemedContent {
     std::optional<DailyChallengePlayerVO> player;
   };
   static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
-  /// That of the snapshot. None after an overview that ended a theme or a challenge.
+  /// The snapshot's challenge. Empty after the overview has shown the end of a theme or a challenge.
   static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
-  /// `seen` has both its parts.
+  /// `seen` must have both a challenge and a player.
   static State DetermineState(const Snapshot& seen, const Snapshot& current);
 
   State CurrentState() const { return state; }
@@ -65,7 +65,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void RewardNotClaimed();
   void RunFinishedOrCompletedFlow();
   void ShowLastWords(std::string_view name);
-  /// Runs the step once, in whichever way the popup closes.
+  /// Runs the step when the popup closes, however it is closed.
   void WhenClosed(Vexo::UIContainer& popup, Step step);
   void PopupAboveClosed(Vexo::UIContainer* popup);
   void RunWhileOpen(Step step);
@@ -73,17 +73,17 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
-  Engine::Ref<Engine::SceneObject> countdown;  // what the time is for, and the time; hidden when none is left
+  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label; shown while play can go on
   Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
-  std::vector<Engine::Ref<Engine::Button>> buttons;  // the first decides about the back key
+  std::vector<Engine::Ref<Engine::Button>> buttons;  // the back key works while the first is interactable
   std::vector<Engine::Ref<DailyChallengeFeatureUIProgressWaypoint>> progressWaypoints;
 
   DailyChallengeVO challenge;  // of the snapshot
   State state = State::Default;
   bool isGamePlayActive = false;
   Step stepAfterPopup = nullptr;
-  int failedAnimationsLeft = 2;  // of the chest and of the rewards, in any order
+  int failedAnimationsLeft = 2;  // one for the chest, one for the rewards
 };
 
 }  // namespace QIV::DailyChallenge

@@ -65,7 +65,7 @@ void ChestController::StateStarted(AnimatorStateEvents& events, Engine::Animator
 }
 
 Engine::Routine ChestController::CompleteAtEndOf(AnimatorStateEvents* events) {
-  const Engine::Ref<Engine::Animator> owner = chestAnimator;  // the events go with it
+  const Engine::Ref<Engine::Animator> owner = chestAnimator;  // destroyed together with `events`
   while (owner && events->NormalizedTime() < 1) co_await Engine::NextFrame();
   if (owner) Complete();
 }

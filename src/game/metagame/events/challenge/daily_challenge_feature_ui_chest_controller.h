@@ -14,11 +14,11 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   static constexpr std::string_view CHEST_ANIMATOR_FAILED_TRIGGER = "Failed";
   static void Describe(Engine::Description<DailyChallengeFeatureUIChestController>& d);
 
-  /// A state with AnimatorStateEvents has played through, or was left. A chest that has no such state, and a
-  /// theme that has no chest, report it right after Setup.
+  /// Called when a state with AnimatorStateEvents has ended or been left. Called right after Setup if the
+  /// chest has no such state, or the theme has no chest.
   EventList<> OnAnimationComplete{10};
 
-  /// With challenge and record as they were before the level.
+  /// `challenge` and `player` are as they were before the level.
   void Setup(const DailyChallengeVO& challenge, const DailyChallengePlayerVO& player,
              DailyChallengeFeatureUIState state);
   void LoadChest(DailyChallengeThemeId theme);
@@ -40,7 +40,7 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Animator> chestAnimator;
 };
 
-/// Stands on a chest, for the events of its clips.
+/// Plays the chest's sounds, at events in its animation clips.
 class DailyChallengeChestSounds : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeChestSounds>& d);

@@ -1,4 +1,4 @@
-// One level of the theme, in the overview.
+// A waypoint in the overview, which stands for one level of the theme.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/scene_behaviour.h"
@@ -15,16 +15,16 @@ class DailyChallengeFeatureUIProgressWaypoint : public Vexo::SceneBehaviour {
   static constexpr std::string_view WAYPOINT_ANIMATOR_COMPLETION_TRANSITION = "CompleteTransition";
   static void Describe(Engine::Description<DailyChallengeFeatureUIProgressWaypoint>& d);
 
-  /// With the record as it was before the level.
+  /// `player` is the record as it was before the level.
   void Setup(const DailyChallengePlayerVO& player, DailyChallengeFeatureUIState state);
-  /// The index of its level.
+  /// The index of the waypoint's level in the theme.
   int WaypointOrderIndex() const { return waypointOrderIndex; }
 
  private:
   void Activate() { animator->Set(WAYPOINT_ANIMATOR_ACTIVE, true); }
 
   int waypointOrderIndex = 0;
-  float activeTransitionDelay = 0.5f;  // seconds after the one before it has been won
+  float activeTransitionDelay = 0.5f;  // seconds after the previous waypoint begins to complete
   Engine::Ref<Engine::Animator> animator;
 };
 

@@ -22,13 +22,13 @@ ENGINE_REGISTER(DailyChallengeDontLeaveUIContainer, DailyChallengeDontLeaveUICon
 
 namespace {
 
-/// Of the theme None when there is none.
+/// Without a challenge, returns one with the theme None.
 DailyChallengeVO ChallengeOfLevel() {
   const auto& played = DailyChallengeService::Instance().PlayedDailyChallenge();
   return played ? *played : CurrentChallenge().value_or(DailyChallengeVO());
 }
 
-/// Before the answer takes effect, which may move the challenge on.
+/// Call this before acting on the answer, as that may advance the challenge.
 void TrackAnswerInLevel(std::string_view phylum, std::string_view order) {
   DataCortexTrackingService::Instance().SendDailyChallengePopupTracking(
       phylum, order, std::to_string(DailyChallengeService::Instance().CurrentLevelId()),

@@ -1,5 +1,5 @@
-// The two popups inside a challenge level. They show the challenge that the level was started in, also when
-// that has ended since.
+// The two popups inside a challenge level. They show the challenge in which the level was started, even if it
+// has ended since.
 #pragma once
 #include "game/metagame/events/challenge/daily_challenge_end_ui.h"
 #include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"
@@ -24,9 +24,9 @@ class DailyChallengeDontLeaveUIController : public ThemedContent {
   void Initialize() override;
   bool OnBackButtonPressed() override;
 
-  /// Back to the level.
+  /// Returns to the level.
   void OnCloseButtonClicked();
-  /// Out of it.
+  /// Leaves the level.
   void OnContinueButtonClicked();
 
  private:
@@ -34,7 +34,7 @@ class DailyChallengeDontLeaveUIController : public ThemedContent {
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
 };
 
-/// The offer of more bubbles. Its callbacks close it.
+/// Offers more bubbles for sale. The callbacks must close the popup.
 class DailyChallengesDesperateBuyUIContainer : public ThemedPopup {
  public:
   using Answer = std::function<void(Vexo::UIContainer& offer)>;
@@ -60,7 +60,7 @@ class DailyChallengesDesperateBuyUIController : public ThemedContent {
   bool OnBackButtonPressed() override;
 
   void OnConfirmButtonClicked();
-  /// Asks with the don't-leave popup before the offer is declined.
+  /// Opens the don't-leave popup, which asks the player before the offer is declined.
   void OnCancelButtonClicked();
   void OnGemsButtonClicked();
 

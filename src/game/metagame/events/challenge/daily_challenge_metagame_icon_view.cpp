@@ -81,7 +81,7 @@ void IconView::ShowButton(ThemeId theme, bool asSignPost) {
                                              : config->MetagameButtonSprite());
 }
 
-/// A stored text that is no date reads as the earliest one.
+/// Also tracks if no valid date is stored, as that is parsed as the earliest date.
 void IconView::TrackSignPostOnceADay() {
   const Vexo::DateTime now = ServerNow();
   if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;

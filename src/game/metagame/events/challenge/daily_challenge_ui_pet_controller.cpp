@@ -23,7 +23,7 @@ void PetController::LoadPet(const Player& player) {
 
 void PetController::Started() { LoadPet(CurrentPlayer().value_or(Player())); }
 
-/// The model comes a moment after the popup.
+/// Starts the animation when the model appears, a moment after the popup.
 void PetController::Update() {
   if (display->Model() == petGraphicsTemplate.Get()) return;
   petGraphicsTemplate = display->Model();

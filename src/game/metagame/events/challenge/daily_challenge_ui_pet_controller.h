@@ -1,11 +1,11 @@
-// The threatened pet, alive inside a popup.
+// Shows the threatened pet in a popup, and animates it.
 #pragma once
 #include "game/events/challenge/daily_challenge_vo.h"
 #include "game/metagame/pets/pet_ui_display.h"
 
 namespace QIV::DailyChallenge {
 
-/// Stands beside a PetUIDisplay, which takes the model from its pool, places it and gives it back.
+/// Needs a PetUIDisplay on the same object, which gets the pet's model from a pool and places it.
 class DailyChallengeUIPetController : public Vexo::SceneBehaviour {
  public:
   using Player = DailyChallengePlayerVO;
@@ -22,9 +22,9 @@ class DailyChallengeUIPetController : public Vexo::SceneBehaviour {
   Engine::Ref<UI::PetUIDisplay> display;
   Engine::Ref<Engine::Image> fallbackImage;  // for a challenge without a pet
   Metagame::AnimationParameter petAnimation = Metagame::AnimationParameter::none;
-  bool threatened = false;  // it moves as the theme says, in place of petAnimation
+  bool threatened = false;  // plays the theme's animation instead of petAnimation
 
-  Engine::Ref<PetGraphicsTemplate> petGraphicsTemplate;  // the model that has been given its animation
+  Engine::Ref<PetGraphicsTemplate> petGraphicsTemplate;  // the model that already plays its animation
 };
 
 }  // namespace QIV::DailyChallenge

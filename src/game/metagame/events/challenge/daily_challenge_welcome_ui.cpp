@@ -60,8 +60,8 @@ Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
 void DailyChallengeWelcomeUI::OnClosed() {
   if (petUIController) petUIController->DespawnPet();
   const IGameService* game = ServiceLocator::GetGameService();
-  // A change of the view closes all popups, and the overview must not come up in the next one. Nor before the
-  // introduction of a challenge that has begun while this popup was open.
+  // Behind the loading screen all popups close, and the overview must not open there. Nor may it open before
+  // the introduction of a challenge that began while this popup was open.
   if (game && !Vexo::LoadingScreen::IsActive() && !DailyChallengeService::Instance().IsIntroductionDue())
     game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt);
 }

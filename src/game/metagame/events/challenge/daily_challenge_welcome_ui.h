@@ -9,12 +9,12 @@ namespace QIV::DailyChallenge {
 class DailyChallengeWelcomeUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeWelcomeUIContainer>& d) { d.Base<ThemedPopup>(); }
-  /// Of the current challenge; false when there is none.
+  /// Opens in the current challenge's theme. Returns false if there is no challenge.
   bool ShowWelcome();
   void Started() override;
 };
 
-/// However it is closed, the overview follows.
+/// The overview opens when this popup closes, however it is closed.
 class DailyChallengeWelcomeUI : public ThemedContent {
  public:
   static void Describe(Engine::Description<DailyChallengeWelcomeUI>& d);
@@ -36,7 +36,7 @@ class DailyChallengeWelcomeUI : public ThemedContent {
 class DailyChallengeTeaserUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeTeaserUIContainer>& d) { d.Base<ThemedPopup>(); }
-  /// In the theme of the tutorial challenge.
+  /// Opens in the theme of the tutorial challenge.
   bool ShowTeaser();
 };
 

@@ -1,4 +1,4 @@
-// The list of what a theme grants.
+// The list of a theme's rewards.
 #pragma once
 #include "engine/scene/template.h"
 #include "engine/ui/image.h"
@@ -27,7 +27,8 @@ class DailyChallengesRewardsController : public Vexo::SceneBehaviour {
   static constexpr std::string_view ANIMATOR_FAILED = "Failed";
   static void Describe(Engine::Description<DailyChallengesRewardsController>& d);
 
-  /// Once after a Setup in the state Failed; right after it when there is no such animation.
+  /// Called once after a Setup in the state Failed: when the animation has ended, or right after Setup
+  /// without one.
   EventList<> OnFailedAnimationCompleted;
 
   void Setup(const std::vector<Reward>& rewards, DailyChallengeFeatureUIState state);

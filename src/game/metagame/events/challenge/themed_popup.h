@@ -1,4 +1,4 @@
-// What all popups of the daily challenge share: the container shows one of a theme's contents.
+// Base classes of the daily challenge's popups: the popup, and its content in the style of a theme.
 #pragma once
 #include <functional>
 #include <optional>
@@ -10,29 +10,29 @@ namespace QIV::DailyChallenge {
 
 using Action = std::function<void()>;
 
-/// A preview, without the game root.
+/// Whether this is a preview, without the game root.
 bool IsStandaloneScene();
-/// Those of the service; in a preview the samples.
+/// Return the service's data, or in a preview the samples.
 std::optional<DailyChallengeVO> CurrentChallenge();
 std::optional<DailyChallengePlayerVO> CurrentPlayer();
-/// None for the theme None, without a word in the log.
+/// Returns null for the theme None, without logging an error.
 Engine::Asset<DailyChallengesThemeConfig> ConfigOf(DailyChallengeThemeId theme);
 
-/// Every showing has a container of its own. One that has nothing to show answers false and is destroyed.
+/// Each opening uses a new container. If there is nothing to show, Show returns false and destroys it.
 class ThemedPopup : public UI::DynamicUIContainer {
  public:
   static void Describe(Engine::Description<ThemedPopup>& d);
   float PhysicalThickness() const override { return physicalThickness; }
-  /// From the content's Initialize on.
+  /// Available from the content's Initialize on.
   const DailyChallengesThemeConfig& Theme() const { return *theme; }
 
  protected:
   using ContentOfTheme = const DailyChallengesThemeConfig::Content& (DailyChallengesThemeConfig::*)() const;
   bool ShowThemed(DailyChallengeThemeId themeId, ContentOfTheme content);
-  /// False when the theme lacks that content.
+  /// Returns false if the theme lacks that content.
   bool Prepare(DailyChallengeThemeId themeId, ContentOfTheme content);
   void ShowPrepared();
-  /// What stands still while it is open.
+  /// The input that is paused while this popup is open.
   virtual Vexo::Input::InputPause PausedInput() const {
     return {.cameraMovement = true, .inputHandler = true};
   }
@@ -55,7 +55,7 @@ class ThemedContent : public UI::DynamicUIContent {
   }
   /// The key of a term in the theme's category: "welcome_header" is "DailyChallengesUFO/welcome_header".
   std::string ThemeTerm(std::string_view name) const;
-  /// Plays the click sound. False when the popup is closing already, so that no button answers twice.
+  /// Plays the click sound. Returns false if the popup is already closing, so that no button acts twice.
   bool Click() const;
 };
 

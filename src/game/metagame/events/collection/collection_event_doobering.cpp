@@ -41,7 +41,7 @@ void CollectionEventDoobering::StartDoobering(int amount, int weight) {
   CheckDooberingIsComplete();
 }
 
-// It flies in the space of its parent, so that it keeps its way when the window changes its size.
+// Icons move in their parent's space, so they keep their course when the window is resized.
 void CollectionEventDoobering::SpawnDooberObject(float delay) {
   using Engine::Listen, Engine::Tween, Engine::Vec3;
   using Icon = CollectionEventDooberingObject;
@@ -73,7 +73,8 @@ void CollectionEventDoobering::SpawnDooberObject(float delay) {
 
 void CollectionEventDoobering::OnDooberTweenComplete(Engine::SceneObject& icon) {
   OnSingleDooberComplete(weightPerDooberItem);
-  if (std::erase(dooberingObjects, Engine::Ref<Engine::SceneObject>(&icon)) == 0) return;  // it was stopped
+  // The listener may have called StopDoobering, which removes all icons.
+  if (std::erase(dooberingObjects, Engine::Ref<Engine::SceneObject>(&icon)) == 0) return;
   Engine::Destroy(&icon);
   CheckDooberingIsComplete();
 }

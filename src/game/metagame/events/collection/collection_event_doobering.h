@@ -28,14 +28,14 @@ class CollectionEventDoobering : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CollectionEventDoobering>& d);
 
-  /// No icon is in flight any more.
+  /// Called when the last icon has arrived, or by StartDoobering if there is none.
   Engine::Event<> OnDooberingComplete;
-  /// An icon has arrived, and stands for so many items.
+  /// Called when an icon has arrived, with the number of items it stands for.
   Engine::Event<int> OnSingleDooberComplete;
 
-  /// The weight also counts for icons that are still in flight.
+  /// `weightPerDooberItem` is the number of items that each icon stands for, even an icon already in flight.
   void StartDoobering(int amount, int weightPerDooberItem);
-  /// The icons vanish, and no listener is called.
+  /// Removes all icons without calling a listener.
   void StopDoobering();
   void Disabled() override { StopDoobering(); }
 

@@ -70,7 +70,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
 
 void CollectionEventMainUI::ShowWelcome() {
   CollectionEventService::Instance().SetCollectionEventIntroductionShown();
-  // A player who has found the event without the island's hint needs it no more.
+  // A player who has found the event without the island's hint no longer needs that hint.
   FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
   const auto goOn = [game = gameService](CollectionEventPopup&) {
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
@@ -115,11 +115,12 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // For when all popups were closed at once. Later, since the caller may lead to the island itself.
+  // Close does this too, but is skipped when all popups close at once. Deferred, as the caller may go to the
+  // island itself.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 
-// Connecting leaves this screen open when the account was linked before.
+// Updates the label in every frame, as the player may connect to Facebook while this screen is open.
 void CollectionEventMainUI::Update() { facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey()); }
 
 void CollectionEventMainUI::Disabled() {
@@ -127,13 +128,14 @@ void CollectionEventMainUI::Disabled() {
   UIContainer::Disabled();
 }
 
-/// Unless this screen stays, or the loading screen already leads to the island or to the next level.
+/// Does nothing while this screen is open, or if the loading screen already leads to the island or a level.
 void CollectionEventMainUI::LeaveFinishedLevel() {
   if (InitializedOrOpen() || gameService->IsMetagameActive() || Vexo::LoadingScreen::IsActive()) return;
   gameService->StartMetagame(/*levelWon=*/false);
 }
 
-/// What was reached and not claimed is granted when the group is finished. The next event may run by now.
+/// Closes even if the next event already runs. Rewards that were reached but not claimed are granted when the
+/// group is finished.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay() && event.Id() == shownEventId) return false;
@@ -203,7 +205,7 @@ void CollectionEventMainUI::OnDooberingComplete() {
   if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(total);
   progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
-  // The bar doesn't report an area again that it has reported for an earlier event or account.
+  // The bar doesn't report areas again that it has reported for an earlier event or account.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
   UpdateTopCollectorsArea();  // its picture may have loaded since the opening
   EndCounterAnimation();
@@ -250,7 +252,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
     return UI::PetStatsUI::Present(pet);
   }
-  if (!InitializedOrOpen()) return;  // the answer was late, and the next opening shows the tick
+  if (!InitializedOrOpen()) return;  // closed before the answer came: the next opening shows the tick
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();

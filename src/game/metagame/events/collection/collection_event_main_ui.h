@@ -8,23 +8,23 @@
 
 namespace QIV::Metagame {
 
-/// Each opening flies what was collected since the last one into the bar. After an event level it opens over
-/// that level, and closing it leads to the island.
+/// When the screen opens, the items collected since its last opening fly into the bar. After an event level
+/// it opens over that level, and closing it leads to the island.
 class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
  public:
   using RewardVO = CollectionEventRewardEntry::Record;
   static void Describe(Engine::Description<CollectionEventMainUI>& d);
 
-  /// The one way to open it. The first time in an event the welcome popup comes before it. False, and nothing
-  /// opens, when the event may not be played.
+  /// Use this instead of Show: the first time in an event, the welcome popup comes first. Returns false and
+  /// opens nothing when the event can't be played.
   bool ShowMainScreenIfFtueIsFinished(IGameService& game);
   void Reskin(CollectionEventThemeId themeId) override;
 
-  /// The total that the bar shows now, and how full it is then, from 0 to 1.
+  /// The total that the bar shows now, and how full the bar is, from 0 to 1.
   int DisplayedPointValue() const { return static_cast<int>(progressBar->CurrentDisplayedPointValue()); }
   float BarFill() const { return progressBar->CurrentSliderValue(); }
 
-  // ---- from the controls and the flight
+  // ---- called by the buttons and by `doobering`
   void FacebookButtonAction();
   void TopCollectorEvent();
   void InformationButtonEvent();
@@ -68,7 +68,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<CollectionEventDoobering> doobering;
   Engine::Ref<Engine::SceneObject> counter, rewardEntriesParent;
   std::vector<Engine::Ref<Engine::SceneObject>> honours;  // of the top collector
-  Engine::Ref<Engine::SceneObject> noTopCollectorYet;     // in their place until somebody has found something
+  Engine::Ref<Engine::SceneObject> noTopCollectorYet;     // shown instead until somebody has found an item
   Engine::Ref<Engine::Text> itemCounterText, facebookButtonText;
   Engine::Ref<Engine::Image> topCollectorPicture;
   Engine::Template<CollectionEventRewardEntry> rewardEntryTemplate;
@@ -77,9 +77,9 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<IGameService> gameService;
   std::string shownEventId;
   std::vector<RewardVO> rewards;                                       // by rising cost
-  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // that of each reward, then spare ones
+  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // one for each reward, then spare ones
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
-  int total = 0, counted = 0;                                          // of the group; in the counter
+  int total = 0, counted = 0;                                          // the group's items; those shown
   bool pausesUI = false;
 };
 

@@ -44,7 +44,7 @@ void CollectionEventPopup::Close() {
 }
 
 void CollectionEventPopup::Closed() {
-  ServiceLocator::GetInputService()->UnPause(this);  // InstantClose comes here alone
+  ServiceLocator::GetInputService()->UnPause(this);  // InstantClose skips Close
   playCallback = closeCallback = {};
   UIContainer::Closed();
 }

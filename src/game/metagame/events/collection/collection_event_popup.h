@@ -1,4 +1,4 @@
-// What the popups around a collection event's main screen share.
+// The base class of a collection event's popups, except its main screen.
 #pragma once
 #include <functional>
 
@@ -7,14 +7,13 @@
 
 namespace QIV::Metagame {
 
-/// Holds the island's gestures and camera from its opening until it closes. Its theme is always that of the
-/// running event.
+/// Pauses the island's gestures and camera until it starts to close. Its theme is always the running event's.
 class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
  public:
   using Callback = std::function<void(CollectionEventPopup&)>;
   static void Describe(Engine::Description<CollectionEventPopup>& d);
 
-  /// Without a callback a button closes the popup; a callback closes it itself.
+  /// Calls the button's callback, which must close the popup; without one, closes the popup.
   virtual void PlayButtonClicked() { Answer(playCallback); }
   virtual void CloseButtonClicked() { Answer(closeCallback); }
   void Close() override;
@@ -31,9 +30,9 @@ class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
 
 /// The Facebook button of the main screen and of the participants list.
 namespace CollectionEventInvitations {
-/// The term of its label.
+/// Returns the term of the button's label.
 std::string_view ButtonKey();
-/// Invites friends, or else connects; `beforeConnecting` may be empty.
+/// Invites friends if connected, else connects. `beforeConnecting` may be empty.
 void ButtonClicked(const std::function<void()>& beforeConnecting);
 }  // namespace CollectionEventInvitations
 

@@ -12,7 +12,7 @@ namespace QIV::Metagame {
 
 class CollectionEventMainUI;
 
-/// It counts as reached when the screen's bar shows its cost, not before.
+/// A reward counts as reached only once the screen's bar shows its cost.
 class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
  public:
   using Record = CollectionEventConfigRewardVO;
@@ -20,9 +20,9 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
 
   void Setup(CollectionEventMainUI& mainUI, const Record& reward, std::function<void()> claim);
   const Record& RewardVO() const { return rewardVO; }
-  /// Follows the bar without an animation.
+  /// Shows at once whether the reward is locked, reached or claimed.
   void UpdateEntry();
-  /// Plays that it was claimed, or else that it was reached. Nothing once it has played the first.
+  /// Plays the claimed or the reached animation. Does nothing once the claim has been shown.
   void Unlock(bool claimed);
   void ToggleClaimButton(bool on) { claimButton->SetInteractable(on); }
   void ClaimButtonClicked() { claimCallback(); }
@@ -44,7 +44,7 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
   Record rewardVO;
   std::function<void()> claimCallback;
   std::optional<Engine::Vec2> petAnchorInTemplate;
-  bool unlockedState = false;  // the claimed animation has been played
+  bool unlockedState = false;  // the claim has been shown
 };
 
 }  // namespace QIV::Metagame

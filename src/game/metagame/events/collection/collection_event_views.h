@@ -6,13 +6,13 @@
 
 namespace QIV::Metagame {
 
-/// Comes instead of the main screen the first time, with the event's pet and the time left.
+/// Shown before the main screen the first time, with the event's pet and the time left.
 class CollectionEventWelcomeView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventWelcomeView>& d);
 
   using UIContainer::Show;
-  /// Both buttons close it before they call back.
+  /// Both buttons close the popup before they run their callback.
   void Show(Callback play, Callback cancel);
   void Reskin(CollectionEventThemeId) override;
   void UpdateTimer();
@@ -26,13 +26,13 @@ class CollectionEventWelcomeView : public CollectionEventPopup {
   float physicalThickness = 1.2f;
 };
 
-/// The rules, behind the main screen's information button.
+/// Explains the rules. Opened by the main screen's information button.
 class CollectionEventInformationView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventInformationView>& d);
 
   using UIContainer::Show;
-  /// It closes after `ok`.
+  /// The popup closes itself after calling `ok`.
   void Show(Callback ok, Callback cancel);
   void Reskin(CollectionEventThemeId) override;
   float PhysicalThickness() const override { return physicalThickness; }
@@ -43,7 +43,7 @@ class CollectionEventInformationView : public CollectionEventPopup {
   float physicalThickness = 1.2f;
 };
 
-/// Before each level of the event, until the player has won one.
+/// Shown before each level of the event until the player has won one.
 class CollectionEventFTUEView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventFTUEView>& d) { d.Base<CollectionEventPopup>(); }

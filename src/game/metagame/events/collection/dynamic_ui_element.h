@@ -7,7 +7,7 @@ namespace QIV::Metagame {
 
 class CollectionEventMainUI;
 
-/// A slot that shows the theme's decoration of its id, or nothing.
+/// Shows the decoration that the theme has for `id`, or nothing.
 class DynamicUIElement : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DynamicUIElement>& d);
@@ -23,7 +23,7 @@ class DynamicUIElement : public Vexo::SceneBehaviour {
   int shownTemplate = noTemplate;  // the number of its asset
 };
 
-/// A decoration that holds more finds the fuller the progress bar of its screen is.
+/// A decoration that fills with found items, in step with the progress bar of its screen.
 class FillingVessel : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<FillingVessel>& d);
@@ -33,7 +33,7 @@ class FillingVessel : public Vexo::SceneBehaviour {
  private:
   void Fill(bool animated);
 
-  Engine::Ref<Engine::SceneObject> finds;  // its last child, which lies in front, comes first
+  Engine::Ref<Engine::SceneObject> finds;  // the last child, which is in front, is shown first
   Engine::Ref<CollectionEventMainUI> screen;
 };
 

@@ -42,7 +42,7 @@ void StopLookingAtThreat() {
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
 }
 
-/// The player has come to this one only to see the threat leave.
+/// Travels back if the player came to this island only to see the threat leave, else runs the welcome chain.
 void ReturnToActiveIsland() {
   auto& metagame = *ServiceLocator::GetMetagameService();
   const Backend::UserService& user = Backend::UserService::Instance();
@@ -91,13 +91,13 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// A flight that a level or a travel has cancelled becomes Idle without flying back, and nothing follows it.
+/// Returns true when the camera has flown back, but not when a level or a travel has cancelled the flight.
 bool DailyChallengeThreatContent::HasFlownBack(State state) {
   if (state == State::AnimatingOut || state == State::Idle) StopLookingAtThreat();
   return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
 }
 
-// A challenge may end while the camera is here, and then its target can't send it back any more.
+// If the challenge ends while the camera is here, its target can no longer send it back.
 void DailyChallengeThreatContent::Destroyed() {
   CameraService* cameras = ServiceLocator::GetCameraService();
   if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;

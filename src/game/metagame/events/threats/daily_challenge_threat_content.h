@@ -1,4 +1,4 @@
-// What one theme brings to an island, and the camera's flights to it.
+// A theme's threat on an island, and the camera's flights to it.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/metagame/islands/camera_target.h"
@@ -6,27 +6,28 @@
 
 namespace QIV::DailyChallenge {
 
-/// The root of a template in content/models/threats/contents/, with spawners, a camera target and the place
-/// of the threatened pet below it.
+/// The root of a template in content/models/threats/contents/, which holds spawners, a camera target and the
+/// place of the threatened pet.
 class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);
 
-  /// The outro is over, and its toaster has closed. The last theme's has none: the overview has said it.
+  /// Called after the outro, when its toaster has closed. The last theme's outro has no toaster, as the
+  /// overview has said it already.
   EventList<> OnOutroThreatRemovalNeedsToHappen;
 
   Engine::SceneObject* SpawnpointsRoot() const { return spawnpointsRoot.Get(); }
-  /// On cameraTargetRoot, else the first one below it.
+  /// The first one found on cameraTargetRoot or its descendants.
   Metagame::CameraTarget& CameraTarget() const;
-  /// Each child of SpawnpointsRoot goes to the child of `places` that has its name, or is switched off.
+  /// Moves each child of SpawnpointsRoot to the child of `places` with its name, or else deactivates it.
   void MoveToPlaces(const Engine::SceneObject& places);
 
-  /// Both answer false, and nothing happens, while the camera is away; the welcome chain asks again.
+  /// Both return false and do nothing while the camera is on another flight. The welcome chain tries again.
   bool PlayIntroductionAnimation();
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// What follows the two flights, also on an island that has no threat to fly to.
+  /// Called after the two flights, or directly on an island without a threat to fly to.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -38,7 +38,7 @@ void DailyChallengeThreatController::Created() {
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
-    RemoveThreat();  // a cancelled introduction doesn't count: it arrives anew
+    RemoveThreat();  // after a cancelled introduction, the threat arrives anew
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
@@ -47,7 +47,7 @@ void DailyChallengeThreatController::Enabled() {
   SkipArrival();
 }
 
-/// A threat that has yet to leave is there when the island comes into view, too.
+/// Also true while the outro is due, as the threat is still here then.
 bool DailyChallengeThreatController::IsIntroduced() const {
   const auto record = ThreatRecord();
   return (record && record->IsCurrentThemeIntroductionDone()) ||
@@ -92,7 +92,7 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   return threatContent->SpawnpointsRoot();
 }
 
-/// Also while the island is out of view.
+/// Omits switched-off spawners by default. The island itself may be inactive.
 std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
@@ -111,8 +111,8 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
   for (auto* spawner : Spawners()) spawner->SpawnThreat(themeId, ignoreDependencies);
 }
 
-/// A new threat arrives when the camera flies to it, not behind the toaster that announces it. Until then its
-/// pet stays at home.
+/// While `waiting`, a new threat is hidden and its pet stays at home. It then arrives in view of the camera,
+/// not behind the toaster that announces it.
 void DailyChallengeThreatController::SetWaiting(bool waiting) {
   for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
   if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->SetEnabled(!waiting);
@@ -182,7 +182,7 @@ void DailyChallengeThreatController::RemoveThreat() {
   spawnedThemeId = ThemeId::None;
 }
 
-/// The player may have finished a further theme, or the configuration may have changed, since it was spawned.
+/// Since the threat was spawned, the player may have finished a theme or the configuration may have changed.
 void DailyChallengeThreatController::RemoveOutdatedThreat() {
   if (HasThreat() && ServiceLocator::GetGameService() &&
       (!IsThreatened() || spawnedThemeId != ThreatThemeId()))

@@ -15,31 +15,31 @@ struct DailyChallengeThemeIdSpawnPointsPair {
   Engine::Template<DailyChallengeThreatContent> spawnPointsTemplate;
 };
 
-/// Every island has one: content/game/islands/Threats.tree. Only that of the record's AffectedIslandIndex
-/// shows anything. A theme's threat stands from its introduction to its outro, or until the challenge
-/// fails or ends.
+/// Every island has one (content/game/islands/Threats.tree), but a threat only shows on the island of the
+/// record's AffectedIslandIndex: from the theme's introduction to its outro, or until the challenge fails or
+/// ends.
 class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
  public:
   using ThemeId = DailyChallengeThemeId;
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<DailyChallengeThreatController>& d);
 
-  /// The outro while one is due, else the introduction.
+  /// Plays the outro if one is due, else the introduction.
   void TriggerContent() override;
-  /// Only for themes that hide during the island's own animations.
+  /// Does nothing for themes that stay visible during the island's own animations.
   void SetThreatVisibility(bool visible) override;
   PetId ThreatenedPet() const override;
-  /// None while no threat stands here, or one on the island's own spawn points.
+  /// Null while no threat is here, or when it uses the island's own spawn points.
   DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
 
-  /// Spawns the visible theme's threat, unless it stands already or this island is not threatened.
+  /// Spawns the visible theme's threat, unless it is there already or this island is not threatened.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
-  /// Answers with the island's own when the theme has no template.
+  /// Returns the island's own spawn points when the theme has no template.
   Engine::SceneObject* CreateSpawnPoints(ThemeId themeId);
   void SpawnThreatObjects(ThemeId themeId, bool ignoreDependencies);
   void RemoveThreatObjects();
-  /// Those of the theme's template.
+  /// Removes only the spawn points that came with the theme's template.
   void RemoveSpawnpoints();
   void SetThreatSpawnerVisibility(bool visible);
   /// Removes the threat, and spawns that of the next theme if there is one.
@@ -62,8 +62,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void OnDailyChallengeEnded(const DailyChallengeVO&);
   void OnRemotePlayerDataAdopted();
 
-  std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // the first of a theme counts
-  Engine::Ref<Engine::SceneObject> places;                                // the island's, by name
+  std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // only a theme's first entry counts
+  Engine::Ref<Engine::SceneObject> places;                                // where a theme's spawn points go
   Engine::Ref<Engine::SceneObject> spawnpointsRoot;                       // for themes without a template
   float secondsUntilPetIsFree = 0;                                        // in the outro
   Engine::Ref<DailyChallengeThreatContent> threatContent;

@@ -6,7 +6,7 @@
 
 namespace QIV::DailyChallenge {
 
-/// The threat is its child, and begins with its arrival: content/models/threats/Threat.tree.
+/// Spawns the threat as a child, which starts with its arrival: content/models/threats/Threat.tree.
 class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* EXIT_ANIMATION_TRIGGER = "Exit";
@@ -15,7 +15,7 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
 
   void SpawnThreat(DailyChallengeThemeId themeId, bool ignoreDependency);
   void RemoveThreat();
-  /// Until it may arrive, a threat is out of sight.
+  /// Hides the threat until it may arrive.
   void SetWaiting(bool waiting);
   /// For a threat that the player has met before.
   void SkipArrival();

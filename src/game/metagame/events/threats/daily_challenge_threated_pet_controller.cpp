@@ -29,7 +29,7 @@ Pet* DailyChallengeThreatedPetController::FindPet(Pet::Id id) const {
   return nullptr;
 }
 
-// All pets are placed anew after each level.
+// Called for every pet after each level, when all are placed anew.
 void DailyChallengeThreatedPetController::OnPetSpawned(Pet& pet) {
   const auto record = ThreatRecord();
   if (record && (pet.PetId() == record->AffectedPetId || pet.PetId() == petId)) ThreatenPet(pet);

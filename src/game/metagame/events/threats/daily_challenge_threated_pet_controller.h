@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Holds the record's AffectedPetId here, or the island's first pet while that one is missing, and sends it
-/// back to its own place when it is destroyed.
+/// Keeps the pet of the record's AffectedPetId here, or the island's first pet while that one is missing.
+/// When destroyed, sends the pet back to its own place.
 class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatedPetController>& d) {
@@ -15,11 +15,11 @@ class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
   }
 
   void Setup();
-  /// A pet that was threatened before goes back first.
+  /// First sends back a pet that was threatened before.
   void ThreatenPet(Metagame::Pet& pet);
   void ResetPet();
   void RemoveListeners();
-  /// None while it isn't on the island.
+  /// Null while the pet isn't on the island.
   Metagame::Pet* ThreatenedPet() const { return FindPet(petId); }
 
   void Started() override { Setup(); }

@@ -1,4 +1,4 @@
-// The record that the threats follow.
+// The record and the theme that decide which threat appears, and where.
 #pragma once
 #include <optional>
 
@@ -6,9 +6,9 @@
 
 namespace QIV::DailyChallenge {
 
-/// The player's; in a scene without the game root that of DailyChallenges_LocalDebugData.
+/// The player's record; in a scene without the game root, the one in DailyChallenges_LocalDebugData.
 std::optional<DailyChallengePlayerVO> ThreatRecord();
-/// The theme of the service's VisibleDailyChallenge, or likewise of the sample. None without a challenge.
+/// The theme of the service's VisibleDailyChallenge, or of the same debug data. None without a challenge.
 DailyChallengeThemeId ThreatThemeId();
 
 }  // namespace QIV::DailyChallenge
