@@ -28,7 +28,7 @@ std::string TextOf(const Json& object, const char* key) {
 
 std::string Compact(const Json& value) { return value.dump(-1, ' ', false, Json::error_handler_t::replace); }
 
-/// No object when the body is no JSON, or nested so deeply that a copy would overflow the stack.
+/// Returns no JSON object when the body is invalid, or nested so deeply that a copy would overflow the stack.
 Json ParseAnswer(const std::string& body) {
   bool tooDeep = false;
   const auto keep = [&](int depth, Json::parse_event_t, Json&) {
@@ -46,7 +46,8 @@ PlayFabError ErrorOf(const Engine::HttpReply& reply, const Json& answer) {
   if (reply.error.empty())
     return {serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::JsonParseError, "JsonParseError",
             "The answer is not one of the backend"};
-  // Whatever its status: a portal's page or a firewall's refusal says nothing about the call.
+  // Temporary, whatever the HTTP status: the page of a Wi-Fi portal or a firewall says nothing about the
+  // call.
   return {serviceUnavailable, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
 }
 }  // namespace
@@ -82,7 +83,7 @@ void BackendClient::Call(std::string_view operation, const Json& request, OnResu
                         .body = request.is_null() ? "{}" : Compact(request),
                         .secondsInAll = RequestTimeoutMs / 1000.0,
                         .followsRedirects = false};
-  std::string account;  // whose answer it will be; a login's tells that itself
+  std::string account;  // the account that makes the call; empty for a login
   if (IsClientLoggedIn() && !operation.starts_with("Login")) {
     call.headers.push_back({"X-Authorization", sessionTicket});
     account = playFabId;
@@ -90,8 +91,7 @@ void BackendClient::Call(std::string_view operation, const Json& request, OnResu
   const auto take = [this, account, onResult = std::move(onResult),
                      onError = std::move(onError)](const Engine::HttpReply& reply) {
     if (account.empty() || account == playFabId) return TakeReply(reply, onResult, onError);
-    // The login to another account has overtaken it: its balances and ids are not those of the present
-    // account.
+    // Another account has logged in meanwhile, but the answer's balances and ids belong to the old one.
     if (onError)
       onError({serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::ConnectionError, "ConnectionError",
                "Another account has logged in"});
@@ -125,7 +125,7 @@ void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& on
   }
   if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
     std::string id = TextOf(data, "PlayFabId");
-    if (id.empty()) {  // a session without an account: all that waits would count as another account's
+    if (id.empty()) {  // without an account id, all queued actions would count as another account's
       if (onError) onError(ErrorOf(reply, {}));
       return;
     }

@@ -1,4 +1,4 @@
-// The one way to the backend, embedded or hosted: JSON posted to <address>/Client/<Operation>.
+// Sends all calls to the backend, embedded or hosted, as JSON posted to <address>/Client/<Operation>.
 #pragma once
 #include <functional>
 #include <string>
@@ -12,7 +12,7 @@ struct HttpReply;
 
 namespace QIV::Backend {
 
-/// Those that the game tells apart; the backend has many more.
+/// The codes that the game handles; the backend has many more.
 enum class PlayFabErrorCode : int {
   Unknown = 1,
   ConnectionError = 2,
@@ -27,8 +27,8 @@ enum class PlayFabErrorCode : int {
 };
 
 struct PlayFabError {
-  /// 503 also when no answer came, or none of the backend's own, whatever its status: the call may or may not
-  /// have been carried out.
+  /// Also 503 if no answer arrived, or it didn't come from the backend: the call may or may not have been
+  /// carried out.
   int HttpCode = 0;
   std::string HttpStatus;
   PlayFabErrorCode Error = PlayFabErrorCode::Unknown;
@@ -41,20 +41,20 @@ struct PlayFabError {
   std::string ToString() const { return ErrorName + ": " + ErrorMessage; }
 };
 
-/// Good for as long as the callback that gets it runs.
+/// Valid only during the callback that receives it.
 struct ExecuteCloudScriptResult {
   static ExecuteCloudScriptResult From(const Engine::Json& data);
 
-  /// Null when the function gave none.
+  /// Null when the function returned nothing.
   const Engine::Json& FunctionResult;
-  /// What the script failed with; empty when it didn't.
+  /// Empty when the script succeeded.
   std::string Error;
-  /// For developers, who read here why it failed.
+  /// Details for the log.
   std::string ErrorMessage{}, StackTrace{};
   std::vector<std::string> Logs{};  // "Info: 3 friends found"
 
   bool HasFunctionResult() const;
-  /// The content of a text, the compact JSON of anything else, empty for none.
+  /// The function result as text: strings as they are, anything else as compact JSON, empty for null.
   std::string Text() const;
 };
 
@@ -69,16 +69,15 @@ class BackendClient : public Vexo::Singleton<BackendClient> {
   const std::string& TitleId() const { return titleId; }
   void SetTitleId(std::string_view value) { titleId = value; }
 
-  /// From the first answer with a session ticket on.
   bool IsClientLoggedIn() const { return !sessionTicket.empty(); }
-  /// Whose session it is, or last was.
+  /// The account of the current session, or of the last one.
   const std::string& PlayFabId() const { return playFabId; }
   void ForgetAllCredentials() { sessionTicket.clear(); }
 
   void Call(std::string_view operation, const Engine::Json& request, OnResult onResult, OnError onError);
   void ExecuteCloudScript(std::string_view function, const Engine::Json& parameter, OnScriptResult onResult,
                           OnError onError);
-  /// What ExecuteCloudScript posts.
+  /// The request that ExecuteCloudScript posts.
   static Engine::Json ScriptRequest(std::string_view function, const Engine::Json& parameter);
 
  private:

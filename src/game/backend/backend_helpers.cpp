@@ -12,7 +12,7 @@
 namespace Vexo::BackendHelpers {
 
 namespace {
-/// ";English name=code;", one after the other.
+/// Each entry is "English name=code", between semicolons.
 constexpr std::string_view languages =
     ";Abkhazian=ab;Afar=aa;Afrikaans=af;Akan=ak;Albanian=sq;Amharic=am;Arabic=ar;Aragonese=an;"
     "Armenian=hy;Assamese=as;Avaric=av;Avestan=ae;Aymara=ay;Azerbaijani=az;Bambara=bm;Bashkir=ba;"

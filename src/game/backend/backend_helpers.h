@@ -9,17 +9,17 @@ constexpr std::string_view OnlineStatusWifi = "online-wifi";
 constexpr std::string_view OnlineStatusCellular = "online-cellular";
 constexpr std::string_view OnlineStatusOffline = "offline";
 
-/// Where the device tells none, its own id.
+/// The device's own id when it provides no advertising id.
 std::string GetDeviceAdvertisingIdentifier();
 
-/// "windows", "mac", "ios", "android" or "linux"; anything else in small letters, and it is reported.
+/// "windows", "mac", "ios", "android" or "linux". Any other system is reported, and returned in lower case.
 std::string GetOperatingSystem();
 std::string GetOperatingSystem(std::string system);
 
 /// Server time.
 std::string GetIso8601TimeStamp();
 
-/// ISO 639-1: "de"; "00" for a language without a code, or one that the device can't name.
+/// Returns an ISO 639-1 code such as "de", or "00" if the language is unknown or has none.
 std::string_view GetIso6391Language();
 std::string_view GetIso6391Language(std::string_view englishName);
 

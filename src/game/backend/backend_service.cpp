@@ -45,7 +45,7 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Engine::Guarded(this, [this] { Initialize(); });  // without a title id the login fails too, and says so
+  Engine::Guarded(this, [this] { Initialize(); });  // if the title id is missing, the login reports it
   ProgressionRestarted();
 }
 
@@ -153,8 +153,8 @@ void BackendService::HandleFailedPlayfabLogin() {
     FinishProgression();
 }
 
-/// Once the game has started there is no bar to show it, and the report is all. After the import a player who
-/// has all caches needs nothing more, and what was refused once will be refused again.
+/// Reports the error, and shows it on the loading bar if that is still there. After the import, a player who
+/// has all caches starts the game instead: a retry would only be refused again.
 void BackendService::GoToErrorState(const std::string& message) {
   if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
     FinishProgression();
@@ -166,7 +166,8 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // The bar is about to go, and its own dialog would hang over a game that takes taps beside it.
+  // Wait until the loading bar has closed. Its own dialog would stay open over the game, without blocking
+  // input.
   if (hasLetPlayerIn && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();
@@ -184,7 +185,7 @@ void BackendService::ShowUpdateDialog() {
   dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
 }
 
-// A screen that comes by itself, or a change of the main screen, must not lead past it.
+// The update dialog can't be bypassed: when another screen covers or closes it, it opens again on top.
 void BackendService::UpdateDialogCovered(Vexo::UIContainer* dialog, Vexo::UIContainer*) {
   dialog->InstantClose();
 }

@@ -1,5 +1,5 @@
-// The session with the backend, the copies of what it owns, and the game's levels and islands. Each block
-// below names the source that holds it.
+// Logs in to the backend, keeps copies of its data, and knows the game's levels and islands. Each block below
+// names its source file.
 #pragma once
 #include <bitset>
 #include <functional>
@@ -22,8 +22,9 @@ namespace QIV::Backend {
 
 class UserService;
 
-/// One part of the loading bar. Its road: login, flush of the queue, migration, live-ops hooks, import, then
-/// catalog, drop tables, currency details and tuning. ServiceLocator::GetBackendService finds it.
+/// One part of the loading bar. Its steps: login, flush of the action queue, migration, live-ops hooks,
+/// import, then catalog, drop tables, currency details and tuning. ServiceLocator::GetBackendService returns
+/// it.
 class BackendService : public Vexo::LoadingScreenProgressPart {
  public:
   using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
@@ -39,14 +40,15 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   // ---- Start, background and quit: backend_service.cpp
 
-  /// With the info of every login, before the player's record imports it.
+  /// Called after every login, before the player's record imports the info.
   EventList<const CombinedInfo&> OnPlayFabPlayerInfoLoaded{1};
 
   void StartProgression() override;
   void Update() override;
-  /// The bar has come to its end, and never comes back: the player may be in the middle of something.
+  /// Whether this part of the loading bar has finished. It never starts again, as the player may be in the
+  /// middle of a level.
   bool HasLetPlayerIn() const { return hasLetPlayerIn; }
-  /// Of the four steps of this start-up, those that are done.
+  /// How many of the four start-up steps are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
   void RegisterInitializationDoneEvent(const Engine::Listener<>& callback) {
     InitializationDoneEvent.RegisterListener(callback);
@@ -57,46 +59,46 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// The player is past the first level, and all caches are there.
   bool IsPlayerAllowedToPlayOffline() const;
 
-  /// At once if the action is prioritized, else into the queue.
+  /// Runs a prioritized action at once, and queues any other.
   void Execute(const ActionPtr& action);
-  /// The one SlackMessenger, or a new action of a standalone class; throws for any other.
+  /// Returns the shared SlackMessenger, or a new action of a standalone class. Throws for any other class.
   template <class T>
   std::shared_ptr<T> GetAction();
 
   // ---- Logins: backend_service_login.cpp
 
   struct AccountSwitch {
-    std::string accessToken{}, deviceId{};  // the token counts, if there is one
-    std::function<void()> onLoggedIn{};     // before the player's record hears of the login
+    std::string accessToken{}, deviceId{};  // the id is used if the token is empty
+    std::function<void()> onLoggedIn{};     // called before UserService::OnPlayFabLogin
     std::function<void()> onFailed{};       // the old session stays, and nothing has changed
-    std::function<void()> onUnknown{};      // the same when no account belongs to the token; else onFailed
+    std::function<void()> onUnknown{};      // called instead when no account belongs to the token
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account, whose data wins over the player's record.
   void SwitchToFacebookAccount(AccountSwitch change);
-  /// Nothing happens before the game root exists, offline, while logged in, or while a login runs.
+  /// Does nothing offline, while logged in, while a login runs, or before the game root exists.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp
 
-  /// Of the last login or pull; none before.
+  /// From the last login or pull; empty before the first.
   const std::optional<CombinedInfo>& PlayFabPlayerInfo() const { return playFabPlayerInfo; }
   /// Empty when the title data has none.
   std::string GetAdConfigJson() const;
   std::string GetRateUsConfigJson() const;
 
-  /// The pull: title data, inventory and balances, but not the backend's copy of the player's record. It can
-  /// wait until the backend has heard of all changes of the player's own. `onTaken` is called once its
-  /// inventory, or a newer one, was taken.
+  /// Pulls title data, inventory and balances, but not the player's record. With `afterInventoryChanges` the
+  /// pull waits until the backend has answered all inventory changes. `onTaken` is called once its inventory,
+  /// or a newer one, has been applied.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onTaken = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // ActionService::EndedInventoryChanges when it was asked for
-    const ActionBaseGeneric* change = nullptr;  // whose own answer it is
-    bool isOfNewAccount = false;                // then nothing of the player's own can be lost
+    int changesBefore = 0;                      // ActionService::EndedInventoryChanges when requested
+    const ActionBaseGeneric* change = nullptr;  // the change that it answers, if any
+    bool isOfNewAccount = false;                // if true, it can't undo the player's changes
   };
-  /// The one way in for what replaces balances and items: the answer to a pull, a login or a redeemed order.
-  /// One that lacks a change of the player's own would take back what he has just won or spent. It is
-  /// dropped, and a pull brings a new one after that change. `onTaken` is called once one was taken.
+  /// Replaces balances and items by the answer to a pull, a login or a redeemed order. An answer that lacks
+  /// one of the player's own changes would undo that change, so it is dropped, and a new pull follows the
+  /// change. `onTaken` is called once an answer has been applied.
   void TakeInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onTaken = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
@@ -112,29 +114,29 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     Engine::Asset<AllBossLevelData> bossLevels;
     Engine::Asset<RewardData> rewards;
   };
-  /// Before it there are no levels and no islands.
+  /// Until this is called, there are no levels or islands.
   void InitializeGame(GameContent gameContent);
   void ChangeLevelData(Engine::Asset<Backend::AllLevelData> levels);
 
   Backend::AllLevelData* GetAllLevelData() const { return content.levels.Get(); }
-  /// The main level to play; the last one when all are won. An event's level is GetEventLevel.
+  /// The main level to play, or the last one when all are won. For an event's level, call GetEventLevel.
   Level GetCurrentLevelData() const;
-  /// From the event's list, else from the main list; none when neither has it.
+  /// Looks in the event's list, then in the main list. Null when neither has the level.
   Level GetEventLevel(int levelId, const Backend::AllLevelData* eventLevelData) const;
   Level GetBossLevelData(int levelIndex) const;
   RewardData* GetRewardData() const { return content.rewards.Get(); }
 
   Backend::AllIslandData* AllIslandData() const { return content.islands.Get(); }
   std::span<const Engine::Asset<Metagame::IslandData>> GetIslandData() const;
-  /// These give none where there is no such island.
+  /// Both return null when there is no such island.
   Metagame::IslandData* GetIslandData(int islandIndex) const;
   Metagame::IslandData* GetCurrentIslandData() const;
-  /// One on which a pet lives; else the first, which is reported.
+  /// Returns an island with pets. If there is none, reports that and returns the first island.
   Metagame::IslandData* GetRandomInhabitedIsland() const;
 
-  /// The stored seeds are missing or stale, or lack the level three ahead.
+  /// Whether the stored seeds are missing, outdated, or don't include the level three ahead.
   bool NeedMoreSeeds() const;
-  /// Online, and if more are needed.
+  /// Does nothing offline, or when no more seeds are needed.
   void FetchSeeds();
   void ApplySeedsFromUserData();
 
@@ -183,19 +185,19 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   // ---- set up by content, in seconds
   float baseAssumedDuration = 2, additionalAssumedDurationPerActionQueueEntry = 0.1f;
   float playfabLoginTimeout = 15;
-  float firstLoginTimeout = 60;  // of a player who can't play before it
+  float firstLoginTimeout = 60;  // for players who can't play without a login
 
   Vexo::Duration assumedProgressDuration{2};
   std::bitset<ProgressStepsGameStart> progressSteps;
   Engine::RoutineHandle playfabLoginTimeoutRoutine;
   EventList<> InitializationDoneEvent{2};
   bool isInitialized = false, hasLetPlayerIn = false;
-  bool loginHasFailed = false;   // in this progression
-  bool waitsForNetwork = false;  // to start it again
+  bool loginHasFailed = false;   // since the bar last started
+  bool waitsForNetwork = false;  // restarts the bar when the device is online
 
-  int newestLogin = 0;  // the steps of an older one are dropped
+  int newestLogin = 0;  // steps of older logins are ignored
   bool isCurrentlyInTheProcessOfRelogin = false;
-  std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // while it is on its way
+  std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // set while it runs
   std::optional<CombinedInfo> playFabPlayerInfo;
   std::vector<std::function<void()>> onInventoryTaken;
 

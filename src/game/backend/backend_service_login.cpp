@@ -38,7 +38,7 @@ struct LiveOpsHooksResult {
   std::optional<BackendService::CombinedInfo> InfoResultPayload;
 };
 
-/// 0 when it is missing or no number.
+/// 0 when the value is missing or not a number.
 int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view key) {
   const std::string* text = info.FindUserData(key);
   if (!text) return 0;
@@ -47,7 +47,7 @@ int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view ke
   return std::from_chars(text->data(), end, number).ptr == end ? number : 0;
 }
 
-/// None when it is missing or can't be read.
+/// Empty when the record is missing or can't be read.
 template <class Record>
 std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, std::string_view key) try {
   const std::string* json = info.FindUserData(key);
@@ -59,8 +59,8 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
   return {};
 }
 
-/// Takes over what is ahead in another copy of the same account: the newer record, the higher level, the
-/// later end of unlimited lives, the upgrades that have come further. Tells whether anything was.
+/// Merges in what is ahead in another copy of the same account: the newer record, the higher level, the later
+/// end of unlimited lives, and the island upgrades that are further on. Returns whether anything changed.
 bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   using Upgrades = IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
@@ -93,8 +93,7 @@ bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::
   return hasTaken;
 }
 
-/// The flush may have ended without the account's save: what that holds counts as the backend's. True when
-/// there is one.
+/// Merges in an unanswered save, as if the backend had received it. Returns whether there is one.
 bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo& info) {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(accountId);
@@ -111,10 +110,10 @@ void WriteUserDataNumber(const char* key, int number) {
 }
 }  // namespace
 
-/// What the steps of one login hand on to each other.
+/// The state that the steps of one login share.
 struct BackendService::Login {
   LoginResult result;
-  int changesBefore = 0;  // of the inventory, when the result was asked for
+  int changesBefore = 0;  // see InventoryAnswer
   bool forcePlayfabDataCopy = false;
   std::optional<AccountSwitch> accountSwitch{};
   int number = 0;
@@ -150,11 +149,12 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // A request of the bar was refused: it soon offers to begin again. A return to the game says nothing.
+    // Still loading. A call without a spinner follows a refused request, so the loading bar will offer a
+    // retry. A call with one only means that the player has returned to the game.
     loginHasFailed |= !showSpinner;
     return;
   }
-  if (!loginOfOtherAccount.expired()) return;  // the later answer would bring the old account back
+  if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
   if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
   Vexo::SpinnerToken wait;
   if (showSpinner) wait = Vexo::LoadingScreen::Wait(BackendClient::RequestTimeoutMs / 1000);
@@ -168,7 +168,7 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
       end);
 }
 
-/// A login that keeps failing is left to the timeout.
+/// If the login fails for good, WaitForLoginTimeout decides how to go on.
 void BackendService::PlayfabLogin() {
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
@@ -178,8 +178,9 @@ void BackendService::PlayfabLogin() {
       [this] { loginHasFailed = true; });
 }
 
-/// With the stored Facebook token if the account is linked to its person, else or after its failure with the
-/// device id. Both lead to the same account, so only a rejected token is given up.
+/// Uses the stored Facebook token if it belongs to the person to whom the account is linked. Otherwise, or if
+/// that login fails, uses the device id. Both lead to the same account, so the token is only cleared when it
+/// is rejected.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
   const std::string& person = UserService().PlayFabFacebookId;
@@ -192,7 +193,7 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
         UserService().ClearFacebookToken();
       else if (ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
                    UserService().PlayFabUserId()))
-        return onError();  // the device id would still make an account of its own
+        return onError();  // the device id isn't linked yet and would create a new account
       SendLogin(onDone, onError, /*mayUseFacebook=*/false);
     });
     return ActionService::Instance().ExecuteImmediate(login);
@@ -204,11 +205,12 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
-  playFabPlayerInfo = result.InfoResultPayload;  // the import may be long in coming
+  playFabPlayerInfo = result.InfoResultPayload;  // the import may come much later
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
-  // After a kill in the middle of a change of account the old game is here with the other person's session.
+  // If the game was killed during a change of account, the old record is left with the other person's
+  // Facebook session.
   auto& social = Platform::Provided<Platform::ISocial>::Get();
   if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
@@ -225,7 +227,7 @@ void BackendService::LoggedIn(const LoginPtr& login) {
     else
       MigratePlayerData(login, hasFlushed);
   };
-  // Until the import of a change of account the game on this device is empty.
+  // After a change of account, the game stays empty until the import, so its flush has a time limit.
   if (login->accountSwitch)
     ActionService::Instance().FlushActionQueue(flushed, longestFlushOfSwitch);
   else
@@ -252,7 +254,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // A save that has waited in the queue replaces whatever another device has saved meanwhile.
+        // The flushed save may have overwritten a newer one from another device, but the login's info still
+        // has it.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
@@ -263,7 +266,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     AfterLogin(login);
   };
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
-    // The login's own info has to do. What it had ahead of the queue's save comes back with the next one.
+    // Continue with the login's own info. If a flushed save has overwritten some of it, the next save
+    // restores that.
     login->backendCopyIsBehind = hasFlushed;
     if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
@@ -272,7 +276,7 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
                 {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo, failed);
 }
 
-/// Sends it again after a passing failure, as the queue does for all other calls that the bar waits for.
+/// Retries after a temporary failure, as the queue does for all other calls that the loading bar waits for.
 void BackendService::CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
                                    BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
                                    int retries) {
@@ -286,7 +290,7 @@ void BackendService::CallLoginStep(const LoginPtr& login, const char* function, 
   BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, failed);
 }
 
-/// Where no bar is there to offer a retry, the login's own info has to do.
+/// If there is no loading bar to offer a retry, continues with the login's own info.
 void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
   if (login->accountSwitch || hasLetPlayerIn) return AfterLogin(login);
   GoToErrorState(error.ToString());
@@ -299,8 +303,7 @@ void BackendService::AfterLogin(const LoginPtr& login) {
   if (login->isMigrated && UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  // A player who was let in before this answer came keeps what he has done since, unless a newer copy is
-  // there.
+  // A player who is already in the game keeps the progress made since, unless the backend has a newer copy.
   const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasLetPlayerIn);
   ProcessPlayerCombinedInfoResultPayload(
       info, force,
@@ -346,13 +349,13 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
     UpdateProgress(StartStep::Import);
 }
 
-/// No flush, no migration and no hooks: the pump runs what waits.
+/// Skips flush, migration and hooks: the queue sends its actions anyway.
 void BackendService::ReLoggedIn(const LoginResult& result, int changesBefore) {
   TakeLogin(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
                                          {.changesBefore = changesBefore});
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
-    UserService().SaveUserData();  // the save that waits lacks what the import has brought
+    UserService().SaveUserData();  // the queued save lacks what was just imported
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }
 

@@ -74,7 +74,8 @@ void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer ans
                                    std::function<void()> onTaken) {
   const ActionService& actions = ActionService::Instance();
   if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
-  // On a real network the later question may be answered first, so a change that has ended counts too.
+  // Count changes that ended after this request was sent, too: on a real network, a later request may be
+  // answered first.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

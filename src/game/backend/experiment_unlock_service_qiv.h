@@ -1,4 +1,4 @@
-// In which experiments a player takes part: in each from its unlock level on.
+// Decides in which experiments the player takes part: in each from its unlock level on.
 #pragma once
 #include "game/player/records/backend_settings.h"
 #include "game/services/experiments/i_experiment_unlock_service.h"
@@ -30,10 +30,10 @@ class ExperimentUnlockServiceQiv : public lib::expmgr::service::IExperimentUnloc
   bool IsExperimentUnlocked(std::string_view name) override {
     return IsExperimentUnlocked(GetExperimentUnlockVO(name));
   }
-  /// Only the boss, hopper and funnel experiments ever are.
+  /// Only the boss, hopper and funnel experiments can be unlocked.
   bool IsExperimentUnlocked(const vo::ExperimentUnlockVO* rule) const;
   std::vector<std::string> GetUnlockedExperimentList() override;
-  /// None when the settings have no rule of that name.
+  /// Null when the settings have no rule of that name.
   const vo::ExperimentUnlockVO* GetExperimentUnlockVO(std::string_view name) const;
 
  private:

@@ -32,7 +32,7 @@ void GameConfig::LoadFromDisk() {
   if (!config) config.emplace();
   if (!Engine::Files::Exists(ConfigPath())) return;
   const auto text = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());
-  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // the helper has said why
+  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // neither it nor its older copy can be read
   try {
     vo::GameConfigVO read;
     Engine::FromJsonText(read, *text);
@@ -49,7 +49,7 @@ void GameConfig::DeserializeConfig(std::string_view gameConfigJSON) {
   try {
     vo::GameConfigVO read;
     Engine::FromJsonText(read, gameConfigJSON);
-    if (Engine::ToJsonText(read) == Engine::ToJsonText(Config())) return;  // as at nearly every pull
+    if (Engine::ToJsonText(read) == Engine::ToJsonText(Config())) return;  // unchanged, as on most pulls
     Config() = read;
     SaveToDisk();
   } catch (const std::exception& fault) {

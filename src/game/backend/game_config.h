@@ -1,4 +1,4 @@
-// Values for the whole game that come with the title data, and are kept for the next start.
+// Values for the whole game from the title data, cached for the next start.
 #pragma once
 #include <string_view>
 
@@ -10,11 +10,11 @@ class GameConfig {
  public:
   static constexpr const char* GAME_CONFIG_FILE = "game_config.dat";
 
-  /// At first that of the cache file, or the defaults.
+  /// Until title data arrives, the config from the cache file, or else the defaults.
   static vo::GameConfigVO& Config();
-  /// A damaged file is reported and deleted.
+  /// Deletes the cache file if it can't be read.
   static void LoadFromDisk();
-  /// Takes the text and keeps it in the cache file. An empty or a broken one changes nothing.
+  /// Replaces the config, and updates the cache file. Empty or invalid JSON changes nothing.
   static void DeserializeConfig(std::string_view gameConfigJSON);
   static void SaveToDisk();
 };

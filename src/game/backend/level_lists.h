@@ -18,7 +18,7 @@ class AllLevelData : public Engine::Resource {
   const Engine::Asset<Gameplay::LevelData>& At(int index) const {
     return levels.at(static_cast<std::size_t>(index));
   }
-  /// None when no level has that id.
+  /// Null when no level has that id.
   Engine::Asset<Gameplay::LevelData> Find(int levelId) const;
 
   std::vector<Engine::Asset<Gameplay::LevelData>> levels;
@@ -27,7 +27,7 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  std::string folder;  // its levels go on from where the named ones end
+  std::string folder;  // if content names n levels, the folder's first n are skipped
   int first = 1;       // the number of the folder's first level
 };
 
@@ -36,7 +36,7 @@ struct HopperExperimentLevelAdditions {
   int levelID = 0, hopperAddition = 0;
 };
 
-/// The bubbles that the two groups of the hopper experiment get on top.
+/// Bubbles that the two groups of the hopper experiment get in addition, or fewer if negative.
 class HopperABData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<HopperABData>& d);

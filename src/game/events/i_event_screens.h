@@ -1,4 +1,4 @@
-// The screens of live events, for the floors below them.
+// Lets lower layers open the screens of live events.
 #pragma once
 #include <functional>
 
@@ -22,22 +22,22 @@ class IEventScreens : public Engine::Tracked {
   static IEventScreens& Get() { return *Engine::State::Part<Joined>().screens; }
   static void Set(IEventScreens* screens) { Engine::State::Part<Joined>().screens = screens; }
 
-  // ---- What can't be shown answers with none or false, and calls nothing.
+  // ---- When a screen can't be shown, these return null or false, and call nothing.
 
-  /// The overview of the last daily challenge, after so many seconds. Answers with that screen.
+  /// Opens the overview of the last daily challenge after `delay` seconds, and returns that screen.
   virtual Vexo::UIContainer* ShowOverview(float delay) = 0;
-  /// The continue offer of a daily challenge, for the catalog's "DesperateBuy".
+  /// Offers to continue a level of a daily challenge, by buying the catalog's "DesperateBuy".
   virtual bool ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) = 0;
   /// Asks whether the player wants to give the challenge up. Staying calls nothing.
   virtual bool ShowDontLeave(const Action& onLeave) = 0;
-  /// With the time until the next challenge.
+  /// Includes the time until the next challenge.
   virtual bool ShowEndOfChallenge(const Action& onContinue, ChallengeTheme ended) = 0;
   virtual bool ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme ended) = 0;
   /// After a won level; false when no introduction is due.
   virtual bool ShowChallengeIntroduction(const Action& onClosed) = 0;
   /// False when the collection event can't be played any more.
   virtual bool ShowCollectionMain() = 0;
-  /// Before the event's first level; false when it has been shown. Declining it calls nothing.
+  /// Before the event's first level; false if the introduction was already shown. Declining it calls nothing.
   virtual bool ShowCollectionIntroduction(const Action& onPlay) = 0;
 
  private:

@@ -36,7 +36,7 @@ bool LiveEvents::IsCollectionEventOpen() const {
   return CollectionEventService::Instance().IsAllowedToPlay();
 }
 
-/// A challenge's term gets the name of the threatened pet. Where the challenge has none, it is the
+/// Returns the challenge's term, with the name of the threatened pet. If there is no such term, returns the
 /// collection event's.
 std::string LiveEvents::EventText(std::string_view key) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();

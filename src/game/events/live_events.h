@@ -1,4 +1,4 @@
-// The live events, as the player's record and the tutorials see them.
+// Connects the live events to the player's record and the tutorials.
 #pragma once
 #include "game/core/singleton.h"
 #include "game/player/i_live_events.h"
@@ -7,9 +7,9 @@ namespace QIV {
 
 class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEvents {
  public:
-  /// Before the first login.
+  /// Called before the first login.
   void Join();
-  /// For a run that tries out something else: the backend's daily challenges are not imported.
+  /// Ignores the backend's daily challenges, for a run that tries out something else.
   void SwitchChallengesOff() { importsChallenges = false; }
 
   void ImportTitleData(std::string_view key, const std::string& json) override;

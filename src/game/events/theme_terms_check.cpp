@@ -1,5 +1,5 @@
-// Screens put a theme's name before their terms, so a theme that lacks one would show an empty label. What
-// ./dev pack asks of each theme is what the standard theme of its kind has.
+// Screens look up terms in their theme's category, and would show an empty label for a missing one. So ./dev
+// pack checks that each theme has all the terms of the standard theme of its kind.
 #include "engine/assets/bundle_file.h"
 #include "engine/scene/content_check.h"
 #include "engine/scene/scene_object.h"
@@ -33,7 +33,7 @@ bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Tell& tell) {
   for (const std::string& name : Engine::Terms::In(isEvent ? standardEvent : standardChallenge))
     if (const std::string term = category + '/' + name; Engine::Terms::Get(term).empty())
       tell(std::string(file.source) + ":1: there is no term \"" + term + '"');
-  return false;  // its fields are judged as those of other settings
+  return false;  // its fields are checked like other settings
 }
 
 void CheckTermsOfGraphics(Engine::SceneObject& root, const Tell& tell) {

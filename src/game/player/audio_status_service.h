@@ -1,4 +1,4 @@
-// On a phone: switches the game's own audio on, by the player's record, once no other audio plays.
+// On phones, enables sound and music according to the player's settings.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/core/singleton.h"
@@ -9,14 +9,14 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
  public:
   static constexpr float DEVICE_AUDIOSTATE_CHECK_DELAY = 5;  // seconds of real time
 
-  /// Checks now, at every return from the background, and continuously.
+  /// Checks the audio state now, whenever the app resumes, and every DEVICE_AUDIOSTATE_CHECK_DELAY.
   void Initialize();
-  /// Acts once, and never on a desktop.
+  /// Enables the game's audio when first called with `pause` false. Does nothing on a desktop.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
-  /// Whether another app plays audio. No platform of ours tells.
+  /// Always false, as no supported platform reports whether another app plays audio.
   static bool _IsAudioPlaying() { return false; }
   void StartContiniousAudioStateCheck();
-  /// For good.
+  /// Stops the check for good: it can't be started again.
   void StopContiniousAudioStateCheck();
 
  private:

@@ -25,7 +25,8 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
     take(*json);
     return ReadResult::Taken;
   } catch (const std::exception& fault) {
-    // The JSON reader quotes the text at which it stopped, and reports leave the device.
+    // The message ends with a quote from the file. Cut that off, as a crash report must not contain player
+    // data.
     const std::string_view reason = fault.what();
     Platform::ReportCrash(title, reason.substr(0, reason.find("; last read")), Engine::StackOfThrow());
   }

@@ -1,30 +1,31 @@
-// A record in a file of the data folder, as salted Base64 JSON. The salt hides nothing: no secret goes here.
+// Keeps a record in the data folder, as salted Base64 JSON. Anyone can decode that, so store no secrets.
 #pragma once
 #include <functional>
 #include <string>
 
 namespace QIV::Backend {
 
-/// The JSON ends in a key "digest", by which damage is noticed that still reads as JSON.
+/// The JSON ends with a key "digest", which reveals damage that leaves the JSON readable.
 class CacheFile {
  public:
   struct Salt {
-    const char* setting;  // of ServiceSettings
-    const char* otherwise;
+    const char* setting;    // key in ServiceSettings
+    const char* otherwise;  // the salt if that setting is missing
   };
   enum class ReadResult { Nothing, Taken, Damaged };
 
-  /// `title` is the name of the report when the file is damaged.
+  /// `title` names the crash report about a damaged file.
   CacheFile(const char* fileName, Salt salt, const char* title)
       : fileName(fileName), salt(salt), title(title) {}
 
   std::string Path() const;
-  /// Hands the JSON to `take`. When that throws, or the digest is wrong, the file is reported and deleted,
-  /// and its older copy gets a try. A file that is missing, or has another salt, gives Nothing.
+  /// Passes the JSON to `take`. If that throws, or the digest is wrong, reports and deletes the file and
+  /// tries its older copy; returns Damaged if that fails too. Returns Nothing if the file is missing or has
+  /// another salt.
   ReadResult Read(const std::function<void(std::string_view json)>& take);
-  /// A JSON object with at least one key. A file that holds it already is not written again.
+  /// `json` is an object with at least one key. Writes nothing if the last Write had the same content.
   bool Write(std::string json);
-  /// With its older copy.
+  /// Deletes the older copy, too.
   void Delete();
 
  private:

@@ -1,4 +1,4 @@
-// How the player's record reaches the daily challenge and the collection event, which stand above it.
+// Lets UserService talk to the daily challenge and the collection event, which are in a higher layer.
 #pragma once
 #include <string>
 #include <string_view>
@@ -12,11 +12,12 @@ class ILiveEvents {
   static constexpr std::string_view dailyChallengeUserKey = "DailyChallenge";
 
   virtual ~ILiveEvents() = default;
-  /// For each of the two title keys that an import holds. What these two throw is reported.
+  /// Called for each of the two title keys that an import contains. This function and ImportPlayerData may
+  /// throw: the caller reports it.
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
-  /// The value of dailyChallengeUserKey; empty when the backend has none.
+  /// `json` is the value of dailyChallengeUserKey, or empty when the backend has none.
   virtual void ImportPlayerData(const std::string& json) = 0;
-  /// The player changes to another account: both forget the old one.
+  /// Called when the player changes to another account: forgets the old one's events.
   virtual void Clear() = 0;
   virtual bool IsCollectionEventOpen() const = 0;
 };

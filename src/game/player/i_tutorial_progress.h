@@ -1,4 +1,4 @@
-// How the player's record reaches the tutorials, which stand above it.
+// Lets UserService talk to the tutorials, which are in a higher layer.
 #pragma once
 #include "game/player/records/ftue_step_save_data.h"
 
@@ -8,17 +8,17 @@ class ITutorialProgress {
  public:
   virtual ~ITutorialProgress() = default;
   virtual Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const = 0;
-  /// Tutorials of the levels below that index count as done.
+  /// Counts the tutorials of levels below `currentLevelIndex` as done.
   virtual void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int currentLevelIndex,
                                 bool acceptReloadWithLessProgress) = 0;
   virtual void ResetProgress() = 0;
-  /// The step PetFeedingTap is in progress.
   virtual bool IsPetFeedingTapInProgress() const = 0;
-  /// Calls the listeners for loaded progress, after a switch of account.
+  /// Called after a change of account: tells the tutorials' own listeners that the progress was loaded.
   virtual void OnProgressDataLoaded() = 0;
 };
 
-/// Stands in while no tutorials have joined: it keeps what was loaded, so that the next save holds it too.
+/// Used until UserService::SetTutorialProgress is called. Keeps the loaded progress, so that the next save
+/// includes it.
 class StoredTutorialProgress final : public ITutorialProgress {
  public:
   Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return stored; }

@@ -1,4 +1,4 @@
-// The game's store of messages: the user data of the last combined player info.
+// Reads the player's messages from UserService::RawInventoryResult, and removes them on the backend.
 #pragma once
 #include "game/services/messages/message_service.h"
 

@@ -11,10 +11,10 @@ constexpr const char* EVENT_GAME_STARTED = "gameStarted";
 
 class DeltaDNAService : public Vexo::Singleton<DeltaDNAService> {
  public:
-  /// Only the first call counts. A player whom the backend knows from an earlier run starts the client at
-  /// once, any other when his record gets its id.
+  /// Only the first call counts. Starts the client at once if the player's id is stored from an earlier run,
+  /// else when the backend has provided it.
   void Initialize(const Platform::IAnalytics::Configuration& clientConfiguration);
-  /// Before the client has started it is an error, and the event is dropped.
+  /// Before the client has started, this logs an error and drops the event.
   void RecordEvent(const Platform::IAnalytics::Event& event);
   void Destroy();
 

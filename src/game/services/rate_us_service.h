@@ -1,4 +1,4 @@
-// When the game asks to be rated, and the way to its store page.
+// Decides when to ask the player for a rating, and opens the game's store page.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/core/singleton.h"
@@ -12,18 +12,18 @@ struct RateUsConfigVO {
     d.Fields<&C::initialLevel, &C::additionalDelay, &C::androidLink, &C::iOSLink>();
   }
   int initialLevel = 0;     // asked first after this level, counted from 1
-  int additionalDelay = 0;  // then after every so many; below 1: never again
+  int additionalDelay = 0;  // levels until it asks again; below 1: never again
   std::string androidLink, iOSLink;
 };
 
 class RateUsService : public Vexo::Singleton<RateUsService> {
  public:
-  /// The rate-us dialog shows itself when it hears this.
+  /// The rate-us dialog listens to this, and opens.
   EventList<> OnRateUsDue{1};
 
-  /// At every import of title data: copies the configuration into the backend settings.
+  /// Called at every import of title data. Copies the configuration into the backend settings.
   void Initialize();
-  /// After a level: tells OnRateUsDue if it is time to ask.
+  /// Called after a level. Calls OnRateUsDue if it is time to ask.
   void ShowRateUsPopup();
   /// Once it is open, the player is not asked again.
   void OpenMarketPage();

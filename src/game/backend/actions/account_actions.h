@@ -1,4 +1,4 @@
-// Logging in, and giving the account further identities to log in with.
+// Logs in, and links further identities to the account.
 #pragma once
 #include "game/backend/actions/action_records.h"
 #include "game/backend/queue/action_factory.h"
@@ -6,7 +6,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// The result carries the combined player info. Without a credential it takes the one of the player's record.
+/// The result includes the player's combined info. An empty credential stands for the one in the player's
+/// record.
 class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
  public:
   explicit LoginAction(std::string credential = {}) : credential(std::move(credential)) { retry = retries; }
@@ -15,7 +16,7 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   bool IsStandalone() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// After an error: there is none, and this login makes none.
+  /// After an error: whether it failed because no such account exists.
   bool AccountIsUnknown() const { return accountIsUnknown; }
 
  protected:
@@ -31,7 +32,7 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   static constexpr int retries = 2;
 };
 
-/// A device login makes the account if there is none. It is sent three times at most.
+/// Creates the account if there is none, as every device login does. Tries three times at most.
 class PlayFabLoginAndroidAction : public LoginAction {
  public:
   using LoginAction::LoginAction;
@@ -49,12 +50,12 @@ class PlayFabLoginIOSAction : public LoginAction {
   bool Send() override { return SendDeviceLogin("LoginWithIOSDeviceID", "DeviceId"); }
 };
 
-/// Never makes an account. It is sent twice at most, and once if the token is rejected.
+/// Never creates an account. Tries twice at most, and only once if the token is rejected.
 class PlayFabLoginFacebookAction : public LoginAction {
  public:
   using LoginAction::LoginAction;
   void OnTimeout() override;
-  /// After an error: the backend has rejected the token, which no later login will change.
+  /// After an error: whether the backend has rejected the token, so that no later login can succeed with it.
   bool TokenWasRejected() const { return tokenWasRejected; }
 
  private:
@@ -63,7 +64,7 @@ class PlayFabLoginFacebookAction : public LoginAction {
   bool tokenWasRejected = false;
 };
 
-/// The error text is the backend's error code, "1012", so that the caller can tell conflicts apart.
+/// The error text is the backend's error code, such as "1012", so that the caller can tell conflicts apart.
 template <class VO>
 class LinkAction : public QIV::Backend::PersistedAction<VO> {
  public:

@@ -1,5 +1,5 @@
-// What each action asks of the backend. The queue file holds these records by the names of their classes and
-// fields: a new name loses the actions that wait on players' devices.
+// The request data of each action. The queue file stores it under the names of classes and fields, so
+// renaming one loses the actions that wait on players' devices.
 #pragma once
 #include <optional>
 #include <string>
@@ -54,7 +54,8 @@ struct PlayFabLinkIOSAccountVO {
   std::string deviceId;
 };
 
-/// The token is not described, and so stays out of the queue file: a restored action takes the player's.
+/// Describe leaves out the token, so that the queue file never holds it. A restored action uses the token in
+/// the player's record.
 struct PlayFabLinkFacebookAccountVO {
   using Action = PlayFabLinkFacebookAccountAction;
   static void Describe(Engine::Description<PlayFabLinkFacebookAccountVO>&) {}
@@ -111,7 +112,7 @@ struct PlayFabConsumeItemVO {
   int amount = 1;
 };
 
-/// What is bought is the first that is set of itemId, itemType and petId.
+/// Buys itemId if it is set, else itemType, else petId.
 struct PlayFabPurchaseItemVO {
   using Action = PlayFabPurchaseItemAction;
   static void Describe(Engine::Description<PlayFabPurchaseItemVO>& d);
@@ -121,10 +122,10 @@ struct PlayFabPurchaseItemVO {
   QIV::ItemType currency = QIV::ItemType::Undefined;
   int price = 0;
   std::string store{};
-  bool buyAsBundle = false;  // for an itemType
+  bool buyAsBundle = false;  // only with itemType
 };
 
-/// Empty, since the action's id names the order for a continue.
+/// Empty, as the action's id already identifies the order for a continue.
 struct PlayFabLateContinueVO {
   using Action = PlayFabLateContinueAction;
   static void Describe(Engine::Description<PlayFabLateContinueVO>&) {}
@@ -174,7 +175,7 @@ struct PlayFabSaveUserDataAndIslandProgressVO {
   using Action = PlayFabSaveUserDataAndIslandProgressAction;
   static void Describe(Engine::Description<PlayFabSaveUserDataAndIslandProgressVO>& d);
   PlayFabSaveUserDataAndIslandProgressVO() = default;
-  /// Without islands those of the backend stay.
+  /// An empty `islandProgress` leaves the backend's copy as it is.
   PlayFabSaveUserDataAndIslandProgressVO(std::string islandProgress, std::string userData) {
     if (!islandProgress.empty()) data.push_back({"IslandUpgrades", std::move(islandProgress)});
     data.push_back({"UserData", std::move(userData)});

@@ -1,4 +1,4 @@
-// Asking for what all players of the title share. These actions change nothing themselves.
+// Downloads data that all players share: catalog, drop tables and currency details.
 #pragma once
 #include "game/backend/queue/action_base.h"
 #include "game/player/records/currency_vo.h"

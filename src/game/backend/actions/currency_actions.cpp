@@ -24,8 +24,8 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// A repeated answer may lack a change that has ended since the first. One that a pause has held up still has
-/// the wait for the next life from before it.
+/// Pulls the inventory if the answer is outdated, and returns whether it is. A repeated answer may lack
+/// changes that have ended since. After a pause, the answer's countdown to the next life is too long.
 static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
   constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();

@@ -4,8 +4,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// Done with the status and the new balance. An amount below 1 sends nothing and calls no listener. Those
-/// that wait are combined into one.
+/// Listeners get the status and the new balance. Waiting actions are combined into one. An amount below 1
+/// sends nothing and calls no listener.
 template <class VO, int VO::*amount>
 class AddCurrencyAction : public QIV::Backend::InventoryAction<VO, bool, int> {
  public:
@@ -35,7 +35,7 @@ class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &v
 };
 
 /// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call no listener.
-/// The backend passes over a total that is older than a refill, or than what another device has told it.
+/// The backend ignores a total that is older than a refill or than another device's total.
 class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
  public:
   using InventoryAction::InventoryAction;
@@ -61,7 +61,7 @@ class PlayFabConvertCoinsAction : public QIV::Backend::ActionBase<> {
 
 namespace QIV::Backend {
 
-/// Done with true and the new balance, or with false and 0 when the balance did not suffice.
+/// Listeners get true and the new balance, or false and 0 if the balance was too low.
 class PlayFabConsumeCurrencyAction : public InventoryAction<PlayFabConsumeCurrencyVO, bool, int> {
  public:
   explicit PlayFabConsumeCurrencyAction(PlayFabConsumeCurrencyVO record)

@@ -6,7 +6,7 @@
 
 namespace QIV::Backend {
 
-/// Persisted, and sent in its order among the others of its kind.
+/// Persisted, and sent in its order among the inventory changes.
 template <class VO, class... Payload>
 class InventoryAction : public PersistedAction<VO, Payload...> {
  public:
@@ -16,17 +16,17 @@ class InventoryAction : public PersistedAction<VO, Payload...> {
 
 using ItemInstances = std::vector<PlayFab::ItemInstance>;
 
-/// The answer of the functions that grant.
+/// The answer of backend functions that grant items.
 struct ItemResponse {
   static void Describe(Engine::Description<ItemResponse>& d);
-  /// None when the grant was refused: any Status at all says so.
+  /// Empty when the grant was refused: then the answer has a Status, whatever its value.
   static std::optional<ItemResponse> Read(const ExecuteCloudScriptResult& result);
 
   ItemInstances Items;
   std::string Rewards;  // after a claim: the player's whole record of rewards
 };
 
-/// The answer of the functions that add or subtract.
+/// The answer of backend functions that add or subtract a currency.
 struct BalanceResponse {
   static void Describe(Engine::Description<BalanceResponse>& d) {
     d.Fields<&BalanceResponse::Status, &BalanceResponse::Balance>();

@@ -34,7 +34,7 @@ bool PlayFabPurchaseItemAction::Send() {
   Call("PurchaseItem", std::move(request), [this](const Json& data) {
     const auto result = util::ActionHelper::Read<PlayFab::PurchaseItemResult>(data);
     service::InventoryService::Instance().UpdateItems(result.Items);
-    // A total that was counted meanwhile would reach the backend after the refill, and take its lives away.
+    // Drop a total of lives that is still queued: it would reach the backend after the refill, and undo it.
     if (ItemId() == BackendSettings::PlayFabRefillLivesBundle)
       service::ActionService::Instance().Drop<PlayFabSetLivesAction>();
     Succeed(result);

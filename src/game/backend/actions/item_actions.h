@@ -4,13 +4,13 @@
 
 namespace com::kvib::qiv::action {
 
-/// Puts what was bought into the inventory. The price is the caller's to subtract.
+/// Adds what was bought to the inventory. The caller subtracts the price.
 class PlayFabPurchaseItemAction
     : public QIV::Backend::InventoryAction<vo::PlayFabPurchaseItemVO, PlayFab::PurchaseItemResult> {
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// For the bubbles of a continue offer a PlayFabLateContinueVO: later there is no level for them.
+  /// Stores an order for a continue as a PlayFabLateContinueVO: once restored, it has no level any more.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 
@@ -18,7 +18,8 @@ class PlayFabPurchaseItemAction
   bool Send() override;
 };
 
-/// The same for a pet, whose price the backend knows. An empty id sends nothing and calls no listener.
+/// Buys a pet at the backend's price, and adds it to the inventory. The caller subtracts the price. An empty
+/// id sends nothing and calls no listener.
 class PlayFabPurchasePetAction
     : public QIV::Backend::InventoryAction<vo::PlayFabPurchasePetVO, QIV::Backend::ItemInstances> {
  public:
@@ -29,7 +30,7 @@ class PlayFabPurchasePetAction
   bool Send() override;
 };
 
-/// Leaves the inventory to the caller.
+/// The caller adds the granted items to the inventory.
 class PlayFabGrantItemAction
     : public QIV::Backend::InventoryAction<vo::PlayFabGrantItemVO, QIV::Backend::ItemInstances> {
  public:
@@ -41,7 +42,7 @@ class PlayFabGrantItemAction
   bool Send() override;
 };
 
-/// Done with whether the answer names the same item instance.
+/// Listeners get whether the answer names the same item instance.
 class PlayFabSetCustomItemDataAction
     : public QIV::Backend::InventoryAction<vo::PlayFabSetCustomItemDataVO, bool> {
  public:
@@ -60,7 +61,7 @@ class PlayFabSetCustomItemDataAction
 
 namespace QIV::Backend {
 
-/// Done with the instance's id and its remaining uses. One that is used up leaves the inventory.
+/// Listeners get the instance's id and its remaining uses. At 0 uses, the item is removed from the inventory.
 class PlayFabConsumeItemAction : public InventoryAction<PlayFabConsumeItemVO, std::string, int> {
  public:
   using InventoryAction::InventoryAction;

@@ -6,11 +6,11 @@
 
 namespace com::kvib::qiv::action {
 
-/// Sent three times before the shared policy sees an error.
+/// Tries three times before it leaves an error to HandlePlayFabActionError.
 class PlayFabGetPlayerCombinedInfoAction
     : public QIV::Backend::ActionBase<PlayFab::GetPlayerCombinedInfoResultPayload> {
  public:
-  /// `afterInventoryChanges`: it waits until none is pending.
+  /// With `afterInventoryChanges` it waits until no inventory change is pending.
   explicit PlayFabGetPlayerCombinedInfoAction(bool afterInventoryChanges = false)
       : afterInventoryChanges(afterInventoryChanges) {
     retry = retries;
@@ -31,7 +31,7 @@ class PlayFabGetPlayerCombinedInfoAction
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
-/// The queue holds one at most, the newest. An empty one sends nothing and calls no listener.
+/// The queue keeps only the newest. An empty record sends nothing and calls no listener.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:
@@ -42,7 +42,7 @@ class PlayFabSaveUserDataAndIslandProgressAction
   bool Send() override;
 };
 
-/// Sent three times before the shared policy sees an error.
+/// Tries three times before it leaves an error to HandlePlayFabActionError.
 class PlayFabUpdateUserDataAction : public QIV::Backend::PersistedAction<vo::PlayFabUpdateUserDataVO> {
  public:
   explicit PlayFabUpdateUserDataAction(vo::PlayFabUpdateUserDataVO record)
@@ -69,7 +69,7 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// A message may hold a life. No pull or re-login may bring it back while its removal is on its way.
+  /// A message may contain a life, so no pull or login may restore it while its removal is pending.
   bool ChangesInventory() const override { return true; }
 
  private:

@@ -122,7 +122,7 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
       AddCurrenciesOf(answer.value("grantedItemId", ""));
     }
     const auto lastGrant = Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
-    // A refusal may tell that another device has taken today's.
+    // A refusal may mean that another device has taken today's gems.
     if (granted || lastGrant != Vexo::minDateTime)
       UserService::Instance().LastDailyDiamondsGrantedTimestamp = lastGrant;
     Succeed(granted);

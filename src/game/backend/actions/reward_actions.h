@@ -1,11 +1,11 @@
-// Grants that the backend decides or keeps a record of. Each puts its answer into the inventory and the local
-// balances before its listeners hear of it.
+// Grants that the backend decides or records. Inventory and local balances are updated before listeners are
+// called.
 #pragma once
 #include "game/backend/actions/inventory_action.h"
 
 namespace com::kvib::qiv::action {
 
-/// Enters a reward, to be claimed later.
+/// Records a reward that can be claimed later.
 class PlayFabAddRewardAction : public QIV::Backend::InventoryAction<vo::PlayFabRewardVO> {
  public:
   using InventoryAction::InventoryAction;
@@ -15,7 +15,7 @@ class PlayFabAddRewardAction : public QIV::Backend::InventoryAction<vo::PlayFabR
   void OnScriptError(const std::string& error) override;
 };
 
-/// Never waits and is never sent again: its caller executes it out of turn.
+/// Never queued and never retried: start it with ActionService::ExecuteOutOfTurn.
 class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
  public:
   explicit PlayFabClaimRewardAction(vo::PlayFabRewardVO record) : record(std::move(record)) {}
@@ -46,7 +46,7 @@ class PlayFabGrantFTUEReward : public QIV::Backend::ActionBase<QIV::Backend::Ite
   bool Send() override;
 };
 
-/// Done with false when today's gems were granted already.
+/// Listeners get false when today's gems were already granted.
 class PlayFabGrantDailyFreeDiamondsAction : public QIV::Backend::ActionBase<bool> {
  public:
   bool ChangesInventory() const override { return true; }

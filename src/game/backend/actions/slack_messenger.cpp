@@ -45,7 +45,7 @@ bool SlackMessenger::Send() {
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
   Clear(false);
-  return false;  // no answer is waited for
+  return false;  // doesn't wait for an answer
 }
 
 }  // namespace QIV::Backend

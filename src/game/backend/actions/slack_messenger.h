@@ -21,7 +21,7 @@ class SlackMessenger : public ActionBase<> {
   SlackMessenger& AddWarning(std::string text) { return Add(std::move(text), SlackMessageType::warning); }
   SlackMessenger& AddError(std::string text) { return Add(std::move(text), SlackMessageType::error); }
 
-  /// Of messages that are added as bare text.
+  /// The type of messages that are added without one.
   SlackMessageType type = SlackMessageType::none;
 
  private:

@@ -32,7 +32,7 @@ struct TuningData {
   std::optional<std::string> version;
 };
 
-/// Empty for a file that is no good. Sizes that no level can be played with are left out.
+/// Returns nothing if the file is invalid, and leaves out hopper sizes that no level can be played with.
 std::vector<TunedHopperData> ReadTunedHoppers(const std::string& text) {
   TuningData data;
   try {

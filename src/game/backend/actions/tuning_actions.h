@@ -1,4 +1,4 @@
-// How hard levels are is tuned from outside: seeds and hopper sizes come in, the ends of levels go out.
+// Lets a server tune the levels' difficulty: downloads seeds and hopper sizes, and reports how levels end.
 #pragma once
 #include "game/backend/actions/action_records.h"
 #include "game/backend/queue/action_factory.h"
@@ -6,11 +6,11 @@
 
 namespace com::kvib::qiv::action {
 
-/// Gives the levels new seeds, and stores them in the player's record in place of the former ones. Executed
-/// past the queue; while one download runs, a second one does nothing.
+/// Downloads new seeds, gives them to the levels, and replaces those in the player's record. Executed without
+/// the queue. While one download runs, a second one does nothing.
 class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
  public:
-  /// By their places in the list of levels. Where there are none, nothing is asked.
+  /// By index into the list of levels. If no level is in that range, nothing is sent.
   void SetLevels(int start, int amount);
   bool IsForLevelServer() const override { return true; }
 
@@ -21,7 +21,7 @@ class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
   std::string urlParameter;
 };
 
-/// Asks three times at most. A file without a version or without entries counts as failed.
+/// Tries three times at most. A file without a version or without entries counts as failed.
 class PlayFabFetchTuningAction : public QIV::Backend::ActionBase<std::vector<QIV::Backend::TunedHopperData>> {
  public:
   explicit PlayFabFetchTuningAction(vo::PlayFabFetchTuningVO record = {}) : fetchTuningVO(std::move(record)) {

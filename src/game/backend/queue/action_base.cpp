@@ -93,7 +93,7 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    holdsUpFlush &= IsPersisted();  // what a login imports after the flush must hold this change
+    holdsUpFlush &= IsPersisted();  // a login's import must include persisted changes
     BackOff();
   } else if (error.IsSessionLost()) {
     RenewSession();

@@ -4,7 +4,7 @@
 //   action->OnDone().RegisterListener([](bool status, int balance) { … });
 //   ActionService::Instance().ExecuteImmediate(action);
 //
-// A new one derives from ActionBase or PersistedAction, sends its request in Send, and ends each run with
+// A new action derives from ActionBase or PersistedAction, sends its request in Send, and ends each run with
 // one of Succeed, Fail and Retry.
 #pragma once
 #include <cstdint>
@@ -24,7 +24,7 @@ class ActionService;
 namespace com::kvib::qiv::action::vo {}
 
 namespace QIV {
-// Callers name an action and its record without their address.
+// Lets callers name actions and their records without the namespace.
 using namespace com::kvib::qiv::action;
 using namespace com::kvib::qiv::action::vo;
 }  // namespace QIV
@@ -36,14 +36,15 @@ struct SerializedActionVO {
   std::string type, json;
 };
 
-/// What the queue knows of an action. Always owned by a shared pointer: a request on its way keeps it alive.
+/// The part of an action that the queue sees. Always owned by a shared pointer: a pending request keeps it
+/// alive.
 class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric> {
  public:
   using Callback = std::function<void()>;
   virtual ~ActionBaseGeneric() = default;
 
   // ---- for callers
-  /// Not called while a retry is due.
+  /// Not called for an error that leads to a retry.
   void RegisterErrorEvent(std::function<void(const std::string&)> callback) {
     onError.RegisterListener(std::move(callback));
   }
@@ -53,14 +54,14 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void UnregisterErrorEvent(const Engine::Listener<const std::string&>& listener) {
     onError.DeregisterListener(listener);
   }
-  /// A sending has failed, and the action is back in the queue.
+  /// Called when an attempt has failed and RetryAfterTimeout returns the action to the queue.
   void RegisterOnTimeoutCallback(Callback callback) { OnTimedOut.RegisterListener(std::move(callback)); }
   /// For listeners that don't need the payload.
   virtual void RegisterOnDoneCallback(Callback callback) = 0;
-  /// Forgets all listeners. Without force, not while it has retries left.
+  /// Removes all listeners. Without `force`, does nothing while retries are left.
   void Clear(bool force);
 
-  /// Sends the request now, past the queue. What Send throws ends the run and is thrown on.
+  /// Sends the request now, bypassing the queue. An exception from Send ends the run and is rethrown.
   void Execute();
 
   // ---- how the queue treats it
@@ -71,50 +72,51 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool CanExecute() const { return !IsOffline(); }
   /// BackendService::Execute starts it at once.
   virtual bool Prioritize() const { return false; }
-  /// BackendService::GetAction may make one.
+  /// Whether BackendService::GetAction may create it.
   virtual bool IsStandalone() const { return false; }
-  /// Only the newest of its class counts: it takes the place of a waiting one.
+  /// Only the newest action of the class counts: it replaces a waiting one.
   virtual bool OverrideExistingActionOnEnqueue() const { return false; }
-  /// A waiting one of its class takes it in, with CombineAction.
+  /// Whether a waiting action of the same class absorbs it, through CombineAction.
   virtual bool CombineExistingActionsOnEnqueue() const { return false; }
   virtual void CombineAction(const ActionBaseGeneric&) {}
-  /// It changes currencies or items. Such actions reach the backend one by one and in their order, so that
+  /// Whether it changes currencies or items. Such actions reach the backend one by one and in order, so that
   /// nothing is spent there before it was earned, and no older balance replaces a newer one.
   virtual bool ChangesInventory() const { return false; }
-  /// It only asks: the request carries no action id.
+  /// Whether it changes nothing on the backend. Its request then has no action id.
   virtual bool IsReadOnly() const { return false; }
-  /// After a change of account it is sent for the new one. All others are for the account that made them.
+  /// Whether it is sent for the new account after a change of account. Others are sent only for the account
+  /// that made them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
-  /// No login, no other action and no change of account waits for such an answer.
+  /// Whether it goes to the level server. Logins, backend actions and changes of account don't wait for it.
   virtual bool IsForLevelServer() const { return false; }
-  /// It outlives the process in the queue file, as GetActionVO gives it.
+  /// Whether the queue file keeps it across restarts, in the form that GetActionVO returns.
   virtual bool IsPersisted() const { return false; }
   virtual std::optional<SerializedActionVO> GetActionVO() const { return {}; }
 
   // ---- declared for callers: the queue consults none of these
   virtual bool AllowMultipleInstances() const { return false; }
   virtual bool IsQueueable() const { return true; }
-  /// Seconds. Requests end by BackendClient::RequestTimeoutMs whatever it is.
+  /// In seconds. Has no effect on requests, which end after BackendClient::RequestTimeoutMs.
   void SetTimeout(int seconds) { timeout = seconds; }
   int GetTimeout() const { return timeout; }
-  /// For a caller that gives up waiting for a running action. Throws unless its class has a rule for that.
+  /// Call this to give up waiting for a running action. Throws unless the action's class overrides it.
   virtual void OnTimeout();
 
-  /// Of real time. The queue doesn't start it while it is delayed.
+  /// In real time. The queue doesn't start a delayed action.
   void setDelay(float seconds);
   bool IsDelayed() const;
-  /// The same for every sending, also after a restart: the backend carries out each id once.
+  /// Stays the same for retries, even after a restart: the backend carries out each id only once.
   const std::string& ActionId() const { return actionId; }
 
  protected:
   ActionBaseGeneric();
 
-  /// False when no request went out: the action is finished then.
+  /// Returns false when it has sent no request, which finishes the action.
   virtual bool Send() = 0;
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
 
-  /// What `onResult` throws fails the action. An error goes to OnPlayFabError.
+  /// An exception from `onResult` fails the action. Errors go to OnPlayFabError.
   void Call(std::string_view operation, Engine::Json request, BackendClient::OnResult onResult);
   /// A script error, or an answer without a function result, goes to OnScriptError.
   void CallScript(std::string_view function, const Engine::Json& parameter,
@@ -123,27 +125,26 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Get(const std::string& address, std::function<void(const Engine::HttpReply&)> onReply);
   /// Any other request that does not go to the backend.
   void Request(Engine::HttpCall call, std::function<void(const Engine::HttpReply&)> onReply);
-  /// By default HandlePlayFabActionError.
   virtual void OnPlayFabError(const PlayFabError& error) { HandlePlayFabActionError(error); }
   /// The shared policy: a temporary failure is retried without limit, a lost session after a new login, and
   /// anything else fails the action.
   void HandlePlayFabActionError(const PlayFabError& error);
-  /// After a refusal because the session is lost.
+  /// Logs in again after the session was lost.
   static void RenewSession();
   /// `error` is empty when only the function result is missing.
   virtual void OnScriptError(const std::string& error);
 
   // ---- the ends of a run, beside Succeed
   void Fail(const std::string& text);
-  /// Back into the queue, with a delay that doubles each time.
+  /// Puts the action back into the queue, with a delay that doubles each time.
   void Retry();
   /// Calls the timeout listeners too.
   void RetryAfterTimeout();
   void Finish();
-  /// Ends the run without an outcome. Its listeners are forgotten unless it has retries left.
+  /// Ends the run as neither success nor failure. Removes the listeners unless retries are left.
   void GiveUp();
 
-  /// Sendings left, for actions that count them.
+  /// Tries left, for actions that limit them.
   int retry = 0;
   int timeout = 0;
   ActionListeners<const std::string&> onError;
@@ -155,11 +156,11 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Answered(const Callback& takeAnswer);
 
   std::string actionId;
-  std::string accountId;       // of the player for whom it was made
-  std::uint64_t sequence = 0;  // counts the actions in the order in which the queue first saw them
+  std::string accountId;       // of the player who made it
+  std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;
-  int changesBefore = 0;  // ActionService::EndedInventoryChanges at its first sending in this run
+  int changesBefore = 0;  // ActionService::EndedInventoryChanges at its first try
   bool isRunning = false;
   bool startedByPump = false;
   bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id
@@ -168,7 +169,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
 
 using ActionPtr = std::shared_ptr<ActionBaseGeneric>;
 
-/// An action whose done listeners get these values.
+/// An action that passes values of these types to its done listeners.
 template <class... Payload>
 class ActionBase : public ActionBaseGeneric {
   template <class T>
@@ -193,8 +194,8 @@ class ActionBase : public ActionBaseGeneric {
   DoneListeners onDone;
 };
 
-/// An action that waits in the queue file until the backend has answered. Its record is a described one,
-/// names it as `Action`, and is registered with the ActionFactory.
+/// An action that stays in the queue file until the backend has answered. Its record must have a Describe,
+/// name the action's class as `Action`, and be registered with the ActionFactory.
 template <class VO, class... Payload>
 class PersistedAction : public ActionBase<Payload...> {
  public:

@@ -1,4 +1,4 @@
-// Makes the action of a request record.
+// Creates actions from their request records.
 #pragma once
 #include "game/backend/queue/action_base.h"
 
@@ -10,10 +10,10 @@ class ActionFactory {
   static auto CreateActionForVO(VO record) {
     return std::make_shared<typename VO::Action>(std::move(record));
   }
-  /// From the queue file. Throws for a type that is not registered, and for JSON that does not fit it.
+  /// Restores an action from the queue file. Throws if its type isn't registered or the JSON doesn't fit.
   static QIV::Backend::ActionPtr CreateActionForVO(QIV::Backend::SerializedActionVO record);
 
-  /// One line beside a persisted action, on any floor, lets the queue file bring it back:
+  /// One line beside a persisted action lets the queue file restore it:
   ///   static const ActionFactory::Registered<PlayFabAddCoinsVO> persistedCoins;
   template <class... VO>
   struct Registered {

@@ -8,14 +8,14 @@ class ActionBaseGeneric;
 
 namespace com::kvib::qiv::util::ActionHelper {
 
-/// The answer is the player's whole list of messages. An empty text changes nothing.
+/// Replaces the player's messages by the answer. An empty answer changes nothing.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
-/// The answer to `change` is the whole inventory: it replaces the items, and the balances as well, unless
-/// they lack further changes of the player's own. Then a pull brings them after those.
+/// Replaces all items and balances by the answer to `change`. If the answer may lack other changes by the
+/// player, the balances stay, and a pull follows.
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
                                             const QIV::Backend::ActionBaseGeneric& change);
 
-/// Throws when the answer does not fit.
+/// Throws if the JSON doesn't fit the record.
 template <class T>
 T Read(const Engine::Json& data) {
   T record{};

@@ -1,10 +1,10 @@
-// Listeners for how an action has ended.
+// Listeners for an action's outcome.
 #pragma once
 #include "game/core/listeners/event_list.h"
 
 namespace QIV::Backend {
 
-/// What a listener throws is logged and ends that listener alone: it doesn't turn a success into a failure.
+/// An exception is logged and ends only the listener that threw it: it doesn't turn a success into a failure.
 template <class... A>
 class ActionListeners : public EventList<A...> {
  public:

@@ -38,7 +38,7 @@ struct QueueFile {
 
 std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionService::saveFilename; }
 
-/// Before this run's first login it is the account of the last run.
+/// Before the first login since the start, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& ofSession = BackendClient::Instance().PlayFabId();
   return ofSession.empty() ? Engine::Settings::Text("PlayfabId") : ofSession;
@@ -114,7 +114,7 @@ void ActionService::FollowAccount() {
   all.insert(all.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
   for (const ActionPtr& action : all) {
-    // One from before the first login is for the account that this has made; a question is for any.
+    // The current account gets the actions from before the very first login, and those for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = account;
       if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
@@ -190,7 +190,7 @@ void ActionService::Destroy() {
 }
 
 void ActionService::Finished(const Action& action) {
-  fileIsStale |= action.IsPersisted();  // no hurry: sent again, it would change nothing
+  fileIsStale |= action.IsPersisted();  // written later: sending the action again changes nothing
   endedInventoryChanges += action.ChangesInventory();
   TakeOutOfRunning(action);
   Pump();
@@ -199,7 +199,7 @@ void ActionService::Finished(const Action& action) {
 void ActionService::PutBack(const ActionPtr& action) {
   TakeOutOfRunning(*action);
   FollowAccount();
-  if (action->sequence == 0)  // it was executed past the queue
+  if (action->sequence == 0)  // it had bypassed the queue
     EnqueueAction(action);
   else if (isServiceRunning && IsForeign(*action))
     LayAside(action);
@@ -254,7 +254,7 @@ bool ActionService::IsForeign(const Action& action) const {
          !account.empty() && action.accountId != account;
 }
 
-/// Only what is persisted: the rest was for the screens of that account's last session.
+/// Keeps only persisted actions: the others were for the screens of that account's last session.
 void ActionService::LayAside(const ActionPtr& action) {
   if (!action->IsPersisted() || IsOverridden(*action)) return;
   action->Clear(/*force=*/true);
@@ -297,7 +297,7 @@ Engine::Routine ActionService::ExecuteQueuedActions() {
   }
 }
 
-/// A loop and no recursion: any number of actions in a row may end inside their Execute.
+/// Loops instead of recursing, as any number of actions in a row may finish inside their Execute.
 void ActionService::Pump() {
   if (isPumping) return;
   isPumping = true;
@@ -310,7 +310,7 @@ bool ActionService::ExecuteNextActionInQueue() {
   FollowAccount();
   fileIsStale |=
       std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0;
-  // A change of the inventory has its turn whatever else runs: the player may be waiting for it.
+  // Inventory changes don't wait for other kinds of actions, as the player may be waiting for them.
   const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
     return (!PumpedAction(*action) || action->ChangesInventory()) && CanStart(*action);
   });
@@ -343,15 +343,15 @@ void ActionService::EndFlushIfDone() {
 void ActionService::Restore() {
   const std::string path = QueueFilePath();
   if (!Engine::Files::Exists(path) || RestoreFrom(path)) return;
-  // What it holds may be worth a repair.
+  // Keep the damaged file: somebody may want to repair it.
   if (const auto damaged = Engine::Files::Read(path)) Engine::Files::Write(path + ".broken", *damaged);
   const std::string older = Engine::Files::OlderCopy(path);
-  // In its place, or the next save would keep the damaged file as the older copy.
+  // Replace the damaged file, or the next save would keep it as the older copy.
   if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
 }
 
-/// All or nothing. The file stays: it is right until the first of its actions is answered, and one that was
-/// answered may be sent again.
+/// Restores all actions or none. The file stays: it is correct until the first action is answered, and an
+/// answered action may be sent again.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
     const auto text = Engine::Files::Read(path);
@@ -365,7 +365,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // An older version has kept orders for a continue as they were.
+      // Older versions stored an order for a continue as an ordinary purchase.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

@@ -1,4 +1,4 @@
-// The queue of backend actions: runs them when they can run, and keeps them over the end of the process.
+// Runs queued backend actions when they can run, and keeps them across restarts.
 #pragma once
 #include <limits>
 #include <map>
@@ -9,16 +9,16 @@
 
 namespace com::kvib::qiv::service {
 
-/// A persisted action is in the queue file from before it is sent until after its answer, so the game may be
-/// killed at any moment: what was not answered is sent again, under the same action id.
+/// A persisted action is in the queue file from before it is sent until after its answer. So if the game is
+/// killed, those without an answer are sent again, with the same action ids.
 class ActionService : public Vexo::Singleton<ActionService> {
  public:
   using ActionPtr = QIV::Backend::ActionPtr;
   static constexpr const char* saveFilename = "actions.dat";
   static constexpr float actionQueueExecutionDelayInSec = 0.2f;
 
-  /// Actions that belong together. What is handed in while it lives reaches the queue file in one write, and
-  /// none of it is sent before.
+  /// Keeps actions together: those added during its lifetime reach the queue file in one write, and are not
+  /// sent before that.
   class Batch {
    public:
     Batch() { ++Instance().openBatches; }
@@ -30,25 +30,26 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// The first call restores the queue file and starts the pump, which runs one waiting action at a time for
   /// each server.
   void Init();
-  /// Now, beside whatever runs; into the queue when it can't start yet.
+  /// Runs the action now, whatever else is running, or queues it if it can't start yet.
   void ExecuteImmediate(const ActionPtr& action);
-  /// Now, out of turn and whatever the state of the network. For an action that fails by itself offline.
+  /// Runs the action now, even before older inventory changes. It also runs offline, where it has to fail by
+  /// itself.
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
-  /// After a login: runs all that waits now, without delays, and tells whether anything ran. What can't
-  /// execute stays in the queue, and so does what has no answer after `longestWait` seconds.
+  /// Called after a login. Runs all waiting actions without delay, and tells the callback whether any ran.
+  /// Those that can't run, or have no answer after `longestWait` seconds, stay in the queue.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
-  /// After a login: lays aside what waits for another account, in the queue file too, until that one logs in
-  /// again, and takes back what was laid aside for this one. The pump does the same by itself.
+  /// Called after a login. Sets aside persisted actions of other accounts until these log in again, but keeps
+  /// them in the queue file, and takes back those of this account. The pump does the same by itself.
   void FollowAccount();
 
-  /// One of exactly this class waits.
+  /// Whether an action of exactly this class is waiting.
   template <class T>
   bool IsInQueue() const {
     return FindWaiting(typeid(T)) != nullptr;
   }
-  /// The first of this account that waits, else the first that runs.
+  /// The account's first waiting action of this class, else its first running one, else null.
   template <class T>
   const T* FindUnanswered(std::string_view accountId) const {
     for (const auto& actions : {Waiting<T>(), Running<T>()})
@@ -56,7 +57,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
         if (AccountOf(*action) == accountId) return action;
     return nullptr;
   }
-  /// Those of exactly this class that wait are not sent any more.
+  /// Removes the waiting actions of exactly this class.
   template <class T>
   void Drop() {
     const auto isOfClass = [](const ActionPtr& place) {
@@ -65,26 +66,27 @@ class ActionService : public Vexo::Singleton<ActionService> {
     };
     fileIsStale |= std::erase_if(actionQueue, isOfClass) > 0;
   }
-  /// All of exactly this class that wait.
+  /// All waiting actions of exactly this class.
   template <class T>
   std::vector<const T*> Waiting() const {
     return OfClass<T>(actionQueue);
   }
-  /// All of exactly this class that were sent and are not finished yet.
+  /// All unfinished actions of exactly this class that were sent.
   template <class T>
   std::vector<const T*> Running() const {
     return OfClass<T>(runningActions);
   }
-  /// Those that wait and those that run.
+  /// Counts waiting and running actions.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
-  /// The backend has heard all that it is to hear, whatever the level server does.
+  /// Whether the backend has answered all its actions. Those for the level server don't count.
   bool IsBackendUpToDate() const;
-  /// The backend's balances and items are behind those of the game. `answered` is a change whose own answer
-  /// is just being taken in.
+  /// Whether the backend still lacks changes to balances or items. `answered`, a change whose answer is being
+  /// applied, doesn't count.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// One that ended since has overtaken a change that still runs, whose answer may hold the balance from before.
+  /// Whether another inventory change has ended since a running one was sent. The running one's answer may
+  /// then have outdated balances.
   bool HasOvertakenInventoryChange() const;
-  /// In this run.
+  /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
   /// The names of the waiting actions, one a line.
   std::string GetActionQueueEntriesAsString() const;
@@ -94,7 +96,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
   bool Save();
-  /// The same, if anything has changed: for a caller that writes a file that must not be ahead of this one.
+  /// Saves only if something has changed. Call this before you write a file that must not be newer than the
+  /// queue's.
   void SaveChanges() {
     if (fileIsStale) Save();
   }
@@ -123,12 +126,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
   std::uint64_t& NewestOverride(const Action& action);
-  /// A newer one counts in its place.
+  /// Whether a newer action has replaced it.
   bool IsOverridden(const Action& action);
-  /// It was made for another account than the one that plays.
+  /// Whether it belongs to another account than the current one.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
-  /// The action that the queue file would bring back: for a continue's order another one.
+  /// The action as the queue file would restore it: an order for a continue becomes a different action.
   static ActionPtr AsRestored(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
@@ -142,14 +145,15 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   std::vector<ActionPtr> actionQueue, runningActions;
   std::vector<ActionPtr> laidAside;  // of other accounts; no listener waits for these
-  std::string account;               // to which the queue belongs; empty before the first login of all
-  /// For the backend and for the level server. While it runs, the pump starts changes of the inventory alone.
+  std::string account;               // that owns the queue; empty before the very first login
+  /// The actions that the pump has started, for the backend and for the level server. While one runs, the
+  /// pump sends its server nothing else but inventory changes.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
-  /// The sequence, for each class that overrides, and each account.
+  /// The sequence of the newest action, for each account and each class that overrides.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
-  double endOfPatience = 0;  // with the flush
+  double endOfPatience = 0;  // when the flush gives up
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;

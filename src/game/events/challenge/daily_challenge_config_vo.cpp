@@ -48,7 +48,7 @@ void DailyChallengeConfigEntryVO::AfterRead() {
   }
 }
 
-/// Without a start the end is not read: such an entry would have been running since ever.
+/// Ignores the end if the start is broken: otherwise the entry would seem to have begun long ago.
 void DailyChallengeConfigEntryVO::ReadDates() {
   if (startDateUtc.empty() && endDateUtc.empty()) return;
   start = Vexo::ParseDateTime(startDateUtc);

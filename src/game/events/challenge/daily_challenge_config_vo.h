@@ -1,5 +1,5 @@
-// The daily challenges as the title data tells them. A broken date or an unknown theme is reported, and
-// reading goes on.
+// The daily challenges in the title data. A broken date or an unknown theme is reported, but the rest is
+// still read.
 #pragma once
 #include <string>
 #include <vector>
@@ -12,7 +12,7 @@ namespace com::kvib::qiv::vo::dailychallenge {
 
 class DailyChallengeConfigEntryVO;
 
-/// What is played and won in one theme.
+/// The levels and the reward of one theme.
 class DailyChallengeConfigThemeVO {
  public:
   static void Describe(Engine::Description<DailyChallengeConfigThemeVO>& d);
@@ -22,7 +22,7 @@ class DailyChallengeConfigThemeVO {
   const std::string& RewardItemId() const { return rewardItemId; }
   /// Ids, in the order of play.
   const std::vector<int>& Levels() const { return levels; }
-  /// A copy with the reward and the levels that the entry names for this theme, where it names any.
+  /// Returns a copy with the entry's own reward and levels for this theme, if it has any.
   DailyChallengeConfigThemeVO ApplyOverrides(const DailyChallengeConfigEntryVO& entry) const;
 
  private:
@@ -31,7 +31,7 @@ class DailyChallengeConfigThemeVO {
   data::DailyChallengeThemeId themeId = data::DailyChallengeThemeId::None;
 };
 
-/// One challenge with its dates. Both ends belong to it.
+/// One challenge with its dates, which are both inclusive.
 class DailyChallengeConfigEntryVO {
  public:
   static void Describe(Engine::Description<DailyChallengeConfigEntryVO>& d);
@@ -67,7 +67,7 @@ class DailyChallengeConfigVO {
   data::DailyChallengeThemeId TutorialTheme() const { return tutorialThemeId; }
   const std::vector<int>& TutorialLevels() const { return tutorialLevels; }
   int TutorialDurationInSeconds() const { return tutorialDurationInSeconds; }
-  /// Of two that run at once the first counts.
+  /// If two run at once, the first counts.
   const std::vector<DailyChallengeConfigEntryVO>& DailyChallenges() const { return dailyChallenges; }
   const std::vector<DailyChallengeConfigThemeVO>& Themes() const { return themes; }
 

@@ -35,7 +35,7 @@ using std::chrono::seconds;
 namespace {
 
 IGameplayService& LevelSession() { return *ServiceLocator::GetGameService()->Gameplay(); }
-/// Of the next main level, counted from 1.
+/// The number of the next main level, counted from 1.
 int NextLevelNumber() { return QIV::Backend::UserService::Instance().CurrentLevel + 1; }
 
 std::vector<QIV::Reward> RewardsOf(const std::string& itemId) {
@@ -59,7 +59,7 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
-  // Until the time server answers, a wrong clock may have made another challenge the current one, or none.
+  // Until the time server answers, a wrong clock may have selected the wrong challenge, or none.
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
       Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
@@ -77,7 +77,7 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
   if (dailyChallenge) return;  // its start replaces the record
   KeepOvertakenRecord();
   playerData->Failed = true;
-  SavePlayerData(/*saveRemotely=*/false);  // the import of the login sends it
+  SavePlayerData(/*saveRemotely=*/false);  // the import after the login sends it
 }
 
 void DailyChallengeService::KeepOvertakenRecord() {
@@ -92,8 +92,9 @@ void DailyChallengeService::GoOnWithOvertakenRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == overtakenPlayerData->Id;
-  // The backend may have made its calendar by the same wrong clock, and then that has nothing for today. It
-  // is asked with the latest record: a finished tutorial hides the challenge of its day.
+  // Without a challenge for today, keep the overtaken record: the backend may have made its calendar by the
+  // same wrong clock, and will send a new one. Check that with the latest record, as a finished tutorial
+  // hides the challenge of its day.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -102,7 +103,7 @@ void DailyChallengeService::GoOnWithOvertakenRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(overtaken);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // before that the import of the login sends it
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // otherwise the import after the login sends it
   }
   overtakenFile.Delete();
 }
@@ -111,12 +112,12 @@ void DailyChallengeService::GameInitializationFinished() {
   if (std::exchange(gameIsInitialized, true)) return;
   using Self = DailyChallengeService;
   ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(Listen<&Self::StartIfAble>(this));
-  // Another account or device may have come to the level that challenges need. With the inventory come the
-  // pets, of which a challenge threatens one.
+  // The loaded account may have reached the level that challenges need. The inventory also brings the pets
+  // that a challenge can threaten.
   QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
-  UpdateCurrentChallenge();  // also for its rewards: a first login brings the catalog after the configuration
+  UpdateCurrentChallenge();  // updates its rewards: at a first login, the catalog comes late
 }
 
 // ---- what the player may do
@@ -185,7 +186,8 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateDai
   std::optional<Challenge> challenge = tutorialHasTimeLeft && playerData->IsUnfinished()
                                            ? CreateTutorialChallenge()
                                            : CreateChallengeOfEntry(now);
-  // As any other, it goes on running after its last level: the overview has yet to show how that ended.
+  // Like any other challenge, the tutorial keeps running after its last level: the overview has yet to show
+  // the result.
   if (!challenge && tutorialHasTimeLeft && IsFinishedTutorialCurrent()) challenge = dailyChallenge;
   return challenge;
 }
@@ -196,7 +198,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateCha
   const auto entry = std::ranges::find_if(
       entries, [&](const Entry& each) { return each.StartDateUtc() <= now && each.EndDateUtc() >= now; });
   if (entry == entries.end() || entry->Themes().empty()) return {};
-  // The tutorial stands for the challenge of its day.
+  // The tutorial replaces the challenge of its day.
   if (IsTutorialChallenge() && entry->StartDateUtc() <= playerData->TutorialFinishedUtc) return {};
 
   auto index =
@@ -231,7 +233,8 @@ bool DailyChallengeService::IsFinishedTutorialCurrent() const {
   return dailyChallenge && dailyChallenge->Id == TUTORIAL_ID && !playerData->IsUnfinished();
 }
 
-/// A device that was ahead has finished it on a later day, and no challenge would follow before that.
+/// Corrects a finish date in the future, which was set while the device's clock was ahead: until that date,
+/// no other challenge would start.
 void DailyChallengeService::CorrectTutorialFinish() {
   if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
       playerData->TutorialFinishedUtc <= ServerNow())
@@ -240,7 +243,8 @@ void DailyChallengeService::CorrectTutorialFinish() {
   SavePlayerData(/*saveRemotely=*/false);
 }
 
-/// After any change of time, configuration or record. It changes nothing while all is as it should be.
+/// Called after any change of time, configuration or record. Changes nothing if the current challenge is up
+/// to date.
 void DailyChallengeService::UpdateCurrentChallenge() {
   CorrectTutorialFinish();
   GoOnWithOvertakenRecord();
@@ -258,7 +262,7 @@ void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challen
 void DailyChallengeService::EndCurrentChallenge() {
   const Challenge ended = *dailyChallenge;
   CleanUp();
-  // A player who has completed or failed it was told then, and one who took no part needs no telling.
+  // A player who completed or failed it has already been told, and one who took no part needn't be.
   if (playerData && playerData->Id == ended.Id && playerData->IsUnfinished())
     endedDailyChallengeThemeId = ended.Theme;
   OnDailyChallengeEnded.CallListeners(ended);
@@ -275,7 +279,7 @@ void DailyChallengeService::ScheduleEvents() {
   if (due) eventExecution = routines.StartRoutine(UpdateCurrentChallengeAfter(*due));
 }
 
-/// It looks at the server's clock: game time stands still in the background, and follows no correction.
+/// Waits by the server's clock: game time stops in the background, and ignores corrections of the clock.
 Engine::Routine DailyChallengeService::UpdateCurrentChallengeAfter(Vexo::DateTime date) {
   co_await Engine::NextFrame();
   co_await Engine::Until([date] { return ServerNow() > date; });
@@ -307,7 +311,7 @@ void DailyChallengeService::SetOutroDone() {
 void DailyChallengeService::SetCurrentThemeIntroductionDone() {
   if (!playerData) return;
   playerData->IntroductionDoneIndex = playerData->ThemeIndex;
-  endedDailyChallengeThemeId = ThemeId::None;  // its farewell would come after the welcome of the next
+  endedDailyChallengeThemeId = ThemeId::None;  // too late to tell the player about its end
   SavePlayerData(/*saveRemotely=*/true);
 }
 
@@ -342,7 +346,7 @@ const DailyChallengeService::Entry* DailyChallengeService::GetDailyChallengConfi
 
 void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   if (!forceStart && !IsAbleToStart()) return;
-  if (!config || (playerData && !dailyChallenge)) return;  // no force starts what isn't there
+  if (!config || (playerData && !dailyChallenge)) return;  // there is no challenge to start
 
   const QIV::Metagame::IslandData& island = *ServiceLocator::GetBackendService()->GetRandomInhabitedIsland();
   auto pets = island.AssociatedPetIDs();
@@ -372,7 +376,8 @@ void DailyChallengeService::LevelEnded(bool won) {
                                NextLevelNumber() + 1 == config->AvailableFromLevel();
   StartDailyChallenge(/*forceStart=*/opensChallenges);
 
-  // Meanwhile another challenge may have begun, or another device may have got past this level.
+  // The level doesn't count if another challenge has begun meanwhile, or another device has passed this
+  // level.
   const std::optional<Player> before = std::exchange(playerDataAtLevelStart, {});
   if (!before || !IsAbleToPlay() || before->Id != playerData->Id ||
       before->ThemeIndex != playerData->ThemeIndex || before->LevelIndex != playerData->LevelIndex)
@@ -386,7 +391,7 @@ void DailyChallengeService::LevelEnded(bool won) {
 
 void DailyChallengeService::FinishTheme() {
   isIntroDialogDone = false;
-  // Two devices may each finish the theme before they hear of each other.
+  // Another device may have finished the same theme, and added its reward already.
   if (RewardService& rewards = RewardService::Instance(); !rewards.ContainsReward(dailyChallenge->RewardId()))
     rewards.AddReward({.Id = dailyChallenge->RewardId(),
                        .ItemId = dailyChallenge->RewardItemId,
@@ -413,7 +418,7 @@ void DailyChallengeService::Fail() {
   OnDailyChallengeFailed.CallListeners();
 }
 
-/// The player has completed or failed it.
+/// Called when the player has completed or failed the challenge.
 void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   endedDailyChallengeThemeId = lastTheme;
   oldDailyChallenge.reset();
@@ -436,7 +441,7 @@ void DailyChallengeService::ApplicationQuitEvent() {
 
 void DailyChallengeService::ApplicationPauseEvent(bool paused) {
   if (!paused) return UpdateCurrentChallenge();
-  SavePlayerData(/*saveRemotely=*/false);  // once more, where the disk was full
+  SavePlayerData(/*saveRemotely=*/false);  // again, in case the disk was full
   if (HasReachedLevelToPlay()) ScheduleNotifications();
 }
 

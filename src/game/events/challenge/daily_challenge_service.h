@@ -14,9 +14,9 @@
 
 namespace com::kvib::qiv::service {
 
-/// All dates are server time, and a challenge may end in any frame: a caller that needs it later keeps a
-/// copy. A player's first challenge is the tutorial challenge, which has its own levels and runs from that
-/// moment.
+/// All dates are in server time. A challenge may end in any frame, so copy it if you need it later. A
+/// player's first challenge is the tutorial challenge, which has its own levels, and runs from the moment
+/// that the player gets it.
 class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  public:
   using Challenge = vo::dailychallenge::DailyChallengeVO;
@@ -38,32 +38,35 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   static constexpr QIV::Backend::CacheFile::Salt FILE_ENCRYPTION_KEY{"daily_challenge_file_salt",
                                                                      "Hd3QwL9xTn6BvKe2RpYm8FzCs4JaUg7N"};
 
-  /// The player was started on a challenge.
+  /// Called when the player has been given a challenge.
   EventList<> OnDailyChallengeStarted;
-  /// Its time is over, or the configuration has it no more. There is no current one during this call.
+  /// Called when the challenge's time is over, or it is no longer in the configuration. During the call,
+  /// there is no current challenge.
   EventList<const Challenge&> OnDailyChallengeEnded;
   /// The last level of a theme was won.
   EventList<> OnDailyChallengeFinished;
   /// A level was lost or quit.
   EventList<> OnDailyChallengeFailed;
   EventList<> OnRemoteConfigChanged;
-  /// Another device has come further: theme, island and pet may be others now, or the challenge is over.
+  /// Progress from another device has replaced ours: theme, island and pet may have changed, or the challenge
+  /// may be over.
   EventList<> OnRemotePlayerDataAdopted;
 
-  /// Reads the cache files. Once.
+  /// Reads the cache files. Only the first call counts.
   void Initialize();
-  /// Levels and islands are known. From here on the player is started on challenges, and levels are judged.
+  /// Called once levels and islands are known. From then on the player is given challenges, and levels count
+  /// for them.
   void GameInitializationFinished();
 
   // ---- what the player may do
   bool IsFeatureEnabled() const;
   bool HasReachedLevelToPlay() const;
-  /// In the last levels before challenges can be played.
+  /// True in the last levels before the player can play challenges.
   bool ShowSignPost() const;
-  /// The player was started on the current challenge, and has neither completed nor failed it.
+  /// Whether the player has been given the current challenge, and has neither completed nor failed it.
   bool IsAbleToPlay() const;
   bool IsAbleToStart() const;
-  /// The number of that level, counted from 1.
+  /// The first level at which challenges can be played, counted from 1.
   int AvailableFromLevel() const { return config ? config->AvailableFromLevel() : 0; }
   ThemeId TutorialThemeId() const { return IsFeatureEnabled() ? config->TutorialTheme() : ThemeId::None; }
 
@@ -71,20 +74,20 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   const std::optional<Challenge>& DailyChallenge() const { return dailyChallenge; }
   bool IsRunning() const { return dailyChallenge.has_value(); }
   ThemeId CurrentThemeId() const { return dailyChallenge ? dailyChallenge->Theme : ThemeId::None; }
-  /// Of the current theme; empty without one.
+  /// The category of the current theme's terms; empty without a challenge.
   std::string LocalizationPrefix() const;
   /// Seconds; -1 without a challenge.
   int TimeLeft() const;
-  /// "-" when there is none.
+  /// "-" without a challenge.
   std::string TimeLeftFormated() const;
-  /// None before the first challenge.
+  /// Empty before the player's first challenge.
   const std::optional<Player>& PlayerData() const { return playerData; }
   bool IsTutorialChallenge() const { return playerData && playerData->Id == TUTORIAL_ID; }
   /// 0 when there is no level to play.
   int CurrentLevelId() const;
-  /// Of that level, counted through all themes.
+  /// The index of the current level, counted across all themes.
   int CurrentLevelIndex() const;
-  /// Loaded when it is first needed, until the challenge ends.
+  /// Loaded on first use, and unloaded when the challenge ends.
   const Engine::Asset<QIV::Backend::AllLevelData>& LevelData();
   /// The challenge as it was when its latest level began; it may have ended since.
   const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
@@ -98,22 +101,23 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   }
   /// The challenge is completed, and the threats of its last theme have yet to leave. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
-  /// Of an old challenge, or the last one.
+  /// Whether the threats of a finished theme have yet to leave.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
   void SetOutroDone();
-  /// Threats stand on the record's AffectedIslandIndex, or will when they have been introduced.
+  /// Whether threats are on the player's AffectedIslandIndex, or will be after their introduction.
   bool IsIslandThreatened() const { return IsAbleToPlay() || IsLastOutroDue(); }
-  /// The toaster before the current theme's introduction was shown in this run of the game.
+  /// Whether the toaster that precedes the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }
   void SetIsIntroDialogDone(bool value) { isIntroDialogDone = value; }
   bool IsIntroductionDue() const { return IsAbleToPlay() && !playerData->IsCurrentThemeIntroductionDone(); }
   void SetCurrentThemeIntroductionDone();
-  /// The theme whose end the player has not been told yet, or None.
+  /// The last theme of an ended challenge, until the player has been told about that; else None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
-  /// Tells it. `onContinue` may be empty, and is called at once when no popup opens.
+  /// Tells the player that the challenge has ended. `onContinue` may be empty, and is called at once when no
+  /// popup opens.
   void ShowEndOfChallengeUI(const std::function<void()>& onContinue);
 
-  // ---- the configuration; an entry lasts until another configuration comes
+  // ---- the configuration; pointers to its entries are valid until the next configuration arrives
   /// The first in the list that has not begun.
   const Entry* GetNextDailyChallengeConfigEntry() const;
   const Entry* GetDailyChallengConfigById(std::string_view id) const;
@@ -121,17 +125,18 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   // ---- playing
   /// Chooses the threatened island and pet. Without force only when IsAbleToStart.
   void StartDailyChallenge(bool forceStart);
-  /// For every level, before the player's CurrentLevel moves on.
+  /// Called at the end of every level, before the player's CurrentLevel changes.
   void LevelEnded(bool won);
   /// The running level counts as lost, and the overview opens.
   void Quit();
 
   // ---- files and backend (daily_challenge_service_storage.cpp)
   void DeserializeRemoteConfig(const std::string& json);
-  /// Empty: the backend has no record.
+  /// An empty text means that the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
   void SavePlayerData(bool saveRemotely);
-  /// For a change of account: progress, file and all that has yet to be shown go. The configuration stays.
+  /// For a change of account: deletes the progress, its files, and all that has yet to be shown. The
+  /// configuration stays.
   void Clear();
 
  private:
@@ -177,9 +182,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// Its challenge is over by a clock that the time server has not confirmed yet. Also kept in a file.
+  /// Progress in a challenge that is over if the device's clock is right, which the time server has yet to
+  /// confirm. Also kept in a file.
   std::optional<Player> overtakenPlayerData;
-  std::optional<Player> playerDataAtLevelStart;  // until that challenge level has ended
+  std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;
 };

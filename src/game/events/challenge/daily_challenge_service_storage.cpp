@@ -1,4 +1,4 @@
-// The daily challenge's configuration and progress: in the cache files, and from and to the backend.
+// DailyChallengeService: keeps configuration and progress in files, and in step with the backend.
 #include <nlohmann/json.hpp>
 #include <tuple>
 
@@ -16,7 +16,7 @@ namespace com::kvib::qiv::service {
 using vo::dailychallenge::DailyChallengeConfigVO;
 
 namespace {
-/// Throws for any text but a JSON object of that record.
+/// Throws unless the text is a JSON object that fits the record.
 template <class Record>
 Record ReadChallengeRecord(std::string_view text) {
   if (!Engine::Json::parse(text).is_object()) throw std::runtime_error("expected a JSON object");
@@ -54,7 +54,8 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // A failure that only an unconfirmed clock sees would come back as that of another device.
+    // Don't send a failure that only an unconfirmed clock has caused: the next import would take it for
+    // another device's.
     const bool mayStillRun = overtakenPlayerData && overtakenPlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
@@ -80,12 +81,13 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
   const Player& local = *playerData;
   const auto place = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   return remote.Id != local.Id || place(remote) > place(local) || (remote.Failed && !local.Failed) ||
-         // Having seen an introduction elsewhere outweighs no level that was won here.
+         // At equal progress, the device that has seen more introductions wins.
          (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
-/// Also once the challenge is over: a device without a record would take up the one that the backend has.
-/// Beside a tutorial, any other challenge is one that another device has begun since.
+/// Whether the backend needs our record. Progress counts even after the challenge is over: otherwise a device
+/// without a record would adopt the backend's old one. A tutorial never replaces another challenge, which
+/// must have begun later, on another device.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();
@@ -110,7 +112,7 @@ void DailyChallengeService::Clear() {
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));
-  // Another device may have come further: the import of the answer sends ours only if the backend is behind.
+  // Another device may be ahead, so pull first: the import sends our record only if the backend is behind.
   if (saveRemotely)
     QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
 }

@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::data {
 
-/// The names stand in the title data, in the paths of the theme assets and in the ids of rewards.
+/// Title data, the paths of the theme assets and the ids of rewards contain these names.
 enum class DailyChallengeThemeId : std::int32_t {
   None,
   UFO,

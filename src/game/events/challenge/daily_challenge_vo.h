@@ -1,4 +1,4 @@
-// A daily challenge as it is played, and how far the player has come in it.
+// The daily challenge that is played, and the player's progress in it.
 #pragma once
 #include <string>
 #include <vector>
@@ -10,12 +10,12 @@
 
 namespace com::kvib::qiv::vo::dailychallenge {
 
-/// An entry of the configuration at its current theme. It is never stored.
+/// An entry of the configuration, with its current theme. Never stored.
 struct DailyChallengeVO {
   /// For the sample in content, which has no dates.
   static void Describe(Engine::Description<DailyChallengeVO>& d);
   DailyChallengeVO Clone() const { return *this; }
-  /// Under this id the RewardService holds the reward of the theme: "tutorial:UFO".
+  /// The RewardService stores the theme's reward under this id, such as "tutorial:UFO".
   std::string RewardId() const;
   std::string ToString() const;
 
@@ -35,12 +35,11 @@ struct DailyChallengePlayerVO {
   void AfterRead();
   DailyChallengePlayerVO Clone() const { return *this; }
   bool IsCurrentThemeIntroductionDone() const { return IntroductionDoneIndex >= ThemeIndex; }
-  /// Neither completed nor failed.
   bool IsUnfinished() const { return !Completed && !Failed; }
   std::string ToString() const;
 
   std::string Id{};    // of the challenge
-  int LevelIndex = 0;  // of the next level in the theme; their number once the challenge is completed
+  int LevelIndex = 0;  // the next level in the theme; the number of levels once completed
   int ThemeIndex = 0;
   int IntroductionDoneIndex = -1;  // the highest theme index whose introduction was seen
   int AffectedIslandIndex = 0;
@@ -48,7 +47,7 @@ struct DailyChallengePlayerVO {
   Vexo::DateTime TutorialEndUtc = Vexo::minDateTime;
   Vexo::DateTime TutorialFinishedUtc = Vexo::minDateTime;  // when it was completed or failed
   bool Failed = false, Completed = false;
-  std::string serializedTutorialEndUtc{}, serializedTutorialFinishedUtc{};  // the two dates in JSON
+  std::string serializedTutorialEndUtc{}, serializedTutorialFinishedUtc{};  // how JSON stores the two dates
 };
 
 }  // namespace com::kvib::qiv::vo::dailychallenge

@@ -34,7 +34,7 @@ Engine::Asset<DailyChallengesThemeConfig> DailyChallengesThemeConfig::GetConfigB
   LoadedChallengeAssets& loaded = Loaded();
   if (loaded.loadedConfig && loaded.loadedThemeEventId == themeId) return loaded.loadedConfig;
 
-  // The new one comes first, so that what both use stays loaded.
+  // Load the new config before unloading the old one, so that shared assets stay loaded.
   const std::string name(DailyChallengeThemeNames::Name(themeId));
   auto config = Engine::Load<DailyChallengesThemeConfig>("Configurations/ThemeConfigs/DailyChallenge/" +
                                                          name + "ThemeConfig");

@@ -7,14 +7,14 @@
 
 namespace com::kvib::qiv::data {
 
-/// "Configurations/ThemeConfigs/DailyChallenge/UFOThemeConfig". The last one asked for stays loaded.
+/// An asset such as "Configurations/ThemeConfigs/DailyChallenge/UFOThemeConfig". Only one stays loaded.
 class DailyChallengesThemeConfig : public Engine::Resource {
  public:
   using Content = Engine::Template<QIV::UI::DynamicUIContent>;
   using ObjectTemplate = Engine::Template<Engine::SceneObject>;
   static void Describe(Engine::Description<DailyChallengesThemeConfig>& d);
 
-  /// A theme without an asset, as None is, gives none and logs an error.
+  /// Returns null and logs an error if the theme has no asset, as for None.
   static Engine::Asset<DailyChallengesThemeConfig> GetConfigById(DailyChallengeThemeId themeId);
   static bool TryGetConfigById(DailyChallengeThemeId themeId,
                                Engine::Asset<DailyChallengesThemeConfig>& config);
@@ -25,9 +25,9 @@ class DailyChallengesThemeConfig : public Engine::Resource {
 
   // ---- on the island
   const std::vector<ObjectTemplate>& ThreatTemplates() const { return threatTemplates; }
-  /// None when there are none, which logs an error.
+  /// Returns null and logs an error if there are none.
   ObjectTemplate GetRandomThreatTemplate() const;
-  /// The bool that is set on the threatened pet.
+  /// The animator's bool that is set on the threatened pet.
   QIV::Metagame::AnimationParameter PetAnimation() const { return petAnimation; }
   bool HideThreatsDuringMetaGameAnimations() const { return hideThreatsDuringMetaGameAnimations; }
   /// Seconds.
@@ -40,7 +40,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   const Engine::Asset<Engine::Sprite>& MetagameSignPostButtonSprite() const {
     return metagameSignPostButtonSprite;
   }
-  /// The picture in the window of its popups, and the threat that moves in it. ThemedPart puts them there.
+  /// The scenery in the window of the theme's popups, and the threat that moves in it. ThemedPart adds both.
   const Engine::Asset<Engine::Sprite>& Scenery() const { return scenery; }
   const ObjectTemplate& SceneryThreatTemplate() const { return sceneryThreatTemplate; }
   const Content& FeatureUI() const { return featureUI; }
@@ -66,12 +66,12 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   DailyChallengePregameViewThemeConfig pregame;
 };
 
-/// What the challenge's screens show in a scene without the game root.
+/// Sample data for the challenge's screens in a scene without the game root.
 class DailyChallenges_LocalDebugData : public Engine::Resource {
  public:
   static constexpr std::string_view path = "Configurations/Development/DailyChallenges_LocalDebugData";
   static void Describe(Engine::Description<DailyChallenges_LocalDebugData>& d);
-  /// None when it is missing, which logs an error.
+  /// Returns null and logs an error if the asset is missing.
   static Engine::Asset<DailyChallenges_LocalDebugData> Instance();
   static void Unload();
 

@@ -4,7 +4,7 @@
 
 namespace com::kvib::qiv::action {
 
-/// It sends the progress as it is at that moment, so the queue holds one at most.
+/// Reads the progress only when it is sent, so the queue needs at most one of these actions.
 class PlayFabSaveDailyChallengePlayerAction : public QIV::Backend::ActionBase<> {
  public:
   bool OverrideExistingActionOnEnqueue() const override { return true; }

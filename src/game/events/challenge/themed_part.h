@@ -1,4 +1,4 @@
-// How the layouts that all challenges share get the look of one theme:
+// Applies the look of a theme to the layouts that all challenges share:
 //
 //   Paper at=fill +Image +ThemedPart part=Panel
 #pragma once
@@ -11,21 +11,21 @@ class ThemedPart : public Vexo::SceneBehaviour {
  public:
   using ThemeConfig = DailyChallengesThemeConfig;
   enum class Part {
-    // The sprite of its Image.
+    // These set the sprite of its Image.
     Panel,
     Ribbon,
     CloseButton,
     Scenery,
     SignPost,
-    // The colours of its Text.
+    // Sets the colours of its Text.
     Headline,
-    // A copy of a template, below it.
+    // These add a copy of a template as a child.
     Decoration,
     Threat,
     OpenChest,
   };
   static void Describe(Engine::Description<ThemedPart>& d);
-  /// Once for each copy of a layout.
+  /// Called once for each copy of a layout.
   static void DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
 
  private:

@@ -1,5 +1,5 @@
-// The backend calls of a collection event. The player's own count is a currency, so all that change it or
-// depend on it reach the backend in their order, and no pull is taken that is older than they are.
+// The backend calls of a collection event. The player's own count is a currency, so actions that change or
+// need it count as inventory changes: they are sent in order, and no older pull is applied.
 #pragma once
 #include "game/backend/queue/action_factory.h"
 
@@ -9,7 +9,7 @@ class PlayFabAcceptCollectionEventInviteAction;
 class PlayFabSubmitCollectionEventItemsAction;
 class PlayFabGrantCollectionEventRewardAction;
 
-// The queue file holds these records by the names of their classes and fields.
+// The queue file stores these records under the names of their classes and fields, so don't rename them.
 namespace vo {
 
 struct PlayFabAcceptCollectionEventInviteVO {
@@ -32,7 +32,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// The answer replaces the player's messages before the done listeners are called; none changes nothing.
+/// The answer, if there is one, replaces the player's messages before the done listeners are called.
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:
@@ -73,7 +73,7 @@ class PlayFabSubmitCollectionEventItemsAction
   bool Send() override;
 };
 
-/// Has the backend bring the counts in the group's messages up to date. The next pull brings them.
+/// Makes the backend update the counts in the group's messages. The next pull downloads them.
 class PlayFabUpdateCollectionEventMessageCollectedItemsAction : public QIV::Backend::ActionBase<> {
  public:
   bool OverrideExistingActionOnEnqueue() const override { return true; }

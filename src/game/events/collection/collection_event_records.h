@@ -1,4 +1,4 @@
-// The schedule of collection events as title data has it, and what the service derives from it.
+// The schedule of collection events from the title data, and what the service derives from it.
 #pragma once
 #include <optional>
 
@@ -12,29 +12,30 @@ struct CollectionEventConfigRewardVO {
   static void Describe(Engine::Description<CollectionEventConfigRewardVO>& d);
   std::string ToString() const;
 
-  std::string itemId{};  // of a bundle in the catalog; it tells the rewards of one event apart
+  std::string itemId{};  // a bundle in the catalog, different for each reward of an event
   int cost = 0;          // the group's total at which it unlocks
 
   // Filled by the service.
-  QIV::Reward Reward{};  // the first that the bundle holds
+  QIV::Reward Reward{};  // the first in the bundle
   bool AlreadyClaimed = false;
 };
 
 struct CollectionEventVO {
   static void Describe(Engine::Description<CollectionEventVO>& d);
-  /// Reports broken dates and an unknown theme, and rejects neither.
+  /// Reports broken dates and an unknown theme, but accepts the event.
   void AfterRead();
 
   std::string id, startDateUtc, endDateUtc, themeId;
-  std::vector<int> levels;  // ids, played round and round
-  /// Takes the last reward's place for a player who owned its pet before the start. None: no itemId.
+  std::vector<int> levels;  // ids, played in a loop
+  /// Replaces the last reward for a player who already owned its pet at the start. No itemId means no
+  /// fallback.
   CollectionEventConfigRewardVO fallbackRewardIfPetAlreadyOwned;
-  std::vector<CollectionEventConfigRewardVO> rewards;  // the backend knows them by their index
+  std::vector<CollectionEventConfigRewardVO> rewards;  // the backend identifies them by index
 
-  // Both are minDateTime unless both texts are dates.
+  // Both are minDateTime unless both texts are valid dates.
   Vexo::DateTime StartDateUtc = Vexo::minDateTime, EndDateUtc = Vexo::minDateTime;
   QIV::Metagame::CollectionEventThemeId ThemeId = QIV::Metagame::CollectionEventThemeId::None;
-  /// As it was read, also when the fallback has taken its place. None in an event without rewards.
+  /// The last reward as read, even if the fallback replaces it. Empty in an event without rewards.
   std::optional<CollectionEventConfigRewardVO> LastReward;
 };
 
@@ -42,7 +43,7 @@ struct CollectionEventNotificationConfigVO {
   static constexpr int off = -1;
   static void Describe(Engine::Description<CollectionEventNotificationConfigVO>& d);
 
-  std::string localizationKey;  // in the theme's category
+  std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
   int notifyBeforeTheStartInSeconds = 0;  // only a switch: the notification comes at the start
 };
@@ -54,7 +55,7 @@ struct CollectionEventConfigVO {
   int maxFriendInvites = 0;
   int availableFromLevel = 0;  // counted from 1
   int itemsPerLevel = 0;
-  std::vector<CollectionEventVO> collectionEvents;  // the first that fits is chosen
+  std::vector<CollectionEventVO> collectionEvents;  // the service chooses the first that fits
   std::vector<CollectionEventNotificationConfigVO> notifications;
 };
 

@@ -55,7 +55,7 @@ void CollectionEventService::Initialize() {
       Listen<&Self::OnAppRequestProcessed>(this));
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(Listen<&Self::InvetoryUpdated>(this));
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(Listen<&Self::PrepareCurrentRewards>(this));
-  manager::CollectionEventViewManager::Instance();  // it keeps what a finish at the login grants
+  manager::CollectionEventViewManager::Instance();  // must exist before a login can grant rewards
   changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(CheckRegularly());
 }
 
@@ -78,7 +78,7 @@ void CollectionEventService::DeserializeConfig(const std::string& json) {
   }
 }
 
-/// The first in the list. One without rewards is never found.
+/// Returns the first match in the list, but never an event without rewards.
 const CollectionEventService::EventVO* CollectionEventService::FindEvent(
     const std::function<bool(const EventVO&)>& fits) const {
   if (!IsFeatureEnabled()) return nullptr;
@@ -112,7 +112,7 @@ void CollectionEventService::CheckForChanges() {
       OnCollectionEventEnded.CallListeners();
       eventTimeLeft = -1;
     }
-    // The event has just begun, or the player has just reached its level: no need to wait for a pull.
+    // The event has just begun, or the player has just reached its level: join without waiting for a pull.
     if (messagesAreKnown && !messagePayload && MayJoin() && lastTriedEventId != collectionEvent->id)
       TryToJoinCollectionEvent();
     return;
@@ -122,7 +122,7 @@ void CollectionEventService::CheckForChanges() {
   eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
   if (isRunning && isOver) {
     isRunning = false;
-    OnCollectionEventEnded.CallListeners();  // the finish comes when the next config has moved on
+    OnCollectionEventEnded.CallListeners();  // a later import finishes the event
   } else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now) {
     EventStarted();
   }
@@ -243,7 +243,7 @@ bool CollectionEventService::HasCollectionEventFTUEUIShown() const {
 
 void CollectionEventService::OnPauseApplication(bool paused) {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
-  if (!paused) return CheckForChanges();  // its wait has stood still
+  if (!paused) return CheckForChanges();  // its timer had stopped
   if (!notifications || !IsFeatureEnabled() || !collectionEvent) return;
   for (const auto& notification : config->notifications) {
     if (notification.localizationKey.empty()) continue;
@@ -258,7 +258,7 @@ void CollectionEventService::OnPauseApplication(bool paused) {
   }
 }
 
-/// Seconds; -1 for none.
+/// Seconds until the notification is due; -1 for none.
 int CollectionEventService::NotificationDelay(
     const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const {
   const int beforeEnd = notification.notifyBeforeTheEndInSeconds;
@@ -266,7 +266,7 @@ int CollectionEventService::NotificationDelay(
     return WholeSeconds(std::chrono::seconds(std::int64_t{eventTimeLeft} - beforeEnd));
   const Vexo::DateTime now = ServerNow();
   const EventVO* next = NextEvent(now);
-  // The phone may have ended the game since the last event.
+  // Read from the settings, as the phone may have closed the game since the last event.
   const bool wasInAnEvent = !Settings::Text(PLAYER_PREFS_LAST_ID_KEY).empty();
   if (next && !isRunning && wasInAnEvent && notification.notifyBeforeTheStartInSeconds != notification.off)
     return WholeSeconds(next->StartDateUtc - now);

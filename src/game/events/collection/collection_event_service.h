@@ -1,4 +1,4 @@
-// The collection event: a group collects items in levels of their own, and its total unlocks rewards.
+// The collection event: a group of players collects items in special levels, and their total unlocks rewards.
 #pragma once
 #include <functional>
 #include <map>
@@ -19,9 +19,9 @@ class CollectionEventThemeConfig;
 
 namespace com::kvib::qiv::service {
 
-/// Title data says when events run. The group lives on the backend and arrives as one of the player's
-/// messages: without one the player joins, and one of an event that is over is finished. Each block below
-/// names the source that holds it.
+/// Title data has the dates of the events. The backend stores the player's group, and sends it as one of the
+/// player's messages. Without that message, the service joins a group. If the group belongs to a past event,
+/// the service finishes that event. Each block below names its source file.
 class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
  public:
   using EventVO = vo::collectionevent::CollectionEventVO;
@@ -47,9 +47,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   ~CollectionEventService() override;
 
   EventList<> OnCollectionEventStarted, OnCollectionEventEnded;
-  /// An invitation came while the player may not play.
+  /// Called when an invitation arrives that the player can't accept yet.
   EventList<> OnLevelNotReached;
-  /// What the group had reached and the player had not claimed; never empty.
+  /// Passes the rewards that the group had unlocked and the player had not claimed. Never empty.
   EventList<const std::vector<QIV::Reward>&> OnFinishedCollectionEventAndGrantedRewards;
 
   // ---- Schedule, levels and tutorials: collection_event_service.cpp
@@ -63,40 +63,40 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   bool IsAllowedToPlay() const { return isRunning && IsAllowedToPlayWithoutEventRunningCheck(); }
   bool IsAllowedToPlayWithoutEventRunningCheck() const;
   bool IsCollectionEventRunning() const { return isRunning; }
-  /// By its dates alone.
+  /// Checks only the event's dates.
   bool IsCollectionEventAvailable() const;
   bool IsFeatureEnabled() const { return config && config->activated; }
   /// Counted from 1.
   int AvailableFromLevel() const { return config ? config->availableFromLevel : 0; }
   bool IsMatchingLevelRequirement(int levelIndex) const;
   int ItemsPerLevel() const { return IsFeatureEnabled() ? config->itemsPerLevel : -1; }
-  /// With the player.
+  /// Including the player.
   int MaxParticipants() const { return IsFeatureEnabled() ? config->maxFriendInvites + 1 : 0; }
 
-  /// Of the current event, which is the active one, else the next; empty without one.
+  /// The id of the current event: the active one, else the next. Empty if there is none.
   std::string Id() const { return collectionEvent ? collectionEvent->id : ""; }
-  /// None unless the event runs, or `ignoreActivity`.
+  /// None unless the event is running. `ignoreActivity` skips that check.
   ThemeId GetThemeId(bool ignoreActivity = false) const;
-  /// The category of the theme's terms, as "CollectionEventDonut".
+  /// The category of the theme's terms, such as "CollectionEventDonut".
   std::string LocalizationPrefix() const;
   bool TryGetActiveEventThemeConfig(Engine::Asset<data::CollectionEventThemeConfig>& theme) const;
   /// Seconds. 0 before the player's first event, -1 after one.
   int EventTimeLeft() const { return eventTimeLeft; }
   std::string FormatedEventTimeLeft() const;
 
-  /// In the current event's levels; the stored one counts as 0 where it lies beyond them.
+  /// An index into the current event's levels. A stored index beyond them counts as 0.
   int LevelIndex() const;
   void SetLevelIndex(int index);
   /// 0 when there is no level.
   int CurrentLevelId() const;
-  /// None when content has no such list.
+  /// Null when content lacks the event's levels.
   Engine::Asset<QIV::Backend::AllLevelData> LevelData();
-  /// For a level of the event: a win leads to the next, and from the last to the first.
+  /// Called only for levels of the event. A win moves on to the next level, and from the last to the first.
   void LevelEnded(bool won);
 
-  /// For the game root, once the tutorials are loaded.
+  /// Called by the game root once the tutorials are loaded.
   void GameInitializationFinished();
-  /// A running event that this device has not met gets its tutorials and introductions anew.
+  /// If the running event is new to this device, resets its tutorials and introductions.
   void ResetCollectionEventOnEventIDChanged();
   void SetCollectionEventIntroductionShown();
   bool HasCollectionEventIntroductionShown() const;
@@ -107,31 +107,31 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   /// The player's own count; -1 while the inventory has none.
   int CollectedItemAmount() const;
-  /// With the player, most items first; empty unless IsAllowedToPlay.
+  /// The group including the player, most items first. Empty unless IsAllowedToPlay.
   std::vector<ParticipantVO> GetParticipants() const;
   /// -1 unless IsAllowedToPlay.
   int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
-  /// Counts them at once, and tells the backend, if need be after a restart.
+  /// Counts the items at once, and reports them to the backend, if necessary after a restart.
   void SubmitItems(int collectedItems);
   void InviteFriends(ErrorCallback onError);
-  /// The player changes to another account.
+  /// Called when the player changes to another account.
   void Clear();
 
   // ---- Rewards: collection_event_service_rewards.cpp
 
-  /// Of the given event or the current one; empty unless IsAllowedToPlay. They are copies: after a claim or a
-  /// pull, ask again for AlreadyClaimed.
+  /// The rewards of the given event, or of the current one. Empty unless IsAllowedToPlay. They are copies:
+  /// AlreadyClaimed is outdated after a claim or a pull.
   std::vector<RewardVO> GetRewards(const EventVO* event = nullptr) const;
-  /// It is reached and not claimed. Without a reward: any is.
+  /// Whether the reward is unlocked but not claimed. Null asks for any reward.
   bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
-  /// When `onDone` is called the inventory has it.
+  /// The reward is in the inventory when `onDone` is called.
   void GrantReward(const RewardVO& reward, std::function<void()> onDone, ErrorCallback onError);
-  /// Of the last reward, also when the player gets the fallback in its place.
+  /// The pet of the last reward, even if the player gets the fallback instead.
   InventoryService::PetId GetEventPetId() const;
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group as it was when its finish was sent: the answer sets the player's count to 0.
+  /// The group of an event that is being finished, kept because the answer sets the player's count to 0.
   struct Finish {
     Payload group;
     int total = 0;
@@ -177,13 +177,14 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::optional<Payload> messagePayload;
   std::vector<ParticipantVO> participants;
   std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
-  /// Those that came while the player might not play. A link mostly opens the game before it has joined.
+  /// Invitations that the player couldn't accept yet. A link usually opens the game before it has joined a
+  /// group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
-  bool messagesAreKnown = false;  // so that no payload means no group
+  bool messagesAreKnown = false;  // if true, no payload means no group
   bool isJoining = false;         // one join at a time
-  std::string lastTriedEventId;   // the change check joins once; further tries come with the pulls
-  std::optional<Finish> finish;   // the one that is on its way
+  std::string lastTriedEventId;   // CheckForChanges tries to join each event once; pulls try again
+  std::optional<Finish> finish;   // set while its request runs
 };
 
 }  // namespace com::kvib::qiv::service

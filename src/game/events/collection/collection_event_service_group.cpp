@@ -26,7 +26,8 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// The answer to an older action replaces the inventory, and that of a submission brings no balance.
+/// Adds items that are still to be submitted. The backend's balance lacks them, and a submission's answer has
+/// no balance.
 void AddWaitingSubmissions() {
   vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!own) return;
@@ -92,7 +93,7 @@ void CollectionEventService::TryToJoinCollectionEvent() {
   ActionService::Instance().ExecuteImmediate(join);
 }
 
-/// A new group starts at 0 on the backend, whatever was bought or left over before.
+/// Sets the player's count to 0, as the backend does for a new group, even if items were bought or left over.
 void CollectionEventService::OnJoinedEvent() {
   isJoining = false;
   if (!HoldsGroupOfCurrentEvent()) return;
@@ -120,7 +121,8 @@ void CollectionEventService::OnMessagesUpdated() {
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// A pull brings the messages first, so the event can start only here with the player's own count known.
+/// A pull updates the messages before the inventory. So only here is the player's count known, and the event
+/// can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();
   PrepareCurrentRewards();

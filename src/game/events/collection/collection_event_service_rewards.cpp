@@ -1,4 +1,4 @@
-// CollectionEventService: what the rewards are for this player, claims, and the finish of a group.
+// CollectionEventService: this player's rewards, claims, and finishing a past event.
 #include <algorithm>
 
 #include "game/backend/queue/action_service.h"
@@ -41,7 +41,7 @@ void CollectionEventService::AssignRewardsToCollectionEventReward(EventVO& event
   }
 }
 
-/// They depend on config, catalog, inventory and group, which arrive in any order.
+/// Called whenever config, catalog, inventory or group arrive, as the rewards depend on all of them.
 void CollectionEventService::PrepareCurrentRewards() {
   if (collectionEvent) AssignRewardsToCollectionEventReward(*collectionEvent);
 }
@@ -88,7 +88,7 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   ActionService::Instance().ExecuteImmediate(grant);
 }
 
-/// The answer brings no messages, and the group's may be read again before the next pull.
+/// Also marks the reward as collected in the group's message: it may be read again before a pull updates it.
 void CollectionEventService::RewardWasGranted(int index) {
   messagePayload->collectedRewards.push_back(index);
   if (finish) finish->group = *messagePayload;

@@ -59,7 +59,7 @@ void CollectionEventThemeConfig::AfterRead() {
     button.pressed = button.pressed * sheet.frame;
   }
 
-  // The templates in the sheet's folder come after those that content has named.
+  // Templates in the sheet's folder are only used where content names none.
   if (!gameplay.HazardBubbleSkin)
     gameplay.HazardBubbleSkin = decltype(gameplay.HazardBubbleSkin)::Load(sheet.pictures + "/Skin");
   const std::pair<DynamicUIElementId, const char*> decorations[] = {

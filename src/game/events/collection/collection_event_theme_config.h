@@ -29,9 +29,9 @@ struct EventRewardThemeConfig : EventThemePart {
 
 enum class DynamicUIElementId : std::int32_t {
   None,
-  PCE_BackgroundDetails_v01,  // what lives in the theme's scene
-  PCE_BackgroundDetails_v02,  // the vessel that fills
-  PCE_BackgroundDetails_v03,  // what stands at the foot of a panel
+  PCE_BackgroundDetails_v01,  // what moves in the theme's scene
+  PCE_BackgroundDetails_v02,  // the vessel that fills with items
+  PCE_BackgroundDetails_v03,  // decoration at the foot of a panel
 };
 Engine::Enum<DynamicUIElementId::None, DynamicUIElementId::PCE_BackgroundDetails_v03> Names(
     DynamicUIElementId);
@@ -39,21 +39,21 @@ Engine::Enum<DynamicUIElementId::None, DynamicUIElementId::PCE_BackgroundDetails
 struct CollectionEventDynamicUIThemeConfig {
   using DynamicUIElementsMap = std::pair<DynamicUIElementId, Engine::Template<Engine::SceneObject>>;
   static void Describe(Engine::Description<CollectionEventDynamicUIThemeConfig>& d);
-  /// The first with this id, or none.
+  /// Empty when the theme has no element with this id.
   Engine::Template<Engine::SceneObject> GetDynamicUIElementById(DynamicUIElementId id) const;
   std::vector<DynamicUIElementsMap> DynamicUIElements;
 };
 
-/// The names of each screen's part, with their defaults, are the tables in event_theme_tables.cpp.
+/// The tables in event_theme_tables.cpp list the names in each screen's part, and their defaults.
 class CollectionEventThemeConfig : public Engine::Resource {
  public:
   using ThemeId = QIV::Metagame::CollectionEventThemeId;
   static void Describe(Engine::Description<CollectionEventThemeConfig>& d);
 
-  /// None, with an error in the log, when the theme has no asset. The loader holds one theme at a time.
+  /// Null, with an error in the log, when the theme has no asset. Only one theme stays loaded at a time.
   static Engine::Asset<CollectionEventThemeConfig> GetConfigById(ThemeId id);
   static bool TryGetConfigById(ThemeId id, Engine::Asset<CollectionEventThemeConfig>& config);
-  /// The asset of another theme has been loaded.
+  /// Called when another theme's asset has been loaded.
   static EventList<ThemeId>& OnEventIdChanged();
 
   const EventGeneralThemeConfig& General() const { return general; }

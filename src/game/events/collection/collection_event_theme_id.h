@@ -1,5 +1,4 @@
-// The themes of collection events. Their names are those in the title data, of the term categories and of the
-// theme assets.
+// The themes of collection events. Title data, term categories and theme assets use the same names.
 #pragma once
 #include "engine/describe/description.h"
 

@@ -29,7 +29,7 @@ bool CollectionEventViewManager::IsEventLevel() const {
   return gameplayService && gameplayService->GameplayMode() == QIV::Gameplay::GameplayMode::CollectionEvent;
 }
 
-/// An event without a theme keeps the skin of the one before.
+/// If the event has no theme, the previous event's skin stays.
 void CollectionEventViewManager::ReSkin() {
   Engine::Asset<data::CollectionEventThemeConfig> theme;
   if (CollectionEventService::Instance().TryGetActiveEventThemeConfig(theme))

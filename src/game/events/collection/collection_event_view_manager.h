@@ -22,15 +22,17 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 
   /// Collectibles that have not left the level yet.
   int RemaingPumpkinsInLevel() const { return static_cast<int>(collectibleBubblesInLevel.size()); }
-  /// A won level of the event brings ItemsPerLevel, however many collectibles it had or has left.
+  /// While the event runs, a win in it brings ItemsPerLevel items, however many collectibles the level had or
+  /// has left.
   void OnLevelEnded(bool won);
 
-  /// What the finish of a group has granted. The finish mostly comes behind the loading bar, so they wait
-  /// here until the island shows them.
+  /// Rewards of an event that has been finished. That mostly happens behind the loading bar, so they are kept
+  /// until the island shows them.
   const std::vector<QIV::Reward>& RewardsToShow() const { return rewardsToShow; }
   std::vector<QIV::Reward> TakeRewardsToShow() { return std::exchange(rewardsToShow, {}); }
 
-  /// An invitation came while the player may not play. The island warns until the player confirms that.
+  /// Set when an invitation arrives that the player can't accept yet. The island shows a warning until the
+  /// player confirms it.
   bool ShowLevelNotReachedWarningPopup = false;
 
  private:

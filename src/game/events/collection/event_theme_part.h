@@ -7,22 +7,22 @@
 
 namespace com::kvib::qiv::data {
 
-/// The few lines that a theme is written in. All parts take their values from it.
+/// The few values that define a theme. All its parts take their defaults from them.
 struct EventThemeSheet {
   static void Describe(Engine::Description<EventThemeSheet>& d);
 
   std::string pictures;  // the folder of its sprites
   Engine::Colour ink;    // text on paper
-  Engine::Colour quiet;  // second text on paper
-  Engine::Colour edge;   // round the letters on the ribbon
+  Engine::Colour quiet;  // secondary text on paper
+  Engine::Colour edge;   // outline of letters on the ribbon
   Engine::Colour deep;   // the darkest tone of the frame
   Engine::Colour frame;
   Engine::Colour soft;    // plates on paper
-  Engine::Colour accent;  // the bar's fill
+  Engine::Colour accent;  // the progress bar's fill
   Engine::Colour glow;
 };
 
-/// A text material is the colour of the edge round the letters. Content may replace any value:
+/// A text material is the outline colour of its letters. Content may replace any value:
 ///
 ///   welcomeScreen
 ///     sprites ForegroundImage=events/donut/tray
@@ -34,20 +34,20 @@ class EventThemePart {
     enum class Kind { Sprite, Colour };
     Kind kind;
     std::string_view names;
-    std::string_view sprite = {};  // a path; without a folder, in that of the sheet
+    std::string_view sprite = {};  // a path, or a name in the sheet's folder
     Engine::Colour EventThemeSheet::*fromSheet = nullptr;
     std::optional<Engine::Colour> colour = {};
   };
   static void Describe(Engine::Description<EventThemePart>& d);
 
-  /// Gives each name of the table that content has left out its default. Throws when content has set a name
-  /// that the table lacks, or when a sprite is missing.
+  /// Adds the table's defaults for names that content has not set. Throws when content has set a name that
+  /// the table lacks, or when a sprite is missing.
   void Complete(std::span<const Row> table, const EventThemeSheet& sheet);
 
-  /// None when the theme leaves it to the screen; also, with an error in the log, when the part has no such
-  /// name.
+  /// Null when the theme leaves the sprite to the screen. Null with an error in the log when the part has no
+  /// such name.
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
-  /// Content wants no sprite there: `sprites HeaderBackground=`.
+  /// Whether content removes the sprite, as in `sprites HeaderBackground=`.
   bool OmitsSprite(std::string_view name) const;
   std::optional<Engine::Colour> Colour(std::string_view name) const;
 

@@ -1,6 +1,5 @@
-// All sprites, colours and text materials of a collection event's screens, and what each is unless the theme
-// says otherwise. A row without a default leaves the screen its own look; where a sprite's row finds no
-// sprite there either, its image is hidden, whatever its colour.
+// All sprites, colours and text materials of a collection event's screens, with their defaults. Without a
+// default, the screen keeps its own look. If an image has no sprite there either, it is hidden.
 #include "game/events/collection/collection_event_theme_config.h"
 
 namespace com::kvib::qiv::data {

@@ -1,9 +1,9 @@
-// How the screens of a collection event take on its theme. Content says which values an image or a text
-// wears:
+// Gives the screens of a collection event the look of its theme. Content names the values for an image or a
+// text:
 //
 //   Label +Text +ThemedGraphic colour=HeadlineTextColor material=HeadlineTextMaterial term=CEInfoHeader
 //
-// and the screen says from which part of the theme they come.
+// and the screen chooses the part of the theme that has these values.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/events/collection/collection_event_theme_config.h"
@@ -16,20 +16,20 @@ class IReskinnable {
   virtual void Reskin(CollectionEventThemeId themeId) = 0;
 };
 
-/// Stands beside an Image or a Text. A value that the theme lacks leaves the template's look, and an image
-/// that then has no sprite, or for which the theme wants none, is hidden.
+/// Goes beside an Image or a Text. Where the theme has no value, the template's look stays. An image is
+/// hidden if it has no sprite then, or if the theme wants none.
 class ThemedGraphic : public Vexo::SceneBehaviour {
  public:
   using Part = EventThemePart;
   static void Describe(Engine::Description<ThemedGraphic>& d);
 
-  /// The theme of the running event, or of the next; none without one.
+  /// The theme of the running event, or of the next; null without one.
   static Engine::Asset<CollectionEventThemeConfig> ActiveTheme();
-  /// All at and below `root`, also the inactive ones.
+  /// Applies the theme to `root` and all its descendants, including inactive ones.
   static void ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel = false);
-  /// Back to the template's sprites and colours, for a screen that also shows without an event.
+  /// Restores the template's sprites and colours, for a screen that also shows without an event.
   static void RestoreAll(Engine::SceneObject& root);
-  /// In the theme's category; empty when its words don't change.
+  /// A term in the theme's category; empty when the text is the same in all themes.
   const std::string& Term() const { return term; }
 
  private:
@@ -41,7 +41,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   Look CurrentLook() const;
   void Wear(const Look& look);
 
-  // Names in the part.
+  // Names of values in the theme's part.
   std::string sprite, colour, material;
   std::string hardColour, hardMaterial;  // for a hard level, where they differ
   std::string term;

@@ -21,7 +21,7 @@ int PiecesInBundle(const vo::ItemVO& bundle, const std::string& itemId) {
   return static_cast<int>(std::ranges::count(bundle.BundledItems, itemId));
 }
 
-/// Custom data that does not fit the record counts as none: one item must not cost the whole catalog.
+/// Returns an empty record for unreadable custom data, so that one bad item doesn't cost the whole catalog.
 template <class Record>
 Record ReadCustomData(const vo::ItemVO& item) {
   if (item.CatalogCustomData.empty()) return {};

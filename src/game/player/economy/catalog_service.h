@@ -9,12 +9,12 @@
 
 namespace com::kvib::qiv::service {
 
-/// Look-ups give none, or a record of zeros, for an unknown id. What they point to is good until the next
-/// update.
+/// Look-ups return null or a default record for an unknown id. Returned pointers and references are valid
+/// until the next update.
 class CatalogService : public Vexo::Singleton<CatalogService> {
  public:
   static constexpr const char* CATALOG_FILE = "catalog_cache.dat";
-  /// Its salt, unless the setting "catalog_cache_password" names another.
+  /// The salt of that file, unless the setting "catalog_cache_password" names another.
   static constexpr const char* CATALOG_CACHE_PASSWORD = "Zc3rV6nEy9QkM2hWt7BxS5dLg8PuJ4oR";
 
   CatalogService();
@@ -27,12 +27,12 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   bool HasItems() const { return !catalog.Items.empty(); }
   /// In the backend's order.
   const std::vector<vo::ItemVO>& Items() const { return catalog.Items; }
-  /// Those tagged "PetOffer".
+  /// The items tagged "PetOffer".
   const std::vector<const vo::ItemVO*>& PetOfferItems() const { return petOfferPets; }
   const vo::ItemVO* GetItem(std::string_view itemId) const;
-  /// What the item stands for, or its bundle holds.
+  /// What the player gets: the item itself, or the contents of a bundle.
   const std::vector<QIV::Reward>* GetItemRewards(std::string_view itemId) const;
-  /// The id of the first pet among these; empty when there is none.
+  /// The id of the first pet in the item's bundle; empty when there is none.
   std::string_view GetPetItemReward(std::string_view itemId) const;
   /// True only for an item with exactly one price.
   bool TryGetItemPrice(std::string_view itemId, int& price) const;
@@ -75,13 +75,13 @@ namespace com::kvib::qiv::util::CatalogHelper {
 using QIV::Backend::Data::PetData::PetId;
 using QIV::Backend::Data::PetData::PetRarity;
 
-/// Common for a pet that the catalog lacks.
+/// Returns Common for a pet that the catalog lacks.
 PetRarity GetPetRarity(std::string_view petItemId);
-/// What a pet of that rarity brings into a level; an empty Reward when title data names nothing.
+/// The bonus item that the pet brings into a level. It depends on the pet's rarity, and is empty when title
+/// data has none.
 QIV::Reward GetPetBonusItem(PetId pet);
 QIV::Reward GetPetBonusItem(const QIV::PetItem& pet);
 std::vector<PetId> GetPetIdsByRarity(PetRarity rarity);
-/// The boost's grantedInGamePlus.
 int GetAdditionalBubblesAmount(QIV::ItemType boost);
 
 }  // namespace com::kvib::qiv::util::CatalogHelper

@@ -31,14 +31,14 @@ namespace {
 
 DooberingSettings& CurrentDooberingSettings() { return BackendSettings::Instance().dooberingSettings; }
 
-/// None for an item that is not counted.
+/// Null for an item without a daily counter.
 int* TodaysCounter(ItemType item) {
   UserService& user = UserService::Instance();
   user.RefreshDayCounters();
   return item == ItemType::Coins ? &user.TodaysCoins : item == ItemType::XP ? &user.TodaysXP : nullptr;
 }
 
-/// Taps give coins and XP alone.
+/// False for items without a daily counter, so taps only grant coins and XP.
 bool IsBelowDailyLimit(const DooberingTapDetails& tap) {
   const int* today = TodaysCounter(tap.item);
   return today && *today < tap.dailyLimit;
@@ -82,7 +82,7 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
 
-  // A kill leaves the grant and the next feeding time, or neither.
+  // One write, so that a kill leaves both the grant and the next feeding time, or neither.
   const ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();

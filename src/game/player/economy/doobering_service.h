@@ -11,28 +11,28 @@ namespace QIV::Backend {
 
 class DooberingService : public Vexo::Singleton<DooberingService> {
  public:
-  /// Shows what was granted at the pet. May be empty.
+  /// Shows the reward beside the pet. May be empty.
   using Emitter = std::function<void(ItemType item, int amount)>;
 
-  /// The island's cue to feed its pets.
+  /// Tells the island to feed its pets.
   EventList<> OnFeedingDue;
   EventList<Reward> OnGranted{1};  // what a tapped or fed pet has given
   EventList<> OnPetFed;
 
-  /// Listens for the pause of the app.
+  /// Registers for the app's pause event.
   void Initialize();
-  /// Puts the values of the title data, if it has them, into BackendSettings::dooberingSettings.
+  /// Reads BackendSettings::dooberingSettings from the title data, if it has any.
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
   void TapPet(const Emitter& emitter);
-  /// Offline it grants nothing; the next feeding is due at the next feeding moment either way.
+  /// Sets the time of the next feeding. Grants nothing while the player is offline.
   void FeedPet(const Emitter& emitter);
-  /// The next feeding moment, on the player's clock.
+  /// The next DooberingSettings::feedingMoment, in local time.
   static std::int64_t NextFeedingTimestamp();
   /// Raises OnFeedingDue when it is time.
   void CheckPetFeeding();
   bool ReachedDailyTapLimits() const;
-  /// Of the last feeding.
+  /// What the last feeding granted.
   const std::vector<Reward>& LatestGrants() const { return latestGrants; }
   void ScheduleFeedPetsNotification();
 

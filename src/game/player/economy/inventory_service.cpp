@@ -15,7 +15,7 @@ namespace com::kvib::qiv::service {
 namespace {
 constexpr float secondsBetweenTriesToSave = 10;
 
-/// The first whose field has that text, or none.
+/// The first element whose `field` equals `text`, or null.
 template <class List, class Field>
 auto* FindByText(List& list, Field field, std::string_view text) {
   const auto found = std::ranges::find(list, text, field);
@@ -39,7 +39,7 @@ vo::ItemVO* InventoryService::GetItem(QIV::ItemType type) {
   const auto isOfType = [&](const vo::ItemVO& item) {
     return QIV::ItemTypeStringExtension::ToItemType(item.ItemId) == type;
   };
-  if (type == QIV::ItemType::PetShopReroll)  // no id leads back to this type
+  if (type == QIV::ItemType::PetShopReroll)  // isOfType never matches this type
     return GetItem(QIV::ItemTypeStringExtension::ToPlayfabString(type));
   if (type == QIV::ItemType::Undefined) return nullptr;
   const auto found = std::ranges::find_if(inventory.Items, isOfType);

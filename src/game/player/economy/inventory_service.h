@@ -7,27 +7,27 @@
 
 namespace com::kvib::qiv::service {
 
-/// Look-ups give none for what is missing. What they point to is good until the next update.
+/// Look-ups return null for what is missing. Returned pointers are valid until the next update.
 class InventoryService : public Vexo::Singleton<InventoryService> {
  public:
   using PetId = QIV::Backend::Data::PetData::PetId;
   static constexpr const char* INVENTORY_FILE = "inventory_cache.dat";
-  /// Its salt, unless the setting "inventory_cache_password" names another.
+  /// The salt of that file, unless the setting "inventory_cache_password" names another.
   static constexpr const char* INVENTORY_CACHE_PASSWORD = "Hn5tB8xRq2WcK7vMz4LpD9gYs3FjU6aT";
 
   InventoryService();
 
   struct Update {
     bool updatedFromCache = false;
-    bool itemUpdateOnly = false;  // the currencies are as they were
+    bool itemUpdateOnly = false;  // the backend has sent no balances
   };
   EventList<Update> OnInventoryUpdated;
-  /// Before the cache is written: listeners put their state into the currencies.
+  /// Called before the cache is written, so that listeners can update the currencies in it.
   EventList<> OnInventoryCacheToDisk;
 
   /// Loads the cache. Only the first call counts.
   void Initialize();
-  /// All is there that playing offline needs.
+  /// Whether the inventory contains everything that is needed to play offline.
   bool HasData() const;
 
   std::vector<vo::ItemVO>& Items() { return inventory.Items; }
@@ -44,7 +44,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
-  /// Here only. The listeners hear of it as of an item, so that the lives stay as they are.
+  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, so that the lives stay as they
+  /// are.
   void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;
@@ -53,24 +54,25 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void UpdateInventory(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
   void UpdateInventory(const PlayFab::GetUserInventoryResult& result);
   void UpdateInventory(vo::InventoryCacheVO cache);
-  /// A known instance gets its new RemainingUses, any other is added.
+  /// Updates the RemainingUses of known instances, and adds the others.
   void UpdateItems(const std::vector<PlayFab::ItemInstance>& instances);
-  /// The backend's count of an instance, less the uses that still wait in the queue. -1 stays.
+  /// Returns `usesOnBackend` minus the uses that are still queued, or -1 for an item whose uses aren't
+  /// counted.
   static int UsesLeft(std::string_view itemInstanceId, int usesOnBackend);
   void UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables);
   void UpdateVirtualCurrencyDetails(QIV::Backend::VirtualCurrencyDetails details);
-  /// Removes it when it has no use left.
+  /// Removes the item if it has no uses left.
   void CleanupItemInstance(std::string_view itemInstanceId);
-  /// Details and drop tables stay.
+  /// Removes items and currencies; currency details and drop tables stay.
   void Clear();
-  /// For a change of account: the same, also on the disk.
+  /// For a change of account: clears the inventory and deletes its file.
   void Forget();
 
   void LoadCacheFromDisk();
-  /// On a full disk it is tried again later: the file before may still hold what is spent.
+  /// If writing fails, tries again later: the old file may still contain what has been spent.
   void CacheToDisk();
-  /// At the end of the frame. Every change of items, balances and lives asks for it, so that a start without
-  /// network shows them after a crash too.
+  /// Writes the cache at the end of the frame. Called at every change of items, balances and lives, so that
+  /// an offline start after a crash still shows them.
   void CacheToDiskDeferred();
 
  private:

@@ -33,7 +33,7 @@ using std::chrono::seconds;
 namespace {
 constexpr int secondsOfRechargeDay = 86400;
 constexpr float acceptLivesTimeout = 10;  // seconds
-/// The year 9999: no cached timestamp beyond it is a date.
+/// In the year 9980: a later timestamp in the cache can't be right.
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
@@ -61,7 +61,8 @@ double LivesService::NextLifeGainInSeconds() const {
   return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
-// Both count what has come back first: nothing does while a level is played, and the backend is told a total.
+// Adds the recharged lives first, as ReturnLife does: during a level they may not have been added yet, and
+// the backend receives the total.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
   Regenerate();
@@ -101,7 +102,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
 }
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
-  // While an action of this device waits, the backend's count is the older one.
+  // While a PlayFabSetLivesAction is queued, the inventory's count is out of date.
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
   if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
@@ -109,8 +110,8 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
     SendLivesToBackend();
 }
 
-/// Adds the lives that are due, locally, and tells whether there were any. Lives that are not known yet don't
-/// come back: they would replace the backend's count.
+/// Adds the recharged lives locally, and returns whether there were any. Does nothing until the lives are
+/// known: otherwise the result would replace the backend's count.
 bool LivesService::Regenerate() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
   ShortenWait();
@@ -127,7 +128,7 @@ void LivesService::CorrectLives(int amount) {
   countedAt = countedBefore;
 }
 
-/// The next gain may date from a time when the clock was wrong.
+/// Limits the wait to one recharge period: nextLifeGain may have been set while the clock was wrong.
 void LivesService::ShortenWait() {
   nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
 }
@@ -154,7 +155,7 @@ void LivesService::InventoryUpdated(InventoryService::Update update) {
 void LivesService::OnInventoryCacheToDisk() {
   vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
   if (!currency || !Lives.HasValue()) return;
-  // Rounded up: a life that came back here before it does on the backend would come back twice.
+  // Rounded up: a life that recharges here earlier than on the backend would be counted twice.
   currency->NextGainTimestamp =
       Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
   currency->CountedAt = countedAt;
@@ -163,7 +164,7 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  ShortenWait();  // before the time away counts
+  ShortenWait();  // now, so that the time in the background counts
   ScheduleFullLivesNotification();
 }
 
@@ -219,7 +220,7 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  // A kill leaves the lives and the removal of their messages, or neither.
+  // One write, so that a kill leaves both the lives and the removal of their messages, or neither.
   const ActionService::Batch wholeGift;
   const auto removed = [this, senders, onDone = std::move(onDone),
                         wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {
@@ -227,7 +228,7 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
     if (onDone) onDone();
   };
   MessageService::Instance().Remove(accepted, removed);
-  SetLives(Lives.Value() + static_cast<int>(accepted.size()));  // however long the answer takes
+  SetLives(Lives.Value() + static_cast<int>(accepted.size()));  // without waiting for the answer
 }
 
 void LivesService::SendLives(std::vector<std::string> playfabIds) {

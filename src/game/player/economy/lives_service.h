@@ -1,5 +1,5 @@
-// The player's lives. The backend keeps and recharges them as a currency; between its answers they come back
-// here, by server time.
+// The player's lives. The backend stores and recharges them as a currency; between its answers this service
+// recharges them itself, by server time.
 #pragma once
 #include <functional>
 
@@ -18,47 +18,48 @@ class LivesService : public Vexo::Singleton<LivesService> {
  public:
   static constexpr std::string_view CurrencyCode = "EN";
   static constexpr std::string_view FB_APP_REQUEST_TYPE = "ask_for_lives";
-  /// Until the backend has told its own.
+  /// Used until the backend has sent its own values.
   static constexpr int maxLivesFallback = 5, rechargeRateInSecondsFallback = 1800;
 
-  /// Before the inventory loads its cache. Only the first call counts.
+  /// Call it before the inventory loads its cache. Only the first call counts.
   void Initialize();
 
   Vexo::Fresh<int> Lives;
   int MaxLives() const { return maxLives; }
   bool IsAtMaxLives() const { return Lives.Value() == maxLives; }
   bool HasUnlimitedLives() const;
-  /// For one life.
+  /// Seconds to recharge one life.
   int RechargeRateInSeconds() const;
   Vexo::DateTime NextLifeGain() const { return nextLifeGain; }
   /// Negative when the life is overdue.
   double NextLifeGainInSeconds() const;
 
-  /// These two do nothing while lives are unlimited. With `updateExistingPlayFabSetLivesAction` the backend
-  /// hears of it only if an action that sets the lives waits anyway.
+  /// AddLives and ConsumeLives do nothing while lives are unlimited. With
+  /// `updateExistingPlayFabSetLivesAction`, the backend is told only if a PlayFabSetLivesAction is queued.
   void AddLives(int amount, bool updateExistingPlayFabSetLivesAction = false);
   void ConsumeLives(int amount);
-  /// Gives back one that ConsumeLives took, maybe before a restart. A refill or another device's change since
-  /// then prevails on the backend.
+  /// Gives back a life that ConsumeLives took, even if the game was restarted since. On the backend, a later
+  /// refill or a later change by another device wins.
   void ReturnLife();
   struct SetOptions {
     bool skipPlayFabUpdate = false;
-    bool calculateNextLifeGainThroughInventory = false;  // by the backend's own countdown
+    bool calculateNextLifeGainThroughInventory = false;  // uses the backend's countdown
   };
-  /// Kept within 0 and MaxLives.
+  /// `amount` is clamped to between 0 and MaxLives.
   void SetLives(int amount) { SetLives(amount, SetOptions{}); }
   void SetLives(int amount, SetOptions options);
-  /// Adds the lives that have come back; unless `calculateLocalOnly`, the inventory's count is taken instead.
+  /// Takes the inventory's count or, with `calculateLocalOnly`, only adds the recharged lives.
   void RecalculateLives(bool calculateLocalOnly);
 
-  /// For each frame of a screen that shows the countdown. The symbol, if any, stands for unlimited lives.
+  /// Call it in every frame of a screen that shows the countdown. `unlimitedSymbol` is shown while lives are
+  /// unlimited.
   void DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol = nullptr);
   void ScheduleFullLivesNotification();
 
   /// Sends a life to a friend who asked for one, once for each request.
   void OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request);
-  /// Takes as many of the lives that friends have sent as there is room for. Calls back only if there was
-  /// one.
+  /// Accepts the lives that friends have sent, as far as there is room, and sends one back for each. Calls
+  /// `onDone` only if it accepted any.
   void AcceptAndSendLivesBack(std::function<void()> onDone);
   void SendLives(std::vector<std::string> playfabIds);
   /// A place for a breakpoint or a log line while looking into lives; it does nothing.
@@ -69,7 +70,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
   bool Regenerate();
-  /// The count stays as old as it was.
+  /// Sets the lives, but leaves countedAt as it was.
   void CorrectLives(int amount);
   void ShortenWait();
   void SendLivesToBackend();
@@ -77,8 +78,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   bool initialized = false;
   int maxLives = maxLivesFallback;
   Vexo::DateTime nextLifeGain = Vexo::minDateTime;
-  /// When the backend told the lives, or the player won or used one. A life that comes back changes nothing:
-  /// the backend counts it too.
+  /// When the backend last sent the lives, or the player last won or used one. Recharged lives don't change
+  /// it, as the backend recharges them too.
   std::int64_t countedAt = 0;
   std::vector<std::string> sendLivesAppInviteProccessdForRequests;
 };

@@ -103,7 +103,7 @@ void RewardService::ClaimReward(const vo::RewardVO& reward, Callback onSuccess, 
     if (onFail) onFail(&reward);
     return;
   }
-  // The listeners keep a copy: the answer replaces the list that the reward may lie in.
+  // The callbacks keep copies, as the answer replaces the list that may contain `reward`.
   auto claim = std::make_shared<action::PlayFabClaimRewardAction>(ToRewardRequest(reward));
   if (onFail) claim->RegisterErrorEvent([reward, onFail](const std::string&) { onFail(&reward); });
   if (onSuccess) claim->RegisterOnDoneCallback([reward, onSuccess] { onSuccess(&reward); });

@@ -12,16 +12,16 @@ class RewardService : public Vexo::Singleton<RewardService> {
  public:
   static constexpr const char* PLAYFAB_TITLE_DATA_KEY = "Rewards";
   static constexpr const char* NOT_ALLOWED_ERROR = "NotAllowed";
-  /// May be empty. The reward is none when there was none to claim.
+  /// May be empty. Gets null when there was no reward to claim.
   using Callback = std::function<void(const vo::RewardVO*)>;
 
-  /// Coins, XP and lives; and power-ups, boosts and pets as far as the catalog allows. Gems come from the
-  /// backend alone.
+  /// Grants coins, XP and lives, and those power-ups, boosts and pets that the catalog allows. Gems only come
+  /// from the backend.
   static QIV::RewardStatusEnum GrantReward(const QIV::Reward& reward);
 
   EventList<> OnRewardsGotUpdated;
 
-  /// The backend's whole list. An empty or unreadable text leaves the old one.
+  /// `json` is the backend's whole list. If it is empty or unreadable, the old list stays.
   void UpdateRewards(std::string_view json);
   /// For a change of account.
   void Clear() { rewards.reset(); }
@@ -43,7 +43,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
  private:
   const vo::RewardVO* Find(std::string_view id) const;
 
-  std::optional<vo::RewardsVO> rewards;  // not cached: there are none before a login
+  std::optional<vo::RewardsVO> rewards;  // empty until a login: they aren't stored on disk
 };
 
 }  // namespace com::kvib::qiv::service

@@ -9,7 +9,7 @@ namespace QIV::Backend {
 class AllIslandData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<AllIslandData>& d);
-  /// Saved progress goes by the place in this list: new islands go to its end.
+  /// Saved progress refers to indices in this list, so new islands must be added at its end.
   std::vector<Engine::Asset<Metagame::IslandData>> islands;
 };
 

@@ -12,7 +12,7 @@ ENGINE_REGISTER(IslandData);
 ENGINE_REGISTER(Backend::AllIslandData);
 
 namespace {
-/// None while the island is locked.
+/// Null while the island is locked.
 const auto* ProgressOn(const IslandData& island) {
   return IslandUpgradeService::Instance().GetIslandUpgradeUserData(island.Index());
 }
@@ -63,7 +63,7 @@ bool IslandData::isChestUnlocked() const {
 void IslandData::AfterRead() {
   for (const bool isMajor : {true, false})
     for (const auto& upgrade : islandUpgrade.Entries(isMajor)) {
-      // Colours and rarities go by the id alone, so a minor can't have that of a major either.
+      // Colours and rarities are looked up by the id alone, so a major and a minor can't share one.
       if (islandUpgrade.Find(upgrade.Id, isMajor) != &upgrade || islandUpgrade.Find(upgrade.Id, !isMajor))
         throw std::runtime_error("two upgrades are called \"" + upgrade.Id + '"');
       if (!upgrade.DependsOn.empty() && !islandUpgrade.Find(upgrade.DependsOn, true))

@@ -18,8 +18,8 @@
 
 namespace QIV::Metagame {
 
-/// An island has two numbers. Its Index is its place in AllIslandData: progress, the current island and the
-/// pets' homes go by it. Its Id is given by designers: terms, rarities and talking heads go by that.
+/// An island has two numbers. Its Index in AllIslandData is used for progress, the current island and the
+/// pets' homes. Its Id is chosen by designers, and used for terms, rarities and talking heads.
 class IslandData : public Engine::Resource {
  public:
   using IslandRarity = Metagame::IslandRarity;
@@ -34,9 +34,9 @@ class IslandData : public Engine::Resource {
   const std::string& SceneGuid() const { return sceneGuid; }
   const std::string& AssetBundleName() const { return assetBundleName; }
   const Engine::Asset<Engine::Sprite>& Sprite() const { return sprite; }
-  /// What the island is known by, where its whole picture would be too small.
+  /// A picture of the island's landmark, for places where the whole island would be too small.
   const Engine::Asset<Engine::Sprite>& Landmark() const { return landmark ? landmark : sprite; }
-  /// 0 or less: that of the camera's settings.
+  /// If 0 or less, the camera's own settings apply.
   float DefaultCameraDistance() const { return defaultCameraDistance; }
   /// Degrees around y.
   float DefaultCameraRotation() const { return defaultCameraRotation; }
@@ -54,7 +54,7 @@ class IslandData : public Engine::Resource {
   /// Below 0 when pets outnumber the points.
   int CurrentlyFreeSpawnPoints() const;
   int CurrentlyBuiltUpgrades() const;
-  /// By upgrades alone; IslandUpgradeService::IsTreasureChestAvailable also asks for the pets.
+  /// Whether all upgrades are built. IslandUpgradeService::IsTreasureChestAvailable checks the pets, too.
   bool isChestUnlocked() const;
 
  protected:

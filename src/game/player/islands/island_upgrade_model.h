@@ -10,7 +10,7 @@
 
 namespace com::kvib::qiv::model {
 
-/// The progress may be absent: before the first file or import, and after a file that can't be read.
+/// There may be no progress: before the first file or import, and after a file that can't be read.
 class IslandUpgradeModel {
  public:
   using IslandUpgradeVO = vo::islandupgrade::IslandUpgradeVO;
@@ -21,31 +21,30 @@ class IslandUpgradeModel {
 
   /// Gives each island its index.
   void LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData);
-  /// Both by island index.
+  /// The position in both lists is the island's index.
   const std::vector<const IslandUpgradeVO*>& IslandUpgradeData() const { return islandUpgradeData; }
   const std::vector<Engine::Asset<QIV::Metagame::IslandData>>& Islands() const { return islands; }
 
-  /// The unlocked islands; the progress must exist.
+  /// One entry for each unlocked island. Throws without progress.
   std::vector<EntryVO>& UserIslandUpgradeData() { return userIslandUpgradeData.value().Upgrades; }
-  /// None while the island is locked, and without progress.
+  /// Null while the island is locked, and without progress.
   EntryVO* FindEntry(int islandIndex);
   bool HasValidUserIslandUpgradeData() const;
   int UserIslandUpgradeDataScore() const;
-  /// Whether another copy of the progress has come further: by score, and at equal score by minors. Throws
-  /// when the text is no such JSON.
+  /// Whether the other progress has a higher score or, at equal scores, more minors. Throws if unreadable.
   bool IsBehind(std::string_view otherJson) const;
 
   void CreateNewIslandUpgradeUserData() { userIslandUpgradeData.emplace(); }
-  /// Leaves empty progress, also where there was none.
+  /// Replaces the progress with an empty one.
   void ClearUserData() { CreateNewIslandUpgradeUserData(); }
   /// Empty without progress.
   std::string UserIslandUpgradeDataJson() const;
-  /// An empty text changes nothing. Nor does one that is no such JSON, which throws.
+  /// Ignores an empty text. Throws, and changes nothing, for one that can't be read.
   void SetUserIslandUpgradeDataJson(std::string_view json);
 
   void SaveUserIslandUpgradeDataToDisk();
   void LoadUserIslandUpgradeDataFromDisk();
-  /// The old file goes, too.
+  /// Deletes SAVE_FILE_OLD, too.
   void DeleteFromDisk();
 
   /// -1 when none is stored.
@@ -60,7 +59,7 @@ class IslandUpgradeModel {
   QIV::Backend::CacheFile file;
   std::optional<vo::islandupgrade::IslandUpgradeUserDataVO> userIslandUpgradeData;
   std::vector<Engine::Asset<QIV::Metagame::IslandData>> islands;
-  std::vector<const IslandUpgradeVO*> islandUpgradeData;  // within these
+  std::vector<const IslandUpgradeVO*> islandUpgradeData;  // owned by `islands`
 };
 
 }  // namespace com::kvib::qiv::model

@@ -1,4 +1,5 @@
-// What IslandUpgradeService does through the player's account: the current island, prices, paying and saving.
+// IslandUpgradeService: the functions that use the player's account, for the current island, prices, paying
+// and saving.
 #include <algorithm>
 #include <utility>
 
@@ -34,7 +35,7 @@ void ReportMissingInTable(const std::string& text) {
 void IslandUpgradeService::Initialize() {
   using gen::buildsystem::BuildInfo, gen::buildsystem::BuildVersionChange;
   if (std::exchange(initialized, true)) return;
-  // The file comes first also on what seems a fresh install: it may be only the settings that were lost.
+  // Read the file even on an apparent fresh install: perhaps only the settings were lost.
   model.LoadUserIslandUpgradeDataFromDisk();
   if (!HasUserData() && BuildInfo::VersionChange() == BuildVersionChange::Installed)
     CreateInitialIslandUpgradeUserData();
@@ -186,8 +187,8 @@ void IslandUpgradeService::GrantTreasureChest() {
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(chest));
 }
 
-/// The price and what it has bought reach the queue file in one write, so a kill leaves both or neither. From
-/// there the next start takes what the island file lacks.
+/// Writes payment and progress to the queue file together, so that a kill leaves both or neither. If the
+/// island file is older after a kill, the next start restores the progress from the queue file.
 void IslandUpgradeService::PayAndSave(int cost) {
   const ActionService::Batch wholePurchase;
   if (cost > 0) Player().ConsumeCoins(cost);

@@ -1,4 +1,4 @@
-// What needs nothing but the model. island_upgrade_purchases.cpp has what goes through the player's account.
+// The functions that only need the model. Those that use the account are in island_upgrade_purchases.cpp.
 #include "game/player/islands/island_upgrade_service.h"
 
 namespace com::kvib::qiv::service {

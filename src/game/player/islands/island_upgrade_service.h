@@ -8,8 +8,8 @@
 
 namespace com::kvib::qiv::service {
 
-/// Where no index is given, the player's CurrentIsland is meant. Without progress all counts as locked and
-/// not built. Pointers into the progress hold until an island is unlocked or the progress is replaced.
+/// Functions without an index refer to the player's CurrentIsland. Without progress, everything counts as
+/// locked and not built. Pointers to progress are valid until an island is unlocked or progress is replaced.
 class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
  public:
   using IslandRarity = QIV::Metagame::IslandRarity;
@@ -18,23 +18,23 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   using IslandUpgradeUserDataEntryVO = vo::islandupgrade::IslandUpgradeUserDataEntryVO;
 
   EventList<const IslandUpgradeEntryVO&> OnMajorUpgradeUnlocked{2}, OnMinorUpgradeUnlocked{2};
-  /// With the new island.
+  /// Called with the new island.
   EventList<const IslandUpgradeVO&> OnIslandUnlocked{2};
 
-  /// Once: loads the file or, on a fresh install, makes it.
+  /// Loads the file or, on a fresh install, creates it. Only the first call counts.
   void Initialize();
   model::IslandUpgradeModel& Model() { return model; }
   bool HasUserData() const { return model.HasValidUserIslandUpgradeData(); }
-  /// The first island and nothing built; saves the file.
+  /// Unlocks the first island, with nothing built, and saves the file.
   void CreateInitialIslandUpgradeUserData();
-  /// The same without saving.
+  /// Like CreateInitialIslandUpgradeUserData, but doesn't save the file.
   void Clear();
   /// Gives built upgrades without a colour their default one.
   void HandleMigrationOfUserIslandUpgradeDataForCustomColors();
 
   bool IsIslandUnlocked(int index) { return model.FindEntry(index) != nullptr; }
   IslandUpgradeUserDataEntryVO* GetIslandUpgradeUserData(int index) { return model.FindEntry(index); }
-  /// Of the highest unlocked island.
+  /// The progress on the highest unlocked island.
   IslandUpgradeUserDataEntryVO* GetActiveIslandUpgradeUserData();
   const IslandUpgradeVO* GetIslandUpgradeData(int index) const;
   const IslandUpgradeVO* GetIslandUpgradeData() const;
@@ -45,19 +45,19 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   bool IsIslandFullyUpgraded();
   bool IsNextIslandUnlocked();
   bool IsLastIsland() const;
-  /// Until all majors of the last island are built.
+  /// True until all majors of the last island are built.
   bool HasUpgradableOrUnlockableIslandsLeft();
 
   bool DoesUpgradeExist(std::string_view upgradeId, bool isMajor) const;
   bool IsUpgradeUnlocked(std::string_view upgradeId, bool isMajor);
-  /// Not built yet, and what it depends on is.
+  /// Whether the upgrade isn't built yet, but the one it depends on, if any, is.
   bool IsUpgradeAvailable(std::string_view upgradeId, bool isMajor);
-  /// The player's coins suffice for an upgrade or for the next island.
+  /// Whether the player can afford an available upgrade or the next island.
   bool IsUpgradeAvailable();
 
-  /// The two upgrades that the tutorial has the player buy.
+  /// Whether this is one of the two upgrades that the tutorial has the player buy.
   static bool IsFTUEIslandUnlock(int islandId, std::string_view upgradeId);
-  // What the tables lack is reported, and counts as Common or as 100 coins.
+  // Entries missing in the tables are reported, and count as Common or as 100 coins.
   IslandRarity GetIslandUnlockRarity(int islandId, std::string_view upgradeId) const;
   int GetIslandUpgradeCost(IslandRarity rarity) const;
   int GetIslandUpgradeCost(int islandId, std::string_view upgradeId) const;
@@ -67,12 +67,13 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   void UnlockIsland(int index);
   /// Pays and saves. Nothing happens unless the upgrade is available and the coins suffice.
   void UnlockUpgrade(std::string_view upgradeId, bool isMajor);
-  /// The island after the highest unlocked one, whether or not it could be bought; none after the last.
+  /// Buys the island after the highest unlocked one, if possible. Returns that island, bought or not, or null
+  /// if there is none.
   const IslandUpgradeVO* UnlockNextIsland();
   void ResetUserIslandUpgrades(int index);
 
   bool WasTreasureChestGranted(const QIV::Metagame::IslandData* island = nullptr) const;
-  /// Not yet granted, all is built, and every spawn point has its pet.
+  /// Whether everything is built, every spawn point has its pet, and the chest hasn't been granted yet.
   bool IsTreasureChestAvailable();
   void GrantTreasureChest();
 

@@ -17,7 +17,7 @@ struct IslandUpgradeEntryVO {
   int DefaultColorIndex = 0;
 };
 
-/// The way to the next island. Xp and UnlockSpawnPoints have no reader.
+/// The purchase of the next island. Xp and UnlockSpawnPoints are unused.
 struct IslandUpgradeIslandUnlockVO {
   static void Describe(Engine::Description<IslandUpgradeIslandUnlockVO>& d) {
     using V = IslandUpgradeIslandUnlockVO;
@@ -32,7 +32,7 @@ struct IslandUpgradeIslandUnlockVO {
 struct IslandUpgradeVO {
   static void Describe(Engine::Description<IslandUpgradeVO>& d);
   const std::vector<IslandUpgradeEntryVO>& Entries(bool isMajor) const { return isMajor ? Major : Minor; }
-  /// The first with that id, or none.
+  /// The first upgrade with that id, or null.
   const IslandUpgradeEntryVO* Find(std::string_view id, bool isMajor) const {
     for (const auto& entry : Entries(isMajor))
       if (entry.Id == id) return &entry;

@@ -17,7 +17,7 @@ struct AdUserDataEntryVO {
 
 struct AdUserDataVO {
   static void Describe(Engine::Description<AdUserDataVO>& d);
-  /// On the player's clock.
+  /// In local time.
   Vexo::DateTime NextDataReset() const { return Vexo::ParseDateTime(nextDataReset); }
   void SetNextDataReset(Vexo::DateTime date) { nextDataReset = Vexo::ToIso8601(date); }
 

@@ -11,8 +11,8 @@ class BackendCLISettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BackendCLISettings>& d);
 
-  std::string gameServiceTemplate;  // its name in the content
-  /// A whole address, or a path below that of the level server.
+  std::string gameServiceTemplate;  // the template's name in the content
+  /// A full URL, or a path on the level server.
   std::string tuningBasePath = "/qiv/tuning/tuning.php?";
   std::string localizationPath = "Assets/QIV/Localization/";
 };

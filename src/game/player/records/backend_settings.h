@@ -1,4 +1,4 @@
-// What the backend and the services around it are set up with: content/game/Configurations/BackendSettings.
+// Settings of the backend and the services around it: content/game/Configurations/BackendSettings.
 #pragma once
 #include <array>
 #include <limits>
@@ -27,12 +27,12 @@ using com::kvib::qiv::vo::ExperimentUnlockVO;
 
 namespace QIV::Backend {
 
-/// Title ids, keys and secrets are not content: their functions ask Platform::ServiceSettings, under the name
-/// that stands beside each.
+/// Title ids, keys and secrets are not content. Their functions read them from Platform::ServiceSettings,
+/// under the name given at each function.
 class BackendSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BackendSettings>& d);
-  /// The game's asset; the defaults below where no content is open.
+  /// The game's asset or, when no content is open, one with the defaults below.
   static BackendSettings& Instance();
 
   static constexpr const char* PlayFabCoinsCurrency = "CO";
@@ -65,11 +65,11 @@ class BackendSettings : public Engine::Resource {
   static constexpr const char* PlayFabDooberingTitleDataKey = "dooberingV2Settings";
 
   // ---- by the build's environment: each name ends in _live, _stage or _dev
-  /// "title_id". Our own backends take a random one; a store build for a hosted title throws without it.
+  /// The setting "title_id", created at random if missing. A store build for a hosted title throws instead.
   std::string PlayFabTitleId() const;
-  /// "analytics_key", which has _qa too.
+  /// The setting "analytics_key", which can also end in _qa.
   std::string DcApiKey() const;
-  /// "level_report_secret", without _stage.
+  /// The setting "level_report_secret", which never ends in _stage.
   std::string TuningApiSecret() const;
 
   // ---- below Platform::Addresses
@@ -88,7 +88,7 @@ class BackendSettings : public Engine::Resource {
   std::string ExperimentManagerEndPoint;
   std::vector<ExperimentUnlockVO> ExperimentUnlockList;
 
-  /// Whole addresses, or paths below those of level server and tuning.
+  /// Full URLs, or paths: the first two on the level server, the last on the tuning server.
   std::string requestSeedsUrl = "/qiv/levels/Levels.php?getSeeds&";
   std::string tuningUrl = "/qiv/levels/played.php?";
   std::string tuningValuesUrl = "/tuning.json";
@@ -96,7 +96,7 @@ class BackendSettings : public Engine::Resource {
   int seedUpdateDelay = 12;  // hours
   float expertWinRatio = 0.2f;
 
-  bool useTimerForDesperateBuy = true;  // else the continue offer says at once what is missing
+  bool useTimerForDesperateBuy = true;  // if false, the continue offer names the missing objective at once
   int timerLength = 10;                 // seconds that the continue offer waits
   int petShopUpdateLength = 8;
   int petRefreshTimer = 24;  // hours

@@ -9,7 +9,7 @@ struct VirtualCurrencyDetailEntry {
   static void Describe(Engine::Description<VirtualCurrencyDetailEntry>& d);
   std::string CurrencyCode{}, DisplayName{};
   int InitialDeposit = 0;
-  int RechargeRate = 0;  // in 24 hours
+  int RechargeRate = 0;  // per 24 hours
   int RechargeMax = 0;
 };
 

@@ -1,4 +1,4 @@
-// What tapping and feeding pets gives; it comes from title data.
+// The rewards for tapping and feeding pets, from title data.
 #pragma once
 #include "game/core/ids/item_type.h"
 #include "game/util/time_helper.h"
@@ -22,10 +22,10 @@ struct DooberingSettings {
   static void Describe(Engine::Description<DooberingSettings>& d);
   std::vector<DooberingFeedDetails> feedingChances;  // a feeding gives one of them
   std::vector<DooberingTapDetails> tapChances;       // a tap tries each
-  int feedingTimeout = 0;  // title data may name it; feedingMoment alone times the feedings
+  int feedingTimeout = 0;                            // unused, but title data may contain it
   int minDooberablePets = 0, maxDooberablePets = 0;
   float tappingDelay = 0;
-  MomentVO feedingMoment;  // the next feeding is due from this time of day
+  MomentVO feedingMoment;  // time of day from which the next feeding is due
 };
 
 }  // namespace QIV::Backend

@@ -6,7 +6,8 @@
 
 namespace Vexo::FTUE {
 
-/// All are numbers: of FTUEStep, and of FTUEStepProgressState, in which a greater one is further.
+/// Stores FTUEStep and, in stepFinishedStates, FTUEStepProgressState as numbers. A higher state means more
+/// progress.
 struct FTUEStepSaveData {
   static void Describe(Engine::Description<FTUEStepSaveData>& d);
   bool operator==(const FTUEStepSaveData&) const = default;

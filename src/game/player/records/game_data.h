@@ -8,7 +8,7 @@ namespace QIV {
 class GameData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<GameData>& d);
-  /// The game's asset; the defaults below where no content is open.
+  /// The game's asset or, when no content is open, one with the defaults below.
   static const GameData& Instance();
 
   int ScheduleFullLivesLocalNotificationIfUnderThisAmount() const {

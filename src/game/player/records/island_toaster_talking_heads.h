@@ -11,7 +11,7 @@ namespace QIV::Metagame {
 
 struct IslandToasterTalkingHeadsVO {
   static void Describe(Engine::Description<IslandToasterTalkingHeadsVO>& d);
-  int IslandId = 0;  // not its index
+  int IslandId = 0;  // not the island's index
   std::string IslandUpgradeId;
   FTUE::TalkingHeadCharacter TalkingHeadCharacter = FTUE::TalkingHeadCharacter::HeroCharacter;
 };
@@ -21,11 +21,11 @@ struct IslandToasterTalkingHeads {
   static void Describe(Engine::Description<IslandToasterTalkingHeads>& d);
   static constexpr std::string_view SAVE_FILE = "islandToasterTalkingHeads.dat";
 
-  /// That of the first entry for the upgrade; without one, the hero.
+  /// The character in the first entry for the upgrade; without one, HeroCharacter.
   FTUE::TalkingHeadCharacter GetCharacter(int islandId, std::string_view upgradeId) const;
 
   void SerializeToDisk() const;
-  /// The entries stay unless the file holds some.
+  /// Keeps the current entries if the file has none.
   void DeserializeFromDisk();
 
   std::vector<IslandToasterTalkingHeadsVO> Entries;

@@ -9,7 +9,7 @@
 
 namespace QIV::Metagame {
 
-/// Of an upgrade; it decides the price.
+/// The rarity of an upgrade, which decides its price.
 enum class IslandRarity : std::int32_t { Common, Uncommon, Rare, Mythic };
 Engine::Enum<IslandRarity::Common, IslandRarity::Mythic> Names(IslandRarity);
 
@@ -43,7 +43,7 @@ struct IslandUpgradeUserDataEntryVO {
     Colors.push_back({std::string(upgradeId), colorIndex});
   }
 
-  int IslandIndex = 0;                        // not its id
+  int IslandIndex = 0;                        // not the island's id
   std::vector<std::string> Major{}, Minor{};  // ids, in the order built
   std::vector<IslandUpgradeCustomColorVO> Colors{};
 };
@@ -61,7 +61,7 @@ struct IslandUpgradeUserDataVO {
     for (const auto& island : Upgrades) count += static_cast<int>(island.Minor.size());
     return count;
   }
-  /// By score, and at equal score by minors.
+  /// Compares the scores or, if they are equal, the number of minors.
   bool IsBehind(const IslandUpgradeUserDataVO& other) const {
     if (UpgradeScore() != other.UpgradeScore()) return UpgradeScore() < other.UpgradeScore();
     return MinorCount() < other.MinorCount();

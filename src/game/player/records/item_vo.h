@@ -21,7 +21,7 @@ struct StoredItemVO {
   std::string ItemInstanceId;
   int RemainingUses = -1;
   std::string CatalogCustomData;
-  std::optional<std::vector<std::string>> BundledItems;  // none: no bundle
+  std::optional<std::vector<std::string>> BundledItems;  // nullopt: no bundle
 };
 
 struct ItemVO {
@@ -42,14 +42,14 @@ struct ItemVO {
 
   std::string ItemId, ItemClass;
 
-  // Of an item in the catalog.
+  // Fields of items in the catalog.
   std::vector<std::string> Tags;
   std::string CatalogCustomData;          // JSON
-  bool IsBundle = false;                  // also when it holds currencies alone
-  std::vector<std::string> BundledItems;  // an id stands there once for each piece
+  bool IsBundle = false;                  // also true if it only holds currencies
+  std::vector<std::string> BundledItems;  // repeats the id of an item that is included several times
   Vexo::PairList<std::uint32_t> VirtualCurrencyPrices, BundledVirtualCurrencies;  // by currency code
 
-  // Of an item that the player owns.
+  // Fields of items that the player owns.
   std::string ItemInstanceId;
   int RemainingUses = -1;  // -1: its uses are not counted
   Vexo::PairList<std::string> InstanceCustomData;
@@ -89,9 +89,9 @@ namespace QIV::Items {
 /// The custom data of any item in the catalog.
 struct CatalogItemDataVO {
   static void Describe(Engine::Description<CatalogItemDataVO>& d);
-  int inventoryLimit = 0;  // 0: none
+  int inventoryLimit = 0;  // 0: no limit
   bool grantableByClient = false;
-  int intValue = 0;  // this and the text mean what the item's use makes of them
+  int intValue = 0;  // the meaning of this and stringValue depends on the item
   std::string stringValue;
   bool basic = false, promotion = false;
   std::string banner;

@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-/// A language that the player may choose: by its own name, by that in the table of terms, and by its code.
+/// A language that the player may choose: its own name, its name in the table of terms, and its code.
 struct LanguageVO {
   static void Describe(Engine::Description<LanguageVO>& d) {
     d.Fields<&LanguageVO::displayName, &LanguageVO::internalName, &LanguageVO::languageCode>();

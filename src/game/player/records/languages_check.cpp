@@ -1,5 +1,4 @@
-// A language stands in the table of texts and among those that a player may choose. With the texts alone
-// nobody could choose it, and without them the choice would do nothing.
+// Checks that the languages a player may choose are exactly those in the table of texts.
 #include <algorithm>
 
 #include "engine/assets/bundle_file.h"
@@ -24,7 +23,7 @@ bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck:
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
       tell(std::string(file.source) + ":1: nobody can choose " + name +
            ", which lacks a line below languages");
-  return false;  // its fields are judged as those of other settings
+  return false;  // so that its fields are checked as usual
 }
 
 const Engine::ContentCheck languagesCheck(&CheckLanguages);

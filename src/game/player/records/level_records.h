@@ -1,4 +1,4 @@
-// What servers say about levels.
+// Data about levels that the servers provide.
 #pragma once
 #include "engine/describe/description.h"
 
@@ -22,7 +22,7 @@ namespace QIV::Backend {
 struct TunedHopperData {
   static void Describe(Engine::Description<TunedHopperData>& d);
   int LevelId() const { return l; }
-  /// 0: the level's own size.
+  /// The number of bubbles in the hopper; 0 for the level's own number.
   int Hopper() const { return h; }
   int l = 0, h = 0;
 };

@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-/// Where the player reads more.
+/// Addresses of web pages for the player.
 struct LinksVO {
   static void Describe(Engine::Description<LinksVO>& d) {
     d.Fields<&LinksVO::TermsOfService, &LinksVO::PrivacyPolicy>();

@@ -21,8 +21,8 @@ struct MessageVO {
 
   const std::string& Id() const { return id; }
   gen::message::enums::MessageType MessageType() const { return type; }
-  /// Read at the first call; none when it is empty or unreadable. Asking for another T after that throws
-  /// std::bad_any_cast.
+  /// Parses the payload at the first call; null if it is empty or unreadable. Later calls with another T
+  /// throw std::bad_any_cast.
   template <std::derived_from<MessagePayloadBaseVO> T>
   T* Payload() const {
     if (!deserializedPayload.has_value()) {
@@ -64,7 +64,7 @@ struct CollectionEventMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO 
   static void Describe(Engine::Description<CollectionEventMessagePayloadVO>& d);
   std::string id;                                                 // of the event
   std::vector<int> collectedRewards;                              // indices
-  std::vector<CollectionEventParticipantMessageVO> participants;  // the others
+  std::vector<CollectionEventParticipantMessageVO> participants;  // the other players
 };
 
 }  // namespace com::kvib::qiv::vo::message

@@ -20,7 +20,7 @@ struct ItemInstance {
 
 struct CatalogItemBundleInfo {
   static void Describe(Engine::Description<CatalogItemBundleInfo>& d);
-  std::vector<std::string> BundledItems{};  // an id stands there once for each piece
+  std::vector<std::string> BundledItems{};  // repeats the id of an item that is included several times
   PairList<std::uint32_t> BundledVirtualCurrencies{};
 };
 
@@ -60,7 +60,7 @@ struct UserFacebookInfo {
   std::string FacebookId{};
 };
 
-/// A link that the account lacks has an empty id.
+/// Missing links have an empty id.
 struct UserAccountInfo {
   static void Describe(Engine::Description<UserAccountInfo>& d);
   UserAndroidDeviceInfo AndroidDeviceInfo{};
@@ -69,7 +69,7 @@ struct UserAccountInfo {
 
 struct GetPlayerCombinedInfoResultPayload {
   static void Describe(Engine::Description<GetPlayerCombinedInfoResultPayload>& d);
-  /// None when the key is absent, which is not the same as an empty value.
+  /// Null if the key is absent, which is not the same as an empty value.
   const std::string* FindUserData(std::string_view key) const;
   const std::string* FindTitleData(std::string_view key) const { return Vexo::FindValue(TitleData, key); }
 

@@ -1,4 +1,4 @@
-// Special offers: those of the title, and those that the player has met or bought.
+// Special offers from title data, and what the player has been offered or has bought.
 #pragma once
 #include "engine/describe/description.h"
 #include "game/util/date_time.h"
@@ -23,7 +23,7 @@ struct PromotionBundleData {
   static void Describe(Engine::Description<PromotionBundleData>& d);
   void AfterRead();
 
-  /// It runs for flexiblePromotionTime from the moment at which the player first meets it.
+  /// A flexible promotion starts when the game first offers it, and runs for flexiblePromotionTime.
   bool IsFlexiblePromotion() const { return flexiblePromotionTime > 0; }
   /// From server time to EndTimeUTC.
   int RemainingTimeInSeconds() const;
@@ -38,10 +38,10 @@ struct PromotionBundleData {
   Promotion promotionKind = Promotion::None;
   int availableFromLevel = 0;
   int flexiblePromotionTime = 0;  // seconds
-  // Sold instead to a player who owns the pet of an ExclusivePetOffer.
+  // Replaces an ExclusivePetOffer for players who own its pet.
   std::string fallbackItemIdInCatalogue, fallbackItemIdToOverride;
   Promotion fallbackPromotionKind = Promotion::None;
-  // Both are minDateTime unless both texts are dates.
+  // Both are minDateTime unless startTimeUTC and endTimeUTC are valid dates.
   Vexo::DateTime StartTimeUTC = Vexo::minDateTime, EndTimeUTC = Vexo::minDateTime;
 };
 
@@ -62,7 +62,7 @@ struct PromotionDetail {
   std::string serializedDateUtc{};
 };
 
-/// When the player first met a flexible promotion.
+/// When a flexible promotion started for the player.
 struct FlexiblePromotionData {
   static void Describe(Engine::Description<FlexiblePromotionData>& d);
   Vexo::DateTime StartTime() const { return Vexo::ParseDateTime(startTime); }

@@ -14,7 +14,7 @@ class RewardData : public Engine::Resource {
   const std::vector<Reward>& DefaultLevelReward() const { return defaultLevelReward; }
   /// The catalog item that the tutorial grants.
   const std::string& FTUERewardItemId() const { return ftueRewardItemId; }
-  /// So many coins for each full step of a level's score.
+  /// A win pays BonusCoinsPerPointStep coins for every BonusCoinsPointStep points of the level's score.
   int BonusCoinsPerPointStep() const { return bonusCoinsPerPointStep; }
   int BonusCoinsPointStep() const { return bonusCoinsPointStep; }
 

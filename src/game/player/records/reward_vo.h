@@ -23,7 +23,7 @@ struct RewardVO {
   std::string ItemId{};  // in the catalog
   data::RewardSource Source = data::RewardSource::None;
   Vexo::DateTime DateRequested = Vexo::minDateTime, DateClaimed = Vexo::minDateTime;
-  std::optional<std::string> RequestDate{}, ClaimDate{};  // the two dates in JSON
+  std::optional<std::string> RequestDate{}, ClaimDate{};  // how JSON stores the two dates
 };
 
 struct RewardsVO {

@@ -14,7 +14,7 @@ struct ItemPriceCurrency {
   std::uint32_t price = 0;
 };
 
-/// An offer of rewards.
+/// Rewards that are offered for a price.
 struct Item {
   static void Describe(Engine::Description<Item>& d);
   /// With the discount.
@@ -45,7 +45,7 @@ struct PetItem {
 
 namespace com::kvib::qiv::vo {
 
-/// The price of so many coins.
+/// The price in gems for an amount of coins.
 struct ConvertCoinsGemsVO {
   static void Describe(Engine::Description<ConvertCoinsGemsVO>& d);
   int Coins = 0, Gems = 0;
@@ -54,7 +54,7 @@ struct ConvertCoinsGemsVO {
 struct ConvertCoinsGemsTableVO {
   static void Describe(Engine::Description<ConvertCoinsGemsTableVO>& d);
   void AfterRead();
-  std::vector<ConvertCoinsGemsVO> Table;  // by rising Coins
+  std::vector<ConvertCoinsGemsVO> Table;  // sorted by Coins
 };
 
 /// An offer in the shop for coins and gems.
@@ -69,7 +69,7 @@ struct DiamondShopItemVO {
   bool isSpecialOffer = false;
   int discount = 0;                  // percent
   std::chrono::seconds countdown{};  // 0 or less: none
-  int tier = 0;                      // its place among the offers of its currency, which selects the picture
+  int tier = 0;                      // index among the offers of the same currency; selects the picture
 };
 
 struct PetDropTableVO {

@@ -11,7 +11,7 @@ struct PlayfabIdListeners {
   EventList<const std::string&> list;
 };
 
-/// On disk at once: an account whose device id is lost can't be reached again.
+/// Saves at once, as an account whose device id is lost can't be reached again.
 void MirrorInSettings(const char* key, const std::string& id) {
   if (Engine::Settings::Text(key) == id) return;
   Engine::Settings::SetText(key, id);
@@ -142,7 +142,7 @@ void UserData::TakeSaveData(const SaveData& data) {
 }
 
 void UserData::TakeOnlineData(const OnlineData& data) {
-  // Unlimited lives are paid for: a later save of a device that has not heard of them must not end them.
+  // Unlimited lives are paid for: a save from a device that doesn't know of them must not end them.
   const Vexo::DateTime unlimitedLivesEnd = TargetUnlimitedLivesDateTime;
   TakeSharedData(*this, data);
   if (unlimitedLivesEnd > TargetUnlimitedLivesDateTime) TargetUnlimitedLivesDateTime = unlimitedLivesEnd;

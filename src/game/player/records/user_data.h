@@ -18,7 +18,7 @@
 
 namespace QIV::Backend {
 
-/// On the player's clock.
+/// The timestamps are in local time.
 struct DooberingData {
   std::string fetchSession;
   std::int64_t lastGranted = 0, nextGrant = 0;
@@ -32,12 +32,12 @@ struct PetExhaustionData {
   bool noticeShown = false;
 };
 
-/// What stays as it is when another account takes over the device.
+/// Settings that stay when the device changes to another account.
 struct DeviceSwitches {
   bool PlaySFX = true, PlayMusic = true, EnergySaverModeEnabled = false;
 };
 
-/// What the save file keeps as it is. A further value needs a line here and its key in SaveData::Describe.
+/// Fields that the save file stores unchanged. A new one needs a line here and its key in SaveData::Describe.
 struct KeptUserData : DeviceSwitches {
   bool CurrentlyProcessingReroll = false;
   std::string FacebookName, PlayFabFacebookId, LastLogin;
@@ -60,7 +60,7 @@ struct KeptUserData : DeviceSwitches {
   ForceUpdateData UpdateData;
 };
 
-/// The one record is UserService. After a change of a field, call its SaveUserData.
+/// UserService is the only instance. After changing a field, call its SaveUserData.
 class UserData : public KeptUserData {
  public:
   using PetId = Data::PetData::PetId;
@@ -81,7 +81,7 @@ class UserData : public KeptUserData {
       "LastDailyDiamondsGrantedTimestamp";
   static constexpr const char* titleKeyClientVersion = "ClientVersion";
   static constexpr const char* titleKeyAcceptedTermsOfServiceVersion = "AcceptedTermsOfServiceVersion";
-  // Keys of its title data.
+  // Keys of the backend's title data.
   static constexpr const char* titleKeyFTUEFirstPetStorePetIDs = "ftueFirstPetStorePetIDs";
   static constexpr const char* titleKeyHardLevelIds = "hardLevelIds";
   static constexpr const char* titleKeyLinks = "links";
@@ -101,7 +101,7 @@ class UserData : public KeptUserData {
   static constexpr int amountOfPromotions = 3;
   static constexpr int firstIslandId = 8;
 
-  /// Also with an empty id, when the record is cleared.
+  /// Also called with an empty id, when the record is cleared.
   static EventList<const std::string&>& OnPlayfabIdSet();
 
   /// The credential of the device login. Both ids are mirrored in the settings, where they outlive a lost
@@ -141,23 +141,24 @@ class UserData : public KeptUserData {
   std::string SessionId;
   Vexo::DateTime SessionStart = Vexo::minDateTime;
   std::string DeviceOs, DeviceOsVersion, DeviceModel;
-  SerializableFacebookAccessToken FacebookToken;  // none is stored while its tokenString is empty
+  SerializableFacebookAccessToken FacebookToken;  // an empty tokenString means that there is none
   std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read at the start
   bool UserDataCacheValid = false;                // that file was read without an error
-  bool isCompletelyLoaded = false;                // the inventory of a login has been taken in
+  bool isCompletelyLoaded = false;                // the backend's inventory has been loaded
 
-  // From title data, in files of their own or fetched anew.
+  // From title data. Each is stored in its own file, or fetched again at the next login.
   RarityPricesVO RarityPrices;
   IslandUpgradeRarityVO IslandUpgradeRarities;
   Metagame::IslandToasterTalkingHeads IslandToasterTalkingHeads;
   std::vector<std::string> ftuePetStorePetIds;
 
  protected:
-  /// Most fields go back to their start. The device id stays, and coins and gems follow the inventory.
+  /// Resets most fields, but not the device id. Coins and gems are left to the inventory.
   void Clear();
   SaveData ToSaveData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
   OnlineData ToOnlineData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
-  /// These two copy what needs no rule; timers, day counters and tutorials are left to the caller.
+  /// TakeSaveData and TakeOnlineData leave timers, day counters and tutorials to the caller, and
+  /// TakeOnlineData leaves CurrentLevel, too.
   void TakeSaveData(const SaveData& data);
   void TakeOnlineData(const OnlineData& data);
 
@@ -165,7 +166,7 @@ class UserData : public KeptUserData {
   std::string deviceId, playFabUserId;
 };
 
-/// What both stored forms hold. A list that is absent leaves the record's own.
+/// The fields that both stored forms share. If a stored list is missing, the record keeps its own.
 struct SharedUserData {
   std::int64_t savedAt = 0;
   int currentLevel = 0, lostLevels = 0, collectionEventLevelIndex = 0, whatsNewVersionDisplayed = 0;
@@ -184,10 +185,10 @@ struct SharedUserData {
 /// The content of USER_DATA_FILE.
 struct UserData::SaveData : SharedUserData, KeptUserData {
   static void Describe(Engine::Description<SaveData>& d);
-  std::optional<SerializableFacebookAccessToken> facebookToken;  // always none: anyone can read this file
-  int currentIsland = 0;                                         // its id
+  std::optional<SerializableFacebookAccessToken> facebookToken;  // always empty: anyone can read this file
+  int currentIsland = 0;                                         // the island's id
   std::string deviceId, PlayfabId, sessionStart;
-  // Part of the form, but never filled.
+  // Part of the format, but never filled.
   std::vector<PetItem> petStoreItems = std::vector<PetItem>(3);
   std::string lastPetStoreUpdate = Vexo::ToIso8601(Vexo::minDateTime);
 };
@@ -196,7 +197,7 @@ struct UserData::SaveData : SharedUserData, KeptUserData {
 struct UserData::OnlineData : SharedUserData {
   static void Describe(Engine::Description<OnlineData>& d);
   bool hasRatedUs = false;
-  // Part of the form, but never filled.
+  // Part of the format, but never filled.
   std::optional<PromotionDetail> currentPetPromotionItem;
   std::string lastPetShopUpdate;
 };

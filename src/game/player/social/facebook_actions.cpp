@@ -39,7 +39,7 @@ bool FacebookLoginAction::Send() {
   SocialClient().LogIn(record.permissions, AnswerFor(*this, [this](const SocialResult& result) {
                          const auto token = SocialClient().CurrentToken();
                          if (!result.Succeeded() || !token) {
-                           SocialClient().LogOut();  // a login whose answer was lost stands all the same
+                           SocialClient().LogOut();  // the login may have worked, but its answer was lost
                            return Fail(result.error);
                          }
                          QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
@@ -48,7 +48,7 @@ bool FacebookLoginAction::Send() {
   return true;
 }
 
-/// When that fails the token is still good, and the next login tries again.
+/// If refreshing fails, the token stays valid, and the next login tries again.
 void FacebookLoginAction::RefreshToken() {
   const auto refresh = std::make_shared<FacebookRefreshTokenAction>();
   refresh->OnDone().RegisterListener([](const SocialResult& result) {

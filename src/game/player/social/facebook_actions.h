@@ -16,7 +16,8 @@ struct FacebookLoginVO {
 };
 }  // namespace vo
 
-/// Takes a token that is still good, and refreshes it when it is near its end; else the player logs in.
+/// Uses the current token while it is valid, and refreshes it shortly before it expires. Without a valid
+/// token, the player has to log in.
 class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToken> {
  public:
   explicit FacebookLoginAction(vo::FacebookLoginVO record = {}) : record(std::move(record)) {}

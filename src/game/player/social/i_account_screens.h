@@ -1,4 +1,4 @@
-// How the linking of an account reaches the screens, which stand above it.
+// Lets SocialAccount use the screens, which are in a higher layer.
 #pragma once
 #include <functional>
 
@@ -7,11 +7,11 @@ namespace QIV::Backend {
 class IAccountScreens {
  public:
   virtual ~IAccountScreens() = default;
-  /// The Facebook account has a game of its own: the player takes that one, or goes on with this one. The
-  /// dialog closes itself before it calls back, and may close without an answer.
+  /// Asks whether to restore the Facebook account's own game, or to continue with this one. The dialog closes
+  /// before it calls back, and may close without an answer.
   virtual void ShowConflict(std::function<void()> restore, std::function<void()> cancel) = 0;
   virtual bool IsStartScreenShowing() const = 0;
-  /// Behind the loading screen, which opens again 3 frames after it is there.
+  /// Shows the loading screen while the island loads, and for 3 frames more.
   virtual void LoadActiveIsland() = 0;
 };
 

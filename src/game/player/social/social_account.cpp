@@ -25,10 +25,10 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-/// One for each account: another one's first link must not take its place.
+/// Each account has its own key, so that linking another account doesn't overwrite this one's.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
-// Seconds. The spinner covers the wait for the queue and each step of the login with all its tries: until
-// then the game beneath it may be empty.
+// Seconds. `longestSwitch` covers the wait for the queue and every step of the login with all its retries:
+// until then, the game behind the spinner may be empty.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
@@ -46,7 +46,7 @@ void Connect(const SocialAccount::Token& token) {
   UserService::Instance().UpdateFacebookToken(token);
 }
 
-/// So that a kill can't bring the old record back beside the new login.
+/// Saves immediately: otherwise a kill could leave the old record with the new login.
 void KeepNewAccount() {
   UserService& user = UserService::Instance();
   user.SaveUserData({.onlySaveOffline = true});
@@ -101,7 +101,7 @@ void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
   Engine::Settings::Delete(UnpaidLinkKey());
-  Engine::Settings::Save();  // first: a kill must not have it paid twice
+  Engine::Settings::Save();  // before paying, or a kill could make it pay twice
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
 }
 
@@ -112,13 +112,13 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (link.earnsReward &&
       (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)))
-    Engine::Settings::Delete(UnpaidLinkKey());  // but what an earlier link earned stays due
+    Engine::Settings::Delete(UnpaidLinkKey());  // refused, so this link earns no reward
   if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
   } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(link.token, link.afterLinking);
   } else if (!link.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
-    Link again = link;  // it may stand, and only its answer be lost
+    Link again = link;  // the link may have worked, but its answer was lost
     again.isRepeated = true;
     Send(again);
   } else if (LoadingScreen::IsWaiting(link.wait)) {
@@ -190,7 +190,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
       cover = {};
     else
       ShowOtherIsland();
-    // The account counts as linked only when the backend says so: the new one may meet the other conflict.
+    // Don't set PlayFabFacebookId yet: linking the new account may lead to the other conflict.
     Connect(token);
     LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };
@@ -214,7 +214,7 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
 }
 
-/// The old account first hears all that waits for it: another device may still play it.
+/// First sends everything that is queued for the old account, as another device may still use it.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();

@@ -1,5 +1,4 @@
-// Links the player's Facebook account to his backend account, and settles the two conflicts that this can
-// meet.
+// Links the player's Facebook account to the backend account, and resolves the two conflicts that can arise.
 #pragma once
 #include "game/backend/backend_service.h"
 #include "game/core/loading/i_loading_screen.h"
@@ -9,29 +8,29 @@
 
 namespace QIV::Backend {
 
-/// UserService::LoginToFacebook leads here. While a conflict is open the player counts as not connected, and
-/// the game on this device is given up only when the login to the other account has succeeded.
+/// Used by UserService::LoginToFacebook. During a conflict the player counts as not connected, and the game
+/// on this device is kept until the login to the other account has succeeded.
 class SocialAccount : public Vexo::Singleton<SocialAccount> {
  public:
   using Token = Platform::SocialToken;
   using Action = std::function<void()>;
 
   void SetScreens(Engine::Ref<IAccountScreens> accountScreens) { screens = accountScreens; }
-  /// Says that friends can't be reached.
+  /// Shows a general error message.
   static void ShowError();
 
-  /// Seconds until a link without an answer has failed: it is sent twice.
+  /// Seconds until linking fails without an answer. It is tried twice.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
-  /// A player who doesn't wait, or no longer, hears of no failure: the next login links again.
+  /// If it fails, only a player who is still waiting sees an error. The next login tries again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
-  /// For the account's first link, once. That may stand without an answer, or come before the game root
-  /// brings the rewards.
+  /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
+  /// link's answer was lost, or the rewards weren't loaded yet.
   void PayLinkReward();
-  /// The Facebook account has a game of its own: the player may take that one.
+  /// The Facebook account has a game of its own: the player may switch to it.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// This game belongs to another Facebook account: the player may take up this one's own game, or else
-  /// begin a new one.
+  /// This game is linked to another Facebook account. The player may switch to the game of the new one or, if
+  /// it has none, begin a new game.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 
@@ -40,10 +39,10 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // none was due before it
+    bool earnsReward = false;  // the reward is due for this link, not for an earlier one
     bool isRepeated = false;
   };
-  /// A logout leaves the link there.
+  /// Stays true after a logout from Facebook.
   bool IsLinkedOnBackend() const;
   void Send(const Link& link);
   void Linked(const Link& link);

@@ -27,7 +27,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
-// The last order for unlimited lives, and the end that it has earned.
+// Keys of settings: the last order for unlimited lives, and the time when they end.
 constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
 
 Platform::IStore& Store() { return Platform::Provided<Platform::IStore>::Get(); }
@@ -37,7 +37,7 @@ void ShowStoreNotice(std::string_view headline, std::string_view text) {
     ui->GetUIContainer<ConfirmUI>().Show(headline, text, {}, {}, true);
 }
 
-/// Null when the product holds more than that. What it gives for a collection event comes on top.
+/// The only currency in the product; null if it holds anything else. Items for collection events don't count.
 const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   constexpr std::string_view forEvents = "CI";
   const std::pair<std::string, std::uint32_t>* only = nullptr;
@@ -49,7 +49,7 @@ const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   return item.BundledItems.empty() ? only : nullptr;
 }
 
-/// Coins or lives for a product that holds nothing else.
+/// Coins or Lives for a product that holds nothing else, Diamonds for any other.
 ItemType MainContent(const ItemVO* item) {
   const auto* only = item ? OnlyCurrency(*item) : nullptr;
   const ItemType content = only ? ItemTypeStringExtension::ToItemType(only->first) : ItemType::Undefined;
@@ -80,8 +80,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// PromotionUI records an offer that the player has waited for. After a time-out or a kill only the product
-/// is known.
+/// Records a promotion that was granted after a time-out or a kill, when only the product is known. While the
+/// player waits, PromotionUI does it.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {
@@ -97,8 +97,7 @@ void RecordLatePromotion(const std::string& productId) {
   user.OnPromotionsUpdate.CallListeners();
 }
 
-/// The backend keeps no count of these, so the end is settled once for each order: an order that comes again
-/// after a kill gives the same one.
+/// Calculates the end only once for each order, as the store may send an order again after a kill.
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
@@ -224,7 +223,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
         "In app purchase failed: " + std::string(Engine::NamesOf<Platform::PurchaseFailure>::Name(reason)),
         "IAP failed for " + productId);
   TrackPurchase(productId, false);
-  // Without one, its time-out has told the player already.
+  // Null after a time-out: then the player already knows.
   InAppPurchase* purchase = FindUnpaid(productId);
   if (!purchase) return;
   if (reason == Platform::PurchaseFailure::UserCancelled)
@@ -233,14 +232,14 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
     PurchaseFailed(*purchase);
 }
 
-/// The player knows, so no screen tells it.
+/// Shows no message, as the player knows.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
   ClearPurchase();
   RemovePending(&purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
-/// One that is paid stays pending until the backend has granted it.
+/// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
   ClearPurchase();
   if (purchase.IsPaid()) {
@@ -275,7 +274,7 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return Refused(receipt, result.Status);
-        // What the player has changed meanwhile comes first, so the purchase may have to wait for a pull.
+        // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
         ServiceLocator::GetBackendService()->TakeInventory(
             *result.InfoResultPayload,
             {.changesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
@@ -288,7 +287,7 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// The inventory holds what was bought.
+/// Called when the inventory holds the purchase.
 void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;
@@ -317,7 +316,7 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   }
 }
 
-/// An order that no account has got stays open at the store, which brings it again.
+/// An order that was granted to no account isn't confirmed, so the store sends it again.
 void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;

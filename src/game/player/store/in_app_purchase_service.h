@@ -1,5 +1,5 @@
-// Purchases for real money: the store takes the payment, the backend checks the receipt and grants, and only
-// then is the order confirmed. What a kill interrupts, the store brings again at the next start.
+// Purchases for real money: the store takes the payment, the backend checks the receipt and grants the items,
+// and only then is the order confirmed. The store sends unconfirmed orders again at the next start.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/core/ids/item_type.h"
@@ -11,13 +11,13 @@
 
 namespace QIV::Backend {
 
-/// From the player's tap, or from a receipt that comes by itself, until the order is granted or has failed.
+/// Exists from the player's tap, or an unexpected receipt, until the order has been granted or has failed.
 struct InAppPurchase {
   enum class PurchaseStatus { JustTriggered, Paid };
   bool IsPaid() const { return !receipt.orderId.empty(); }
   PurchaseStatus Status() const { return IsPaid() ? PurchaseStatus::Paid : PurchaseStatus::JustTriggered; }
 
-  Platform::Receipt receipt;       // until it is paid, only the product's id
+  Platform::Receipt receipt;       // has only the product's id until it is paid
   Vexo::DateTime statusChangedAt;  // server time
   bool playerIsWaiting = false;
 };
@@ -28,35 +28,34 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
 
   /// Prices are known from here on.
   EventList<> OnInitializedInAppPurchaseService{5};
-  /// What was bought is in the inventory. Emptied after every purchase, however it ends.
+  /// The inventory holds the purchase. The listeners are removed after every purchase, however it ends.
   EventList<> OnPurchaseSuccessful{2};
-  /// After that, when the store has closed the order. Emptied when it was told.
+  /// Comes after OnPurchaseSuccessful, when the store has closed the order. Then the listeners are removed.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
-  /// This one is no longer pending, however it has ended, also when no player waits for it any more.
+  /// The purchase is no longer pending, however it has ended, and whether or not the player still waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
-  /// For the purchase status screen: Coins, Lives or Diamonds after a success, Pet after a failure. Not when
-  /// the player has cancelled.
+  /// For the purchase status screen: Coins, Lives or Diamonds after a success, Pet after a failure. Not
+  /// called if the player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
-  /// One more than the catalog lists, before Finalize. The store must know its price.
+  /// Adds a product that the catalog lacks. Call it before Finalize; the store must know the price.
   void AddProduct(std::string productId, Platform::ProductType type) {
     addedProducts.push_back({.id = std::move(productId), .type = type});
   }
-  /// Once the catalog is there: offers its products to the store. After a failure it may be called again.
+  /// Tells the store which products the catalog has, so load that first. May be called again after a failure.
   void Finalize();
   bool IsInitialized() const { return initialized; }
-  /// No purchase is pending.
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
-  /// The first that is pending, if there is one. Good until the next frame.
+  /// The first pending purchase of the product, or null. Valid until the next frame.
   const InAppPurchase* GetInAppPurchaseByProduct(std::string_view productId) const;
-  /// Behind the spinner. While another purchase is pending it only shows a notice.
+  /// Shows the spinner until the purchase ends or times out. While another is pending, only shows a notice.
   void BuyProduct(const std::string& productId);
 
-  /// The store's price in the player's currency: none and 0 when it does not list the product.
+  /// The store's price in the player's currency; nullopt or 0 if it doesn't list the product.
   std::optional<std::string> GetCurrencyString(std::string_view productId) const;
   double GetCurrencyValue(std::string_view productId) const;
-  /// From the catalog; whole dollars are rounded down.
+  /// The catalog's price. Unless `inCents`, it is rounded down to whole dollars.
   static int GetUSDPrice(const std::string& productId, bool inCents);
 
  private:
@@ -84,7 +83,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   std::vector<Platform::ProductDefinition> addedProducts;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;
-  Vexo::SpinnerToken spinner;  // for the player who pays
+  Vexo::SpinnerToken spinner;  // while the player waits for a purchase
 };
 
 }  // namespace QIV::Backend

@@ -36,8 +36,8 @@ bool PaidContinue::IsAwaited() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// The backend repeats the answer that it has given under this id. To a new order it says that the price is
-/// wrong.
+/// The request has the action id of the original order, so the backend repeats its answer to that order. If
+/// it never received the order, it refuses this request, as the price is wrong.
 bool PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},
@@ -52,7 +52,7 @@ bool PlayFabLateContinueAction::Send() {
 
 void PlayFabLateContinueAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
   if (error.IsTemporary() || error.IsSessionLost()) return HandlePlayFabActionError(error);
-  // After any other refusal it was never paid.
+  // ActionAlreadyDone means that the order was paid. After any other refusal, it wasn't.
   if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::Keep();
   Finish();
 }

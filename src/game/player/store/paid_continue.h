@@ -1,20 +1,21 @@
-// A continue offer whose payment has outlasted its level: it pays for the next one.
+// A continue offer that was paid too late for its level. It makes the next one free.
 #pragma once
 #include "game/backend/actions/inventory_action.h"
 
 namespace com::kvib::qiv::action {
 
-/// Kept for each account, also over the end of the game, since there may be no other offer before that.
+/// Stored for each account, and across restarts, as it may be long until the next continue offer.
 struct PaidContinue {
   static void Keep();
-  /// False when there is none.
+  /// Uses up the paid continue. Returns false if there is none.
   static bool Take();
-  /// The backend has not said yet whether an order from before a restart, or a change of account, was paid.
+  /// True until the backend has said whether an order from before a restart, or a change of account, was
+  /// paid.
   static bool IsAwaited();
 };
 
-/// What is kept of an order for a continue over a restart or a change of account. It buys nothing any more:
-/// it only asks whether the order was carried out.
+/// Replaces an order for a continue after a restart or a change of account. It buys nothing, but asks whether
+/// the order was carried out.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:
   using InventoryAction::InventoryAction;

@@ -12,16 +12,17 @@ struct RedeemReceiptResult {
   }
   /// Why it was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" by another account.
   std::string Status;
-  /// With the purchase in it, whether it was granted now or before. None when it was refused.
+  /// Includes the purchase, whether it was granted now or earlier. Empty if it was refused.
   std::optional<PlayFab::GetPlayerCombinedInfoResultPayload> InfoResultPayload;
 };
 
-/// The backend grants each order once. It is not persisted: the store keeps the order until it is confirmed.
+/// The backend grants each order once. The action isn't persisted, as the store keeps the order until it is
+/// confirmed.
 class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult> {
  public:
   explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
   bool ChangesInventory() const override { return true; }
-  /// The present account gets what was paid on this device, as after a restart.
+  /// The current account gets what was paid on this device, as it would after a restart.
   bool IsForAnyAccount() const override { return true; }
 
  private:

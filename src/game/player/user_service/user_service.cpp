@@ -166,7 +166,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   static_cast<DeviceSwitches&>(*this) = switches;
   UpdateEnergySaverMode();
   isCompletelyLoaded = islandsAreUnread = false;
-  // Another person's game would go on from these, which a Clear keeps.
+  // Clear keeps these, but the other account must not inherit them.
   CollectionEventLevelIndex = 0;
   LatestUnlockedPet.clear();
   exhaustedPets = {};
@@ -181,7 +181,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // A life that came back before the import would replace those of the account that is logged in now.
+  // Fill up the lives: otherwise one could recharge before the import, and replace the new account's count.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();

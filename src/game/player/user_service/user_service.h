@@ -1,4 +1,4 @@
-// The player's record with all that is done to it. Each block below names the source that holds it.
+// The player's record and the functions that change it. Each block below names its source file.
 #pragma once
 #include <array>
 #include <functional>
@@ -38,51 +38,51 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   UserService();
 
-  /// The level or the upgrades may be others now: the save file was read, or a login imported.
+  /// Called after the save file was read or a login was imported: level and upgrades may have changed.
   EventList<> OnProgressLoaded;
-  /// The inventory and the balances of a login or a pull have been taken in.
+  /// Called after the inventory and the balances were loaded from the backend.
   EventList<> OnInventoryLoaded;
   EventList<> OnPetsUpdated;
   EventList<> OnPromotionsUpdate;
   EventList<const std::vector<PetItem>&> OnPetStoreItemsUpdated;
-  /// With the new CurrentLevel.
+  /// Called with the new CurrentLevel.
   EventList<int> OnJustReachedLevel;
 
   // ---- Start, login and progress: user_service.cpp
 
-  /// Reads the caches, after the inventory has read its own. Only the first call counts.
+  /// Reads the caches. The inventory must have read its own before. Only the first call counts.
   void Initialize();
   bool IsUserServiceInitialized() const { return isUserServiceInitDone; }
   /// From ForgetAccount until the new account's record is saved.
   bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
-  /// Once the islands are known.
+  /// Assigns the pets to their islands. Call it once the islands are known.
   void InitializeGame();
-  /// Fills what is empty of device id, session id, system and model.
+  /// Fills in device id, session, system and model where they are empty.
   void InitialiseDeviceRelatedData();
   void OnPlayFabLogin(const PlayFab::LoginResult& result);
   void UpdatePlayFabPushToken();
   void RegisterPlayFabPush(const std::string& token);
-  /// For a change of account: the device id goes too. The backend's copy wins the next import, and nothing is
-  /// uploaded before it.
+  /// Resets the record, including the device id. The next import takes the backend's copy, and nothing is
+  /// uploaded before that.
   void Clear();
-  /// A login has found another account: all that belongs to the one before goes from this device, and what
-  /// waits for the backend was sent before. Until the new account's record is saved the files stay as they
-  /// are; then all of them change in one step, so that a kill leaves the old game whole or the new one.
-  /// Without a device id this device gets a new one.
+  /// After a login to another account, removes everything that belongs to the old one from this device. What
+  /// was queued for the old one must have been sent before. The files don't change until the new account's
+  /// record is saved, and then all in one step, so that a kill leaves either the old game or the new one
+  /// complete. Without a `newDeviceId`, creates one.
   void ForgetAccount(std::string newDeviceId = {});
-  /// Record, inventory, tutorials and island upgrades begin anew.
+  /// Resets the record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
-  /// The tutorials get the progress that was loaded before they joined. They must be Tracked, as must the
+  /// Gives the tutorials the progress that has been loaded so far. They must be Tracked, and so must the
   /// events.
   void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
   ITutorialProgress& TutorialProgress();
   void SetLiveEvents(Engine::Ref<ILiveEvents> events) { liveEvents = events; }
-  /// None while none have joined.
+  /// Null until SetLiveEvents has been called.
   ILiveEvents* LiveEvents() const { return liveEvents.Get(); }
 
-  /// One level on; or to the given one, of which OnJustReachedLevel does not tell. The caller saves.
+  /// Goes to the next level, or to `level` without calling OnJustReachedLevel. The caller saves.
   int ToNextLevel(std::optional<int> level = {});
   /// CurrentLevel before the last ToNextLevel.
   int LastFinishedLevel = 0;
@@ -100,7 +100,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     bool onlySaveOffline = false;  // no copy goes to the backend
     bool deferred = false;         // at the end of the frame, as one save for all callers
   };
-  /// At once, and with a copy for the backend.
+  /// Saves at once, and queues a copy for the backend.
   void SaveUserData() { SaveUserData(SaveOptions{}); }
   void SaveUserData(SaveOptions options);
   void ReadUserDataFromFile();
@@ -114,19 +114,19 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age. Without `processUserData` that copy is
   /// skipped. Saves nothing, and leaves the inventory to BackendService::TakeInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
-  /// Takes in inventory, balances and messages.
+  /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
-  /// The last one taken in.
+  /// The `info` of the last OnInventoryResult.
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
-  // A balance changes at once and the backend follows; a purchase counts when the backend has answered.
+  // Balances change at once, before the backend has answered. Purchases only take effect after its answer.
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
   void SetCurrenciesToInventoryValues();
   /// An amount below 1 changes the local balance alone.
   void AddCoins(int amount);
-  /// The same; the backend's own balance comes with the next pull.
+  /// Like AddCoins, but the backend's new balance arrives only with the next pull.
   void AddXP(int amount);
   void ConsumeCoins(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
   void ConsumeGems(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
@@ -134,23 +134,24 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Throws for Currency::None.
   void ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallback onDone = {},
                           ErrorCallback onFail = {});
-  /// On the backend alone.
+  /// Changes only the backend's balance.
   void ConsumeCurrency(int amount, std::string_view currencyCode, BalanceCallback onDone,
                        ErrorCallback onFail);
-  /// An item of the inventory. False, and nothing happens, without one or for an amount below 1.
+  /// Uses up an item of the inventory. Does nothing, and returns false, for null or an amount below 1.
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
-  /// One use of each. In the middle of a turn every file that is written costs the player part of a frame.
+  /// Consumes one use of each, and writes the files only once: writing costs part of a frame.
   void ConsumeItems(const std::vector<ItemVO*>& items);
-  /// While a store purchase is pending, these two refuse a price in gems with a notice and call nothing.
+  /// While a store purchase is pending, both PurchaseItem functions refuse prices in gems: they show a notice
+  /// and call neither callback.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
-  /// `buyAsBundle`: for an ItemType, whose catalog item may have no price of its own.
+  /// With `buyAsBundle`, buys the bundle of an ItemType, as the item itself may have no price.
   void PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency, PurchaseCallback onDone,
                     ErrorCallback onError, bool buyAsBundle = false);
   void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
   /// Adds locally the currencies that the backend has granted with this catalog item.
   void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);
   void GrantItem(const Reward& reward, ItemsCallback onDone = {}, ErrorCallback onError = {});
-  /// Gems win over coins, and pets cost coins by their rarity. Throws for an item with neither price.
+  /// The price in gems, else in coins. Pets cost coins, by their rarity. Throws for an item without a price.
   ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) const;
 
   // ---- Unlimited lives, boosts, daily gems and promotions: user_service_offers.cpp
@@ -170,24 +171,25 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool HasUnlimitedLivesAvailable() const;
   /// Negative when they are over.
   std::chrono::milliseconds TimeLeftForUnlimitedLives() const;
-  /// False for an end that is past, or before the current one. The caller saves.
+  /// Returns false if `end` is in the past or before the current end. The caller saves.
   bool TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end);
   void SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int durationInSeconds);
   const PreGameBoostList& PreGameBoosts() const { return preGameBoosts; }
   /// Runs whenever the catalog changes.
   void UpdatePreGameBoosters();
-  /// Once for each date (UTC). `timeLeft` is 0, or the time to the next.
+  /// True until today's gems (UTC) are granted. `timeLeft` is the time until the next gems, or 0 if they are
+  /// allowed now.
   bool IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft) const;
 
   bool HasAvailablePromotion() const { return !CurrentAvailablePromotions().empty(); }
   const std::vector<PromotionBundleData>& CurrentAvailablePromotions() const {
     return PromotionData.currentRunningPromotions;
   }
-  /// Asking these two starts a flexible promotion that the player has not met yet.
+  /// HasRunningPromotion and IsRunningPromotion start a flexible promotion that hasn't run yet.
   bool HasRunningPromotion();
   bool IsRunningPromotion(const PromotionBundleData& bundle);
   bool CheckIfStartTimeIsRequired(Promotion kind) const;
-  /// False when one of its kind has started before. Saves.
+  /// Returns false if one of its kind has started before; otherwise saves the record.
   bool TryAddFlexiblePromotion(FlexiblePromotionData promotion);
   /// In seconds; -1 when it is over or has not started.
   int GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const;
@@ -195,25 +197,25 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   // ---- Pets on islands and in levels: user_service_pets.cpp
 
   bool InventoryContainsPet(PetId pet) const;
-  /// Where it lives; -1 when it is not owned, or has no island.
+  /// Where the pet lives; -1 if it isn't owned or has no island.
   int GetIslandIndexForPet(PetId pet) const;
   /// Where a new pet would live; -1 when no island has room.
   int GetIslandIndexForPet() const;
   bool HasFreeSpaceForNewPets() const { return GetIslandIndexForPet() != -1; }
   bool HasIslandFreeSpawnPoints(int islandIndex) const;
-  /// The highest that is unlocked. These three give none where there is no such island.
+  /// The highest unlocked island. All three functions return null if there is no such island.
   Metagame::IslandData* GetActiveIsland() const;
   Metagame::IslandData* GetIslandBeforeCurrent() const;
   Metagame::IslandData* GetPreviousIslandData() const;
   void ResetPetAndIslandAssociationData();
-  /// Puts each pet on its island, and finds one for each that has none.
+  /// Puts each pet on its island, and finds an island for pets without one.
   void CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload);
   void CheckItemBeforeAddingToInventory(ItemVO& item, bool upload);
   void AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload);
   void AssignPetToIslandLocal(const ItemVO& item);
-  /// Ends the rest of the exhausted pets when its time is over.
+  /// Clears the exhausted pets when they have rested long enough.
   void CheckPetRefresh();
-  /// One of the rarest that do not rest; when all rest, the latest.
+  /// One of the rarest pets that aren't exhausted; if all are, the latest pet.
   PetId GetNextRestedPet();
   FTUE::TalkingHeadCharacter GetIslandToasterTalkingHeadCharacter(int islandId,
                                                                   std::string_view upgradeId) const {
@@ -236,7 +238,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The Facebook account: user_service_facebook.cpp
 
-  /// Without a `wait` the player isn't waiting, and hears nothing of a refused link.
+  /// Without a `wait`, no error is shown if linking fails.
   void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
@@ -288,10 +290,10 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   std::optional<Engine::Files::Transaction> accountChange;  // from ForgetAccount on
   SerializableFacebookAccessToken facebookTokenOnDisk;
   std::optional<SaveOptions> delayedSave;
-  /// False from a start without a save file, or a Clear, to the next import. Such a record must not win
-  /// against the backend's copy, nor replace it.
+  /// False after a start without a save file, or a Clear, until the next import. Such a record must neither
+  /// win against the backend's copy nor replace it.
   bool holdsAccountProgress = false;
-  /// The backend holds island upgrades that can't be read. They stay as they are, for a repair.
+  /// The backend's island upgrades can't be read. Saves don't replace them, so that they can be repaired.
   bool islandsAreUnread = false;
   std::optional<std::int64_t> lastSavedAt;  // in this run
   std::chrono::sys_days dayOfCounters{};

@@ -38,12 +38,12 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Before the action is queued. A kill between the two files must not leave a cache with more than the
-/// backend will have: offline, the player would spend it again.
+/// Call it before queueing the action. Otherwise, after a kill between the two writes, the cache could
+/// contain more than the backend, and an offline player could spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
-/// The backend refuses a purchase when another device has spent the money or bought the same. The player
-/// hears of it when the game knows what is left, or he could try the same again for ever.
+/// Calls `onError` after a pull. The backend refuses a purchase if another device has spent the money or
+/// bought the item; without the pull, the player could try the same again for ever.
 UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   return [onError = std::move(onError)](const std::string& error) {
     const auto tell = [onError, error] {
@@ -53,8 +53,8 @@ UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   };
 }
 
-/// The backend refuses a use that it has seen already: after a kill on a full disk the cache can hold more
-/// than is left. What it says then replaces the cache.
+/// If the backend refuses, a pull corrects the cache, which can hold too many uses after a kill on a full
+/// disk.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
@@ -66,7 +66,7 @@ void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallba
               });
 }
 
-/// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
+/// While a pending store purchase may still bring gems, refuses to spend any, and tells the player to wait.
 bool MayPurchaseWith(ItemType currency) {
   if (currency != ItemType::Diamonds || InAppPurchaseService::Instance().IsAllowedToMakePurchase())
     return true;
@@ -79,7 +79,7 @@ bool MayPurchaseWith(ItemType currency) {
 
 }  // namespace
 
-/// None for anything but coins, gems and XP.
+/// Null for anything but coins, gems and XP.
 Vexo::Fresh<int>* UserService::Balance(ItemType currency) {
   switch (currency) {
     case ItemType::Coins: return &Coins;
@@ -96,12 +96,12 @@ void UserService::AddLocally(ItemType currency, std::int64_t amount) {
   InventoryService::Instance().CacheToDiskDeferred();
 }
 
-/// An answer's balance lacks the changes that still wait behind it, so only the last answer counts.
+/// Ignores `balance` while other changes are queued, as it doesn't include them. The last answer does.
 void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
   const ActionService& actions = ActionService::Instance();
   const bool moreToCome = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-                          // Out of turn: this balance may hold the reward already, which the claim's own
-                          // answer adds, or lack one that was added before this answer came.
+                          // Claims are sent out of turn, so `balance` may or may not include their reward,
+                          // which the claim's own answer adds.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
@@ -121,7 +121,7 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
 }
 
 void UserService::SetCurrenciesToInventoryValues() {
-  // All are read first: a subscriber that saves writes the balances back into the inventory.
+  // Read all amounts first, as a listener that saves writes the old balances back into the inventory.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));
@@ -148,7 +148,7 @@ void UserService::AddXP(int amount) {
 }
 
 void UserService::Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail) {
-  if (amount > 0) {  // the action refuses any other
+  if (amount > 0) {  // the action refuses other amounts
     AddLocally(currency, -std::int64_t{amount});
     CacheSpending();
   }
@@ -240,7 +240,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
                           id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                           onDone = std::move(onDone)](const ItemInstances& items) {
     if (cost.currency == ItemType::Coins) AddLocally(ItemType::Coins, -std::int64_t{cost.price});
-    // The XP that come with it.
+    // Adds the XP that come with the pet.
     const CatalogService& catalog = CatalogService::Instance();
     if (const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(id)))
       for (const std::string& item : bundle->BundledItems)
@@ -254,7 +254,7 @@ void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
   if (!item) return;
   for (const auto& [code, amount] : item->BundledVirtualCurrencies) {
     const ItemType currency = ItemTypeStringExtension::ToItemType(code);
-    if (currency == ItemType::CI)  // the record has no balance of its own for it
+    if (currency == ItemType::CI)  // UserData has no balance for it
       InventoryService::Instance().AddToCurrency(code, amount);
     else
       AddLocally(currency, amount);

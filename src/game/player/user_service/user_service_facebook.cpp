@@ -24,7 +24,7 @@ std::int64_t TokenTime(const std::string& text) {
 }  // namespace
 
 void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken wait) {
-  // After a start without a network the game has not logged in yet, and a link needs the session.
+  // Linking needs a session, and after an offline start there is none.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login =
       ActionFactory::CreateActionForVO(FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
@@ -35,15 +35,15 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
     if (PlayFabFacebookId != token.userId) {
-      // Also when the account is linked to another person: the next start must not log in as this one.
+      // Empty until this person is linked, so that the next start doesn't log in with the new token.
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
-      if (backend && backend->IsOnlineAndLoggedIn())  // the login window may have outlasted the wait
+      if (backend && backend->IsOnlineAndLoggedIn())  // with a new spinner, as `wait` may have ended
         SocialAccount::Instance().LinkFacebookAccount(
             token, afterLinking, wait ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : wait);
       else if (wait)
         SocialAccount::ShowError();
-      return;  // the next login links what is not linked now
+      return;  // if linking fails, the next login tries again
     }
     if (onDone) onDone();
   });
@@ -51,7 +51,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  // It waits for the session.
+  // The logout waits for a session.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });

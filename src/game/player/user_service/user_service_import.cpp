@@ -1,4 +1,4 @@
-// UserService: what the backend knows of the player and the title, and which copy wins.
+// UserService: imports the backend's data on player and title, and decides which copy of the record wins.
 #include <algorithm>
 #include <nlohmann/json.hpp>
 
@@ -24,7 +24,7 @@ namespace QIV::Backend {
 
 namespace {
 
-/// Nothing happens for an absent value. A malformed one is reported, and the import goes on.
+/// Calls `take`, unless `value` is null. An exception is reported, and the import goes on.
 void ImportValue(const std::string* value, std::string_view reportName,
                  const std::function<void(const std::string&)>& take) {
   if (!value) return;
@@ -37,7 +37,7 @@ void ImportValue(const std::string* value, std::string_view reportName,
 
 std::string ImportReportName(std::string_view key) { return std::string(key) + " JSON exception"; }
 
-/// Replaces the record by the title data of that key, and tells whether it did.
+/// Replaces `record` with the title data under `key`, and returns whether it did.
 template <class Record>
 bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view key, Record& record,
                        std::string_view reportName = {}) {
@@ -52,8 +52,7 @@ bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view k
   return replaced;
 }
 
-/// A member that can't be read costs no other, and a number may stand there as text. Without its level the
-/// record counts as unread.
+/// Accepts numbers that are stored as text. Skips unreadable members, but throws if the level is unreadable.
 UserData::OnlineData ReadOnlineData(const std::string& json) {
   UserData::OnlineData online;
   try {
@@ -61,7 +60,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     return online;
   } catch (const std::exception& fault) {
     online = {};
-    constexpr int deepest = 16;  // copies of JSON recurse
+    constexpr int deepest = 16;  // limits the recursion when JSON is copied
     const auto keep = [](int depth, Engine::Json::parse_event_t, const Engine::Json&) {
       return depth <= deepest;
     };
@@ -95,7 +94,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
   ImportDeviceId(info);
   ImportTitleData(info);
   if (const std::string* granted = info.FindUserData(titleKeyLastDailyDiamondsGrantedTimestamp))
-    LastDailyDiamondsGrantedTimestamp =  // a late answer may not know the latest
+    LastDailyDiamondsGrantedTimestamp =  // a late answer may be out of date
         std::max(LastDailyDiamondsGrantedTimestamp, Vexo::ParseDateTime(*granted));
 
   const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
@@ -112,10 +111,9 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
     ImportValue(onlineData, ImportReportName(titleKeyUserData),
                 [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
     if (!onlineData) holdsAccountProgress = true;
-    // Until the first save every login finds a new account, and the player may have answered since.
     if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
       softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
-    // Once more with the level that holds now: the tutorials of levels already passed count as done.
+    // Load the tutorials again with the new CurrentLevel, so that those of passed levels count as done.
     ITutorialProgress& tutorials = TutorialProgress();
     tutorials.LoadFTUESaveData(tutorials.CreateFTUESaveData(), CurrentLevel,
                                /*acceptReloadWithLessProgress*/ false);
@@ -126,7 +124,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
 void UserService::ImportDeviceId(const CombinedInfo& info) {
   const std::string& linkedId = info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId;
   if (!linkedId.empty()) SetDeviceId(linkedId);
-  InitialiseDeviceRelatedData();  // a Clear has emptied it
+  InitialiseDeviceRelatedData();  // Clear may have emptied the device id
   if (linkedId.empty())
     ActionService::Instance().EnqueueAction(
         ActionFactory::CreateActionForVO(PlayFabLinkAndroidAccountVO{DeviceId()}));
@@ -171,7 +169,7 @@ void UserService::InitializeAds() {
   ads->OnAdFinished.RegisterListener(Engine::Listen<&EventTrigger::AdWatch>());
 }
 
-/// The backend's upgrades replace none at all, and with `compareScores` those that are behind.
+/// Takes the backend's upgrades if this device has none or, with `compareScores`, if its own are behind.
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
@@ -194,11 +192,11 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
-  // They are paid for, perhaps on a device that has saved less lately.
+  // Unlimited lives are paid for, so a later end counts even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // A copy of the same age as the file wins. Once the player is in, it is the save that he plays on from, or
-  // one of this run, and lacks what has changed since.
+  // At the start, a backend copy of the same age as the save file wins. Once the player is in the game, the
+  // copy must be newer, as it lacks what has changed since.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasLetPlayerIn());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
@@ -223,8 +221,7 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
   if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  SetCurrenciesToInventoryValues();  // before any listener can save, which writes the balances into the
-                                     // inventory
+  SetCurrenciesToInventoryValues();  // before a listener saves and writes the old balances to the inventory
   OnPetsUpdated.CallListeners();
   isCompletelyLoaded = true;
   OnInventoryLoaded.CallListeners();

@@ -11,7 +11,8 @@ namespace QIV::Backend {
 
 namespace {
 
-/// The player owns what it sells, or has bought it while it runs. A flexible one has no dates, and runs once.
+/// True if the player owns what the promotion sells, or has bought it in its current run. Flexible promotions
+/// run only once.
 bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetOf = [&](const std::string& itemId) {

@@ -22,7 +22,7 @@ namespace {
 constexpr int noIsland = -1;
 constexpr std::string_view islandIndexKey = PetData::CustomDataIslandIndexKey;
 constexpr std::string_view islandIdKey = PetData::CustomDataIslandIDKey;
-/// Older clients placed pets by these ids; the position is the island's index.
+/// The island ids that older clients used, in the order of the islands' indices.
 constexpr std::array oldIslandIds{8, 2, 1, 7, 9};
 
 const std::vector<Engine::Asset<IslandData>>& AllIslands() {
@@ -34,7 +34,7 @@ IslandData* IslandAt(int index) {
   return AllIslands()[static_cast<std::size_t>(index)].Get();
 }
 
-/// None without the key; noIsland for a text that is no number.
+/// Nullopt without the key; noIsland for a text that isn't a number.
 std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view key) {
   const std::string* text = Vexo::FindValue(pet.InstanceCustomData, key);
   if (!text) return {};
@@ -94,7 +94,7 @@ void UserService::OnInventoryUpdated(InventoryService::Update) {
 }
 
 void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload) {
-  // Those with an island first, or a newcomer would be given a place that a later one holds.
+  // First place the pets that have an island, or a new pet could take the place of one later in the list.
   for (const ItemVO& item : items)
     if (item.IsPet()) AssignPetToIslandLocal(item);
   for (ItemVO& item : items) CheckItemBeforeAddingToInventory(item, upload);
@@ -119,7 +119,7 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
     }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
-  // A pet that still finds no room comes here at every update of the inventory.
+  // A pet that no island has room for comes here at every update of the inventory, so only upload changes.
   if (upload && islandIndex != indexBefore)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
@@ -136,7 +136,7 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
 void UserService::CheckPetRefresh() {
   const std::int64_t left = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
   const std::int64_t longest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
-  if (left < 0 || left > longest) exhaustedPets = {};  // or else the clock was wrong when they were tired
+  if (left < 0 || left > longest) exhaustedPets = {};  // longer: the clock must have been wrong
 }
 
 UserData::PetId UserService::GetNextRestedPet() {
@@ -155,7 +155,7 @@ UserData::PetId UserService::GetNextRestedPet() {
     if (rarity == highest) rarest.push_back(pet);
   }
   if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
-  // It comes into a level that has begun, whose seed alone decides the bubbles to come.
+  // Not from Rules(): the level has begun, and its seed alone must decide the next bubbles.
   const int drawn = Engine::Random::Looks().Int(0, static_cast<int>(rarest.size()));
   return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
 }

@@ -1,4 +1,4 @@
-// UserService: the record on its way to the files and to the backend, and back from the files.
+// UserService: saves the record to its files and to the backend, and reads the files.
 #include <algorithm>
 
 #include "engine/describe/json.h"
@@ -32,7 +32,7 @@ constexpr std::int64_t secondsOfDay = 86400;
 std::string FacebookTokenPath() { return Engine::Files::DataFolder() + "/facebook_token.dat"; }
 std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("facebook_token_password"); }
 
-/// The record stays as it is unless the file holds a whole one.
+/// Replaces `record`, but only if the whole file can be read.
 template <class Record>
 void ReadWholeRecord(CacheFile& file, Record& record) {
   file.Read([&](std::string_view json) {
@@ -67,7 +67,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
-  // The queue file comes first: after a kill, what the other files show must be on its way to the backend.
+  // Write the queue file first: after a kill, the backend must still get the changes that the other files
+  // show.
   auto& islands = IslandUpgradeService::Instance().Model();
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
     ActionService::Instance().EnqueueAction(ActionFactory::CreateActionForVO(
@@ -76,7 +77,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
-  islands.SaveUserIslandUpgradeDataToDisk();  // once more, where the disk was full when they changed
+  islands.SaveUserIslandUpgradeDataToDisk();  // again, in case the disk was full when they changed
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
@@ -85,7 +86,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  if (accountChange && isCompletelyLoaded && accountChange->Commit())  // or the next save tries again
+  if (accountChange && isCompletelyLoaded && accountChange->Commit())  // otherwise the next save tries again
     accountChange.reset();
   return written;
 }
@@ -105,8 +106,8 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// A kill between the queue file and the others leaves the pay of a win, or the price of an upgrade, on its
-/// way. Without its level a player who is offline would win it, and be paid, once more.
+/// After a kill between writing the queue file and the others, takes level and upgrades from the queue.
+/// Otherwise an offline player could win the same level, and be paid for it, again.
 void UserService::TakeProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
@@ -126,7 +127,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  SaveUserData({.onlySaveOffline = true});  // before the queue is sent and forgets it
+  SaveUserData({.onlySaveOffline = true});  // before the queue sends its save and forgets it
   OnProgressLoaded.CallListeners();
 }
 
@@ -148,7 +149,7 @@ void UserService::ForgetDamagedSaveData() {
   InitialiseDeviceRelatedData();
 }
 
-/// The feeding times and the day counters of a save file or of the backend's copy.
+/// Takes the feeding times and the day counters from a save file or the backend's copy.
 void UserService::TakeTimers(const SharedUserData& data) {
   dooberingData.lastGranted =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc*/ false);
@@ -163,7 +164,8 @@ void UserService::TakeTimers(const SharedUserData& data) {
   TodaysPowerUps = isOfToday ? data.todaysPowerUps : 0;
 }
 
-/// When it is more than a day ahead, the clock was wrong at the last feeding.
+/// Recalculates the next feeding if it is more than a day ahead: the clock must have been wrong at the last
+/// one.
 void UserService::LimitNextFeeding() {
   if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
     dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
@@ -204,12 +206,13 @@ void UserService::ReadFacebookToken() {
 
 void UserService::WriteFacebookToken() {
   if (FacebookToken == facebookTokenOnDisk) return;
-  // First, so that no older copy keeps a token that the player has given up.
+  // Delete the file first, or its older copy would keep a token that the player has given up.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();
-  // Not by the FileHelper, which developers may switch to plain JSON.
+  // Encrypted here, as FileHelper may write plain JSON for developers.
   const std::string secret = CryptoHelper::EncryptText(Engine::ToJsonText(FacebookToken), password);
-  // While this file waits in a transaction, a full disk may refuse the password: the next save tries again.
+  // Save the password first: without it, the file could never be read. If that fails, the next save tries
+  // again.
   if (Platform::ServiceSettings::SaveSecrets() && Engine::Files::Write(FacebookTokenPath(), secret))
     facebookTokenOnDisk = FacebookToken;
 }

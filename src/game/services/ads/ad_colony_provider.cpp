@@ -47,7 +47,7 @@ void AdColonyProvider::RequestAd(const std::string& zoneId) {
   if (currentAdRequestZone.empty()) RequestNextZone();
 }
 
-/// The first zone that has attempts left; those before it are given up.
+/// Requests an ad for the first zone that has attempts left, and gives up those before it.
 void AdColonyProvider::RequestNextZone() {
   currentAdRequestZone.clear();
   while (zoneAdRequests.Count() > 0 && zoneAdRequests.GetValueAtIndex(0) <= 0)
@@ -83,7 +83,7 @@ void AdColonyProvider::OnRequestFailed() {
   if (!currentAdRequestZone.empty()) RequestNextZone();
 }
 
-/// The used ad goes first: a listener may ask at once whether there is another.
+/// Removes the used ad before it calls listeners, as these may ask at once whether there is another.
 void AdColonyProvider::OnClosed(const Ad& ad) {
   const AdId placement = CurrentlyPlayingAdId();
   if (ads.Remove(ad.zoneId)) RequestAd(ad.zoneId);

@@ -1,4 +1,4 @@
-// The network that loads ads by zone: one ad is kept ready for each.
+// An ad network that loads ads by zone, and keeps one ready for each.
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/collections/dictionary.h"
@@ -17,11 +17,11 @@ class AdColonyConfig : public Engine::Resource {
   std::string iosAppId, androidAppId;
   AdIdToZoneIdDictionary iosAdIdToZoneId, androidAdIdToZoneId;
   Platform::AdOrientation adOrientation = Platform::AdOrientation::Portrait;
-  int adRequestRetry = 3;  // requests in a row, after which a zone is given up
+  int adRequestRetry = 3;  // failed requests before a zone is given up
 };
 }  // namespace config
 
-/// One request is on its way at a time; the other zones wait.
+/// Sends one request at a time, while the other zones wait.
 class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Listener {
  public:
   using Ad = Platform::IZoneAdNetwork::Ad;
@@ -34,7 +34,7 @@ class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Lis
   void RequestAd(const std::string& zoneId);
   /// The first placement with that zone. Throws when there is none.
   AdId GetAdId(std::string_view zoneId) const;
-  /// What is ready for that placement.
+  /// The ad that is ready for this placement, if there is one.
   std::optional<Ad> GetAdcolonyAd(AdId adId) const;
 
  private:

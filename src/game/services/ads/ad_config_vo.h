@@ -16,13 +16,13 @@ struct AdConfigEntryVO {
   QIV::ItemType rewardItemType{};
   int rewardAmount = 0;
   int notifyAfterSeconds = 0;         // after the reward; below 1: no notification
-  std::vector<std::string> priority;  // full class names of the providers, the first is tried first
+  std::vector<std::string> priority;  // full class names of the providers, in the order to try them
 };
 
 struct AdConfigVO {
   static void Describe(Engine::Description<AdConfigVO>& d);
   bool disabled = false;
-  float minAdViewDuration = 0;  // seconds after which an ad counts as watched when the player leaves the game
+  float minAdViewDuration = 0;  // seconds until an ad counts as watched if the player leaves the game
   vo::MomentVO dataResetTime;   // on the player's clock
   std::vector<AdConfigEntryVO> configEntries;
 };

@@ -1,4 +1,4 @@
-// One ad network, as the ad service sees it.
+// The ad service's interface to one ad network.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/core/time/duration.h"
@@ -12,20 +12,20 @@ class AdProvider : public Engine::Tracked {
   EventList<AdId> OnAdClosed{2};
   EventList<> OnAdFailed{2};
 
-  /// As the title data names it.
+  /// The name that the title data uses.
   virtual std::string_view ClassName() const = 0;
   virtual bool IsAdAvailable(AdId adId) const = 0;
-  /// Only one that is available.
+  /// Call this only for an ad that is available.
   virtual void PlayAd(AdId adId) = 0;
 
  protected:
-  /// An ad counts as watched when the player leaves the game after so many seconds of it.
+  /// An ad counts as watched if the player leaves the game after `minAdViewSeconds`.
   explicit AdProvider(float minAdViewSeconds) : minAdViewDuration(minAdViewSeconds) {}
 
   bool AdIsShowing() const { return adIsShowing; }
   AdId CurrentlyPlayingAdId() const { return currentlyPlayingAdId; }
   void BeginShowing(AdId adId);
-  /// Tells OnAdFinished if it was watched, and has not been told yet.
+  /// Calls OnAdFinished if the ad was watched, but only once for each ad.
   void EndShowing(bool watched);
 
  private:

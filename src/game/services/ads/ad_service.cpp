@@ -17,7 +17,7 @@ namespace com::kvib::lib::ads {
 using QIV::Backend::UserService;
 
 namespace {
-/// Past the action queue: it may get lost.
+/// Bypasses the action queue, as losing an event does no harm.
 void WritePlayerEvent(const char* name, std::optional<AdId> adId = {}) {
   auto& client = QIV::Backend::BackendClient::Instance();
   if (!client.IsClientLoggedIn()) return;
@@ -27,7 +27,7 @@ void WritePlayerEvent(const char* name, std::optional<AdId> adId = {}) {
       "WritePlayerEvent", request, [](const Engine::Json&) {}, [](const QIV::Backend::PlayFabError&) {});
 }
 
-/// None when content lacks its settings.
+/// Null when content has no settings for this provider.
 template <class Provider, class Config>
 std::unique_ptr<provider::AdProvider> MakeProvider(float minAdViewSeconds) {
   auto config = Engine::Load<Config>("Configurations/" + std::string(Engine::TypeName<Config>()));

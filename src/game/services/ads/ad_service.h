@@ -25,11 +25,11 @@ class AdService : public Engine::Tracked {
   /// No ad could be played, or it did not run to its end.
   EventList<> OnAdFailed{2};
 
-  /// Reads the title data and makes the providers. With ads disabled or no readable configuration it stays
-  /// uninitialized and may be called again; after a success that throws.
+  /// Reads the title data and creates the providers. If ads are disabled or the configuration can't be read,
+  /// the service stays uninitialized, and this may be called again. After a success, it throws.
   void Initialize();
   bool Initialized() const { return initialized; }
-  /// None before it was read.
+  /// Null until it has been read.
   const AdConfigVO* Config() const { return config ? &*config : nullptr; }
   const AdConfigEntryVO* GetAdConfigEntry(AdId adId) const;
   const AdConfigEntryVO* GetAdConfigEntry(const std::function<bool(const AdConfigEntryVO&)>& accepts) const;
@@ -38,11 +38,11 @@ class AdService : public Engine::Tracked {
   bool IsAllowedToWatchAd(AdId adId) const;
   /// Seconds until the limit is reset; -1 while it is not reached.
   int GetAdCooldown(AdId adId) const;
-  /// Allowed, online, and a provider has one ready.
+  /// Whether an ad is allowed, the device is online, and a provider has an ad ready.
   bool IsAdAvailable(AdId adId) const;
   /// Does not test the daily limit.
   void PlayAd(AdId adId);
-  /// For the screen that has granted the reward: tells the backend.
+  /// Called by the screen that has granted the reward, to tell the backend.
   void AdRewarded(AdId adId);
 
   bool IsAdProviderAvailable(AdId adId, std::string_view providerClass) const;

@@ -28,7 +28,7 @@ void VideoAdsProvider::PlayAd(AdId adId) {
   BeginShowing(adId);
 }
 
-/// A skipped ad counts as a view, one that did not play does not.
+/// A skipped ad counts as watched, but one that failed to play doesn't.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId placement = CurrentlyPlayingAdId();
   EndShowing(result != Platform::AdResult::Failed);

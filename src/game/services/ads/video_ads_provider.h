@@ -1,4 +1,4 @@
-// The network that loads its videos by itself.
+// An ad network that loads its videos by itself.
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/collections/dictionary.h"

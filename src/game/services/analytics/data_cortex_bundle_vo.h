@@ -1,4 +1,4 @@
-// Analytics records on their way, with the facts about game and device that hold for all of them.
+// Analytics records to be posted together, with the facts about game and device that they share.
 #pragma once
 #include <vector>
 
@@ -20,24 +20,24 @@ struct DataCortexBundleVO {
   using Action = DataCortexSendAction;
   static constexpr std::size_t DC_BUNDLE_EVENT_LIMIT = 5;
   static void Describe(Engine::Description<DataCortexBundleVO>& d);
-  /// Without records.
+  /// Creates a bundle without records.
   static DataCortexBundleVO For(const QIV::Backend::UserData& user);
 
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
-  /// The bundle takes the version of the first one, and its player, if that is another one.
+  /// The bundle takes over the app version and the player of the first record.
   void AddEvents(const std::vector<DataCortexEventVO>& records);
-  /// Fills system, model and player where they are empty: from the record, else with "default".
+  /// Fills in a missing system, model or player from the player's record, else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);
-  /// Logs them, and gives them back.
+  /// Logs and returns the removed records.
   std::vector<DataCortexEventVO> RemoveMalformedEvents();
 
-  /// As it is posted. None, which is reported, without records or without one of the basic facts.
+  /// The JSON to post. Empty, with a report, if there are no records or one of the basic facts is missing.
   std::optional<std::string> ToJson() const;
   /// For logs and reports.
   std::string ToJsonWithoutKey() const;
-  /// Posts that JSON to the analytics service.
+  /// The call that posts this JSON to the analytics service.
   static Engine::HttpCall TrackingCall(std::string json);
 
   std::string apiKey{};  // a secret, so it is not stored with the other fields

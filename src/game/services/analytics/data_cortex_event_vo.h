@@ -7,12 +7,12 @@
 
 namespace com::kvib::qiv::action::vo::impl {
 
-/// Its described fields are how it is stored in the sender's queue; ToJson is how it is posted.
+/// The sender's queue stores the fields in Describe. ToJson has the form that is posted.
 struct DataCortexEventVO {
   static void Describe(Engine::Description<DataCortexEventVO>& d);
 
   std::string appVersion{};
-  /// Given by the sender; no two of its records have the same.
+  /// Assigned by the sender, and different for each record.
   std::string event_index{};
   /// "event", "economy", "experiment", "dau" or "install".
   std::string eventType = "event";
@@ -20,22 +20,22 @@ struct DataCortexEventVO {
   /// What happened, from the broadest class to the narrowest.
   std::string kingdom{}, phylum{}, className{}, order{}, family{}, genus{}, species{};
   std::optional<float> float1{}, float2{}, float3{}, float4{};
-  // Of economy records:
+  // Fields of economy records.
   int spendAmount = 0;
   std::string spendCurrency{}, spendType{};
-  // Of experiment records:
+  // Fields of experiment records.
   std::string experimentName{}, experimentVariant{};
-  /// Of the player whom it is about, also when another account is logged in before it is posted. Empty: of
+  /// The player whom the record is about, even if another account logs in before it is posted. Empty means
   /// the player who is logged in then.
   std::string userTag{}, sessionId{};
 
-  /// Sets the time and the online status to those of now.
+  /// Sets the current time and online status.
   void StampTime();
   const std::string& GetAppVersion() const { return appVersion; }
   void SetAppVersion(std::string_view version) { appVersion = version; }
-  /// It lacks something that the analytics service demands of its type.
+  /// Whether it lacks a field that the analytics service requires for its type.
   bool IsMalformed() const;
-  /// What is empty is left out.
+  /// Leaves out empty fields.
   Engine::Json ToJson(bool addTime = true) const;
   /// One line for the log.
   std::string ToString() const;

@@ -5,7 +5,7 @@
 
 namespace com::kvib::qiv::action {
 
-/// It stays in the queue until the service has taken it, or no record is left.
+/// Stays in the queue until the analytics service has accepted it, or no record is left.
 class DataCortexSendAction : public QIV::Backend::PersistedAction<vo::impl::DataCortexBundleVO> {
  public:
   static constexpr std::chrono::seconds SEND_RETRY_MIN_WAIT_IN_SEC{30};

@@ -56,7 +56,7 @@ void Sender::SendImmediate(Event event) {
   Post({std::move(event)});
 }
 
-/// The queue in memory is never older than the file, so a return reads nothing.
+/// Reads nothing when the player returns, as the queue in memory is never older than the file.
 void Sender::OnApplicationPaused(bool isPaused) {
   if (isServiceInitialised && isPaused) Save();
 }
@@ -106,8 +106,8 @@ void Sender::SaveIfDirty() {
   if (isModelDirty) Save();
 }
 
-/// The oldest go, among them one that the service refuses for ever. Those that were sent at once are newer
-/// than the records behind them.
+/// Removes the oldest events, so that even those which the service always refuses leave the queue in the end.
+/// Finds them by index, as events that were posted at once stand before older ones.
 void Sender::MakeRoom() {
   const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
   auto& queue = Model().DataCortexEventsList;
@@ -134,7 +134,7 @@ Engine::Routine Sender::SendBatches() {
   }
 }
 
-/// A bundle names one version and one player for all its records.
+/// Takes events with the version and the player of the first one, as a bundle names only one of each.
 std::vector<Sender::Event> Sender::TakeBatch() {
   const auto playerOf = [](const Event& event) {
     return event.userTag.empty() ? QIV::Backend::UserService::Instance().PlayFabUserId() : event.userTag;
@@ -193,7 +193,7 @@ void Sender::Post(const std::vector<Event>& events) {
 }
 
 void Sender::PostFailed() {
-  if (!isEventSendingPaused) SaveIfDirty();  // in a level the next pass does
+  if (!isEventSendingPaused) SaveIfDirty();  // in a level, SendBatches does it
 }
 
 }  // namespace com::kvib::qiv::service

@@ -13,7 +13,7 @@ namespace com::kvib::qiv::model {
 struct DataCortexModel {
   static void Describe(Engine::Description<DataCortexModel>& d);
   std::int64_t EventIndexAutoIncrement = 0;
-  std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // oldest first
+  std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // in the order of posting
 };
 
 }  // namespace com::kvib::qiv::model
@@ -31,18 +31,18 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
 
   /// Loads the queue and starts posting. Only the first call counts.
   void Init();
-  /// While a level runs nothing is posted.
+  /// True while a level runs: nothing is posted then.
   bool IsEventSendingPaused() const { return isEventSendingPaused; }
   void SetEventSendingPaused(bool paused) { isEventSendingPaused = paused; }
-  /// Writes the queue now, so that the next pass need not.
+  /// Writes the queue now, so that SendBatches needn't do it later.
   void SaveIfDirty();
 
-  /// When MAX_QUEUED_EVENTS wait, the oldest goes: a player who is offline, or seldom between levels, makes
-  /// more than is posted.
+  /// Drops the oldest event when MAX_QUEUED_EVENTS are waiting. They can pile up, as nothing is posted
+  /// offline or during a level.
   void Enqueue(Event event);
-  /// Posts it alone and at once. Until it has arrived, it is kept at the head of the queue.
+  /// Posts the event at once, on its own. It stays at the head of the queue until it has arrived.
   void SendImmediate(Event event);
-  /// Oldest first.
+  /// In the order of posting.
   const std::vector<Event>& QueuedEvents() { return Model().DataCortexEventsList; }
 
   void OnApplicationPaused(bool isPaused);
@@ -58,7 +58,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   std::vector<Event> TakeBatch();
   void Remove(const Event& event);
   bool CanPost() const;
-  /// Those that arrive, and those that are malformed, leave the queue.
+  /// Removes events from the queue when they have arrived, or if they are malformed.
   void Post(const std::vector<Event>& events);
   void PostFailed();
 

@@ -18,7 +18,7 @@ using Tracker = DataCortexTrackingService;
 namespace {
 constexpr const char* dailyChallengeClass = "DailyChallenge2";
 
-/// Puts the player's island into the family and his level into the genus.
+/// Sets the family to the player's island, and the genus to the level.
 Tracker::Event WithProgress(Tracker::Event event) {
   if (auto* backend = QIV::ServiceLocator::GetBackendService()) {
     event.family = std::to_string(backend->UserService().CurrentIslandId);

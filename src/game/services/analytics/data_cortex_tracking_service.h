@@ -1,4 +1,4 @@
-// The tracker: one operation for each happening that analytics hear of.
+// Has a function for each event that is reported to analytics.
 #pragma once
 #include <optional>
 #include <string_view>
@@ -13,8 +13,8 @@ enum class GameplayMode : std::int32_t;
 
 namespace com::kvib::qiv::service {
 
-/// Each operation makes one record, with the time, island and level of the call, and hands it to
-/// DataCortexSendEventService. An empty text is left out of the record.
+/// Each function passes one record to DataCortexSendEventService, with the time of the call. Some add the
+/// player's island and level. Empty texts are left out of the record.
 class DataCortexTrackingService : public Vexo::Singleton<DataCortexTrackingService> {
  public:
   using Event = action::vo::impl::DataCortexEventVO;
@@ -34,13 +34,13 @@ class DataCortexTrackingService : public Vexo::Singleton<DataCortexTrackingServi
     float deltaTime = 0;  // seconds that the level took
     int finalScore = 0, remainingBubbles = 0, desperateBuyCounter = 0;
     GameplayMode gameplayMode{};
-    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // each counts only in its mode
+    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // each is only used in its mode
   };
   struct ItemUsage {
     QIV::ItemType item{};
     GameplayMode gameplayMode{};
     Text levelId{};
-    int dailyChallengeLevelIndex = 0;  // counts only in that mode
+    int dailyChallengeLevelIndex = 0;  // only used in that mode
     int leftInInventory = 0;
     int used = 1;
   };

@@ -1,4 +1,4 @@
-// Milestones of a player, reported to the attribution service as a table in content says.
+// Reports the player's milestones to the attribution service, as defined by a table in content.
 #pragma once
 #include <string>
 #include <vector>
@@ -38,7 +38,7 @@ struct EventTriggerData {
   static constexpr int noCondition = -1;
   static void Describe(Engine::Description<EventTriggerData>& d);
 
-  /// It fires only once, and the player's record says that it has.
+  /// Whether it fires only once, and has done so according to the player's record.
   bool IsFinished() const;
   bool CheckCompletion(int value) const {
     return !IsFinished() && (intCondition == noCondition || intCondition == value);
@@ -48,8 +48,8 @@ struct EventTriggerData {
   std::string id;
   EventTriggerEnum trigger = EventTriggerEnum::None;
   bool multiple = false;           // fires every time
-  int intCondition = noCondition;  // what the milestone must report
-  bool boolCondition = false;      // carries the revenue of a purchase
+  int intCondition = noCondition;  // the value that the milestone must have
+  bool boolCondition = false;      // reports the revenue of a purchase, too
   EventTriggerTarget target = EventTriggerTarget::None;
   std::string targetMetaData;  // the attribution service's event token
 };
@@ -69,7 +69,7 @@ class EventTrigger {
   static void Initialize();
   static void CheckEventTrigger(EventTriggerEnum trigger, int intCondition = EventTriggerData::noCondition);
 
-  /// Rows count levels and islands from 1.
+  /// Levels and islands count from 0 here, but from 1 in the table.
   static void LevelFinished(int levelIndex);
   static void IslandUnlocked(int islandIndex);
   static void SocialShare(EventTriggerEnum shareType);

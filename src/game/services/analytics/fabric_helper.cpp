@@ -7,7 +7,7 @@
 namespace Vexo::Utilities::FabricHelper {
 
 namespace {
-/// None outside Store builds.
+/// Null outside Store builds.
 Platform::IEventReports* Reports() {
   if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store) return nullptr;
   return &Platform::Provided<Platform::IEventReports>::Get();

@@ -1,4 +1,4 @@
-// Game events that stand beside the crash reports. Only Store builds report them.
+// Logs game events that the crash reporter shows beside its reports, in Store builds only.
 #pragma once
 #include <string_view>
 

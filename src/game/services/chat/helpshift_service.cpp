@@ -35,7 +35,7 @@ Platform::ISupportChat::Metadata PlayerFacts() {
   return facts;
 }
 
-/// Shows the offline notice when it is not.
+/// Shows the offline notice if the device is offline.
 bool CheckOnline() {
   if (Engine::Device::Network() != Engine::Reachability::None) return true;
   QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
@@ -110,7 +110,7 @@ void HelpshiftService::OnApplicationQuit() {
 // ---- from the chat
 
 namespace {
-/// `name` is the one in the chat's own manual. The messages themselves belong into no log.
+/// `name` is the callback's name in the chat's own manual. Never log what is written in a conversation.
 void LogCallback(std::string_view name, const std::string& message = {}) {
   if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store)
     Engine::Log::Info("[HelpshiftCallbackReceiver] (" + std::string(name) + ") " + message);

@@ -1,4 +1,4 @@
-// Customer support: the questions and answers, and the player's conversation.
+// Customer support: the FAQ, and the player's conversation.
 #pragma once
 #include <functional>
 
@@ -17,19 +17,19 @@ struct ConversationStatus {
 /// Before Init and after OnApplicationQuit every operation does nothing.
 class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platform::ISupportChat::Receiver {
  public:
-  /// Init forgets its listeners.
+  /// Init removes all listeners.
   EventList<ConversationStatus> OnConversationUpdated{1};
 
   void Init();
   void LoginPlayer(const std::string& userId, const std::string& userName);
   void LogoutPlayer();
   void SetLanguage(std::string_view languageCode);
-  /// Offline both show the offline notice.
+  /// When offline, both show the offline notice instead.
   void ShowFAQ();
   void ShowConversation();
   /// All waiting callbacks get the same answer.
   void CheckForActiveConversation(std::function<void(bool active)> callback);
-  /// OnConversationUpdated brings the answer.
+  /// The answer arrives through OnConversationUpdated.
   void GetConversationStatusAsync();
   void UpdateDeviceTokensForPushNotifs();
   void OnApplicationQuit();

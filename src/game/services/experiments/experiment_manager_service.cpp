@@ -26,7 +26,7 @@ std::string CachedResponse() {
       .value_or("");
 }
 
-/// A record that is cleared loses its device id, without which the cache can't be read.
+/// Deletes the cache when the player's record is cleared: its key, the device id, is cleared, too.
 void DropCacheOfOldAccount(const std::string& playFabId) {
   if (playFabId.empty()) Engine::Files::Delete(CachePath());
 }
@@ -39,7 +39,7 @@ std::string EndPoint() {
   return address;
 }
 
-/// Empty for anything but a text or a switch.
+/// The variant's text, or "control" for a boolean. Empty for anything else.
 std::string VariantOf(const Engine::Json& entry) {
   const auto variant = entry.find("variant");
   if (variant == entry.end()) return {};
@@ -90,7 +90,7 @@ void ExperimentManagerService::TakeReply(const Engine::HttpReply& reply) {
     return LoadCache();
   }
   if (!ProcessResponse(reply.body)) {
-    ReadCache();  // a hotel's login page is no answer
+    ReadCache();  // the reply may be the login page of a hotel's Wi-Fi
   } else if (!util::FileHelper::WriteEncryptedJsonFile(reply.body, UserService::Instance().DeviceId(),
                                                        CachePath())) {
     util::LogHelper::LogMessage("Failed to write JSON to File!");
@@ -130,7 +130,7 @@ bool ExperimentManagerService::ProcessResponse(const std::string& text) {
     else
       util::LogHelper::Log("No Valid Variant Found!", "expriment: " + experiment);
   }
-  // Only now that variants are known can it report which experiments the player has joined.
+  // Now that variants are known, this reports which experiments the player has joined.
   experimentUnlockService->GetUnlockedExperimentList();
   return true;
 }

@@ -1,4 +1,5 @@
-// Which variant of an experiment this player has: asked for once at the start, and kept for offline starts.
+// Knows which variant of an experiment the player has: requested once at the start, and cached for offline
+// starts.
 #pragma once
 #include <functional>
 #include <map>
@@ -17,7 +18,8 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
  public:
   static constexpr const char* SAVE_FILE = "expmgmt.dat";
 
-  /// After the player's record was read. `onSuccess`: an answer or the cache was read.
+  /// Call it after the player's record has been read. `onSuccess` is called when the server has replied, or
+  /// else when the cache has been read.
   void Init(std::unique_ptr<IExperimentUnlockService> unlockService, std::function<void()> onSuccess = {});
   /// Empty when the experiment is locked or no variant is known.
   std::string GetVariant(std::string_view experimentName) const;
@@ -27,7 +29,7 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
   void Download();
   void TakeReply(const Engine::HttpReply& reply);
   void LoadCache();
-  /// False when there is none.
+  /// False when there is no cache.
   bool ReadCache();
   /// False when the text holds no list of experiments.
   bool ProcessResponse(const std::string& text);

@@ -10,7 +10,8 @@ class IExperimentUnlockService {
  public:
   virtual ~IExperimentUnlockService() = default;
   virtual bool IsExperimentUnlocked(std::string_view name) = 0;
-  /// Their names. Also reports to analytics which experiments the player has joined or left since.
+  /// Returns their names. Also reports to analytics which experiments the player has joined or left since the
+  /// last report.
   virtual std::vector<std::string> GetUnlockedExperimentList() = 0;
 };
 

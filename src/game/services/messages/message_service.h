@@ -19,13 +19,13 @@ class IMessageDAO {
   virtual void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) = 0;
 };
 
-/// As the backend keeps them.
+/// The messages in the backend's format.
 struct MessageModel {
   static void Describe(Engine::Description<MessageModel>& d);
   std::vector<vo::MessageVO> messages;
 };
 
-/// A message keeps its place in memory until it is removed, or until the next Load or Clear.
+/// A pointer to a message is valid until that message is removed, or until the next Load or Clear.
 class MessageService : public Vexo::Singleton<MessageService> {
  public:
   using MessageType = gen::message::enums::MessageType;
@@ -43,14 +43,15 @@ class MessageService : public Vexo::Singleton<MessageService> {
   const vo::MessageVO* GetFirstMessage(MessageType type) const;
   bool HasMessageOfType(MessageType type) const { return GetFirstMessage(type); }
 
-  /// Here at once, then on the backend. Calls back when that is done, and never if none was in the list.
+  /// Removes messages here at once, then on the backend. Calls `onDone` after that, and never if none was in
+  /// the list.
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
   void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
-  /// Until the next Load.
+  /// Removes the message until the next Load.
   void RemoveLocally(const vo::MessageVO* message) { TakeOut({message}); }
 
  private:
-  /// Gives the ids of those that were in the list.
+  /// Returns the ids of the messages that were in the list.
   std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& handled);
 
   std::unique_ptr<IMessageDAO> messageDAO;

@@ -59,7 +59,7 @@ void NotificationService::CancelAndClearLocalNotifications() {
   Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, -1);
 }
 
-/// The window runs from an evening to the next morning.
+/// Moves a date in the sleep window to the window's end. The window runs from an evening to the next morning.
 Vexo::DateTime NotificationService::OutsideSleepWindow(Vexo::DateTime date) const {
   const auto &start = settings.localNotificationSleepTimeStart, &end = settings.localNotificationSleepTimeEnd;
   if (!start || !end || SinceMidnight(*start) == SinceMidnight(*end)) return date;

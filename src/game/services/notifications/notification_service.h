@@ -1,12 +1,12 @@
-// Notifications that call the player back, and the device's push token.
+// Notifications that invite the player back, and the device's push token.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/util/time_helper.h"
 
 namespace com::kvib::lib::notification {
 
-/// ServiceLocator::GetNotificationService finds it. Its making and every return from the background cancel
-/// all notifications, so their owners schedule them anew at each pause.
+/// ServiceLocator::GetNotificationService returns it. All notifications are cancelled at the start and
+/// whenever the player returns, so their owners schedule them anew at each pause.
 class NotificationService : public Engine::Tracked {
  public:
   using TokenListener = Engine::Listener<const std::string&>;
@@ -14,18 +14,18 @@ class NotificationService : public Engine::Tracked {
 
   explicit NotificationService(const vo::NotificationSettingsVO& settings);
 
-  /// Does nothing for a player who has said no to notifications.
-  /// `fireDate` is on the player's clock. One that falls into the sleep window comes at the window's end, or
-  /// with `discardDuringSleep` not at all. Such a one doesn't come late either, after the device has slept.
+  /// Does nothing for a player who has said no to notifications. `fireDate` is in the player's local time. A
+  /// notification in the sleep window is delayed until the window's end. With `discardDuringSleep` it is
+  /// dropped instead, and also if the device is asleep when it is due.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
                                  bool discardDuringSleep = false);
   void CancelAndClearLocalNotifications();
 
   /// Asks the device for a push token.
   void RegisterForNotifications();
-  /// Empty until the device has told it. It belongs into no log.
+  /// Empty until the device has provided it. Never log it.
   static const std::string& AndroidDeviceToken();
-  /// Called at once if the token is known, else whenever one is told.
+  /// Calls the listener at once if the token is known, else whenever the device provides one.
   static void SubscribeForAndroidTokenUpdate(const TokenListener& listener);
   /// The backend translates the key and pushes the text to that player.
   void SendPushNotification(const std::string& playFabId, const std::string& translationKey);

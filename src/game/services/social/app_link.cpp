@@ -22,7 +22,7 @@ std::string Unescaped(std::string_view text) {
   return plain;
 }
 
-/// Empty when it is missing.
+/// Empty when the parameter is missing.
 std::string QueryParameter(std::string_view url, const std::string& name) {
   url = url.substr(0, url.find('#'));
   const auto start = url.find('?');

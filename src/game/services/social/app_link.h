@@ -1,4 +1,4 @@
-// The address with which a friend's request opens the game.
+// Reads the link with which a friend's request opens the game.
 #pragma once
 #include <string>
 #include <string_view>
@@ -6,10 +6,11 @@
 
 namespace com::kvib::lib::facebook {
 
-/// Not empty, and nothing but digits: only such an id may go into a path.
+/// Whether `id` is non-empty and all digits. Only such an id may go into a path.
 bool IsGraphId(std::string_view id);
 
-/// The "request_ids" of the link's "target_url", or without one its own. Those that are no ids are left out.
+/// Returns the "request_ids" of the link's "target_url" or, without a "target_url", of the link itself.
+/// Leaves out invalid ids.
 std::vector<std::string> RequestIdsOfAppLink(std::string url);
 
 }  // namespace com::kvib::lib::facebook

@@ -12,7 +12,7 @@ namespace {
 ISocial& Client() { return Platform::Provided<ISocial>::Get(); }
 const std::string& OwnId() { return QIV::Backend::UserService::Instance().PlayFabFacebookId; }
 
-/// None when it can't be read, or claims to come from another than its sender.
+/// Empty when the request can't be read, or its data names another sender.
 std::optional<qiv::vo::FbAppRequestVO> ReadAppRequest(const SocialResult& result) {
   if (result.Value("data").empty()) return {};
   qiv::vo::FbAppRequestVO request;
@@ -61,7 +61,7 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
-/// One that could not be fetched may come again; one that can't be read is deleted.
+/// A request that could not be fetched may come again. One that can't be read is deleted.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
   if (!result.Succeeded())
     return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);
@@ -70,7 +70,8 @@ void FacebookService::HandleAppRequest(const std::string& requestId, const Socia
   request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);
 }
 
-/// The receiver compares the id with the sender's: it is that of the person who is logged in, linked or not.
+/// Uses the id of the person who is logged in, even if the account isn't linked: the receiver compares it
+/// with the request's sender.
 std::string FacebookService::AppRequestData(std::string_view type) {
   const auto& user = QIV::Backend::UserService::Instance();
   return Engine::ToJsonText(qiv::vo::FbAppRequestVO{

@@ -1,5 +1,4 @@
-// Friends: the requests that they send each other, their pictures and their names. Logging in and linking are
-// UserService's.
+// The requests, pictures and names of friends. UserService logs in and links accounts.
 #pragma once
 #include <map>
 
@@ -14,8 +13,8 @@ struct FbAppRequestVO;
 
 namespace com::kvib::lib::facebook {
 
-/// Ids of people and requests come from other players and go into paths: whatever is not all digits is
-/// ignored.
+/// Ids of people and requests come from other players and are used in paths, so any id that isn't all digits
+/// is ignored.
 class FacebookService : public Vexo::Singleton<FacebookService> {
  public:
   struct AppRequestCallbacks {
@@ -24,29 +23,29 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
     std::function<void()> onCancel{};
   };
 
-  /// The game was opened from a friend's request. The listener that handles it calls DeleteAppRequest.
+  /// Called when a friend's request has opened the game. The listener that handles it calls DeleteAppRequest.
   EventList<const std::string& /*requestId*/, const qiv::vo::FbAppRequestVO&> OnAppRequestProcessed;
   EventList<> OnAccountLinkedToFacebook;
-  /// Requests came, but the player has no linked account.
+  /// Called when requests arrive but the player has no linked account.
   EventList<> OnNeedToBeConnectedToFacebook;
-  /// Set with that list; the screen that shows the warning clears it.
+  /// Set before OnNeedToBeConnectedToFacebook is called. Cleared when the player confirms the warning.
   bool ShowNeedToConnectToFacebookWarning = false;
 
-  /// At the start and on every return: starts or activates the client, then ProcessAppLink.
+  /// Called at the start and on every return. Starts or activates the client, then calls ProcessAppLink.
   void InitializeOrActivateFacebook();
   bool IsLoggedIn() const;
-  /// Fetches the requests that the link names which opened the game.
+  /// Fetches the requests that are named in the link that opened the game.
   void ProcessAppLink();
   /// The `data` of a request of that type from this player.
   static std::string AppRequestData(std::string_view type);
-  /// Lets the player choose friends, and sends it to them.
+  /// Lets the player choose friends, and sends them the request.
   void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks);
   void DeleteAppRequest(const std::string& requestId);
 
   /// `size` in pixels.
   void LoadAndCachedProfilePictures(const std::vector<std::string>& facebookIds, int size);
   void LoadFirstNamesBasedOnIds(const std::vector<std::string>& facebookIds);
-  /// None, or empty, until it is loaded.
+  /// Null, or empty, until loaded.
   Engine::Asset<Engine::Sprite> GetProfilePicture(std::string_view facebookId) const;
   std::string GetFbFirstNameById(std::string_view facebookId) const;
 
