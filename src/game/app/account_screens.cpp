@@ -25,9 +25,9 @@ void AccountScreens::ShowConflict(std::function<void()> restore, std::function<v
 
 bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::InStartScreen(); }
 
-// Also when it is the one in view: the other account has built other things there.
+// Reloads even the island in view, since the new account has built other things there.
 void AccountScreens::LoadActiveIsland() {
-  // What they offer, and what still waits to open, is for the game before.
+  // Drops what belongs to the old account: waiting and open dialogs, and an ad's reward.
   ServiceLocator::GetMetagameService()->ForgetWaiting();
   game->UI()->CloseAllPopups();
   game->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().ForgetAdReward();

@@ -1,4 +1,4 @@
-// Joins the player's account, which stands below the screens, to them.
+// Implements interfaces of lower floors: screens for the account, and pictures for the screens.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/player/social/i_account_screens.h"
@@ -6,7 +6,7 @@
 
 namespace QIV {
 
-/// Shows what the linking of an account asks for.
+/// Opens the screens needed for linking an account.
 class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
  public:
   void Initialize(IGameService& root);
@@ -18,7 +18,7 @@ class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
   Engine::Ref<IGameService> game;
 };
 
-/// Gives the screens the pictures of the player and his friends.
+/// Provides profile pictures, and those of the collection event.
 class PictureSource : public Engine::Tracked, public IPictureSource {
  public:
   Engine::Asset<Engine::Sprite> CollectionItemSprite() override;

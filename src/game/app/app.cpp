@@ -65,7 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// Lists call their newest listener first: at a pause the player's record is saved before the queue.
+/// "backend events" must come before "user events": event lists call the newest listener first, and a pause
+/// has to save the player's record before the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},
@@ -111,7 +112,7 @@ void App::OnProgressIsDone() {
 namespace Vexo {
 
 namespace {
-constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // the scene waits there for its release
+constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // loading stops there until Release()
 }
 
 void AsyncSceneLoader::Describe(Engine::Description<AsyncSceneLoader>& d) {

@@ -1,4 +1,4 @@
-// The game's application object: starts the services of the whole process, then loads the game behind a bar.
+// The application object: starts the services of the process, then loads the game behind the loading bar.
 #pragma once
 #include "engine/scene/scenes.h"
 #include "game/core/app.h"
@@ -40,7 +40,7 @@ class App : public Vexo::App {
 
 namespace Vexo {
 
-/// Loads a scene while the bar moves, in place of the open ones or beside them.
+/// Loads a scene as part of the loading bar, and replaces the open ones or adds to them.
 class AsyncSceneLoader : public LoadingScreenProgressPart {
  public:
   static void Describe(Engine::Description<AsyncSceneLoader>& d);

@@ -1,4 +1,4 @@
-// In which group of the two experiments on levels the player is.
+// The player's groups in the two experiments on levels.
 #pragma once
 #include "game/backend/level_lists.h"
 
@@ -8,13 +8,14 @@ class ExperimentGroups {
  public:
   enum class Group { None, A, B };
 
-  /// When the game root is made: settles the funnel's group for this run, and reports both to attribution.
+  /// Called when the game root is created. Sets the funnel group for this run, and reports both groups to the
+  /// attribution service.
   void Join();
-  /// Asked anew each time.
+  /// Looked up on each call.
   static Group Hopper();
   Group Funnel() const { return funnel; }
   void SetFunnel(Group group) { funnel = group; }
-  /// The list of the funnel's group; `standard` outside the experiment, or when content has none for it.
+  /// Returns the levels for the funnel group, or `standard` if there is no group or no list for it.
   Engine::Asset<Backend::AllLevelData> Levels(Engine::Asset<Backend::AllLevelData> standard) const;
 
  private:

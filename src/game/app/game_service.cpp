@@ -28,7 +28,7 @@ using Vexo::LoadingScreen;
 ENGINE_REGISTER(GameService);
 
 namespace {
-constexpr int framesToSettle = 3;  // behind the curtain, after everything is in place
+constexpr int framesToSettle = 3;  // how long the loading screen stays after loading
 
 struct Finished {
   EventList<> initialization;
@@ -108,8 +108,7 @@ void GameService::SwitchAudioOn() {
   AudioStatusService::Instance().Initialize();
 }
 
-// The first start settles the language: a device that is switched to another one later doesn't change the
-// game.
+// The first start sets the language: changing the device's language later doesn't change the game's.
 void GameService::InitializeLocalization() {
   if (Engine::Terms::HasStoredChoice()) return;
   std::string code = Engine::Device::Locale();
@@ -124,14 +123,14 @@ void GameService::RegisterForNotifications() {
     notifications->RegisterForNotifications();
 }
 
-/// A robot brings its own hand.
+/// Does nothing if there is an input service already, such as a robot's.
 void GameService::AddInputHandler() {
   if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
 }
 
 void GameService::InitializePets() {
-  if (!petGraphicsPools) return;  // a robot's scene shows none
+  if (!petGraphicsPools) return;  // GameService.tree alone has none
   petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
   ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
 }

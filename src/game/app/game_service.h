@@ -22,11 +22,11 @@ namespace Metagame {
 class PetGraphicsPools;
 }
 
-/// Comes into being behind the loading screen, after the services of the whole process.
+/// Created behind the loading bar, after the services of the whole process.
 class GameService : public Vexo::SceneBehaviour, public IGameService {
  public:
   static void Describe(Engine::Description<GameService>& d);
-  /// The game has started for the first time.
+  /// Called once in each run, when the player first enters the game.
   static EventList<>& OnFinishedInitialization();
 
   Vexo::Input::IEventInput* Input() const override;
@@ -50,7 +50,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   int GetHopperExperimentGroup() const override;
   /// The levels of the player's group in the funnel experiment.
   Engine::Asset<Backend::AllLevelData> AllLevelData() const { return experiments.Levels(allLevelData); }
-  /// Puts the player into group A or B of that experiment, for this run.
+  /// Puts the player into group A or B of the funnel experiment, for this run.
   void SwitchExperiment(bool experimentA);
   bool LevelFinishedEventNeedsFiring() const override { return levelFinishedEventNeedsFiring; }
   void SetLevelFinishedEventNeedsFiring(bool value) override { levelFinishedEventNeedsFiring = value; }

@@ -1,4 +1,4 @@
-// --level: a developer tries one level, in debug mode and on files that go with the game.
+// The option --level: plays one level in debug mode, and saves nothing.
 #pragma once
 #include <optional>
 
@@ -10,7 +10,7 @@ class LevelTrial {
  public:
   Engine::Option Option();
   bool Wanted() const { return level.has_value(); }
-  /// Before the first scene. Throws when there is no such level.
+  /// Called before the first scene. Throws if there is no such level.
   void Begin() const;
 
  private:

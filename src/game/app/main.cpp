@@ -1,4 +1,4 @@
-// Pufflewick, from the icon on.
+// The game's entry point and command line.
 #include "engine/app/run.h"
 #include "game/app/level_trial.h"
 #include "platform/addresses.h"

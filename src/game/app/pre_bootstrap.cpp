@@ -20,7 +20,7 @@ ENGINE_REGISTER(PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer
 namespace {
 constexpr const char* mainScene = "Main";
 
-/// Without any terms a config would shut all players out, at every start.
+/// Throws if there are no terms, since players would then get in without accepting any.
 PreBootstrapConfigVO Read(std::string_view json) {
   PreBootstrapConfigVO config;
   Engine::FromJsonText(config, json);
@@ -130,7 +130,7 @@ void PreBootstrap::OpenTermsOfService() {
 }
 
 void PreBootstrap::AcceptTermsOfService() {
-  // The audio service comes with the player's record. At the first start the player has muted nothing.
+  // The player's sound setting isn't loaded yet, but at the first start nothing is muted.
   if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0)
     Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
   Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);

@@ -52,8 +52,8 @@ class TermsOfServicePopup : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Text> headline, text, termsOfServiceButtonText, okButtonText;
 };
 
-/// The terms come with the game; a server may have newer ones, which are kept for the next start. Whatever
-/// the network does, the gate opens in time.
+/// Asks the player to accept the terms that come with the game, or newer ones from a server, which are then
+/// stored. Waits for that server for PreBootstrapTimeout at most.
 class PreBootstrap : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION =
@@ -66,7 +66,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
 
   void OpenTermsOfService();
   void AcceptTermsOfService();
-  /// Into the game.
+  /// Loads the main scene.
   void StartBootstrap();
 
  private:
@@ -79,7 +79,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
   Engine::Asset<PreBootstrapConfig> localConfig;
   Engine::Ref<TermsOfServicePopup> termsOfServicePopup;
   std::vector<Engine::Ref<PreBootstrapInitializer>> initializers;
-  PreBootstrapConfigVO config;  // the one that holds
+  PreBootstrapConfigVO config;  // the newest one known
   Engine::HttpRequest configRequest;
 };
 

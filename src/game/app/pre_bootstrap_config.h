@@ -15,18 +15,18 @@ struct PreBootstrapConfigTermsOfServiceVO {
 
 struct PreBootstrapConfigVO {
   static void Describe(Engine::Description<PreBootstrapConfigVO>& d);
-  std::int32_t Version = 0;  // the one that a player accepts
+  std::int32_t Version = 0;  // stored when a player accepts the terms
   std::vector<PreBootstrapConfigTermsOfServiceVO> TermsOfService;
 
-  /// In English when the language is missing, else in the first one there is. None when it is empty.
+  /// Falls back to English, then to the first language in the list. Null if that is empty.
   const PreBootstrapConfigTermsOfServiceVO* TermsFor(std::string_view language) const;
 };
 
 class PreBootstrapConfig : public Engine::Resource {
  public:
   static void Describe(Engine::Description<PreBootstrapConfig>& d);
-  std::string RemoteConfigUrl;    // of a newer copy; empty: there is none
-  float PreBootstrapTimeout = 3;  // seconds that it may take
+  std::string RemoteConfigUrl;    // address of newer terms; may be empty
+  float PreBootstrapTimeout = 3;  // seconds to wait for them
   PreBootstrapConfigVO Config;
 };
 

@@ -1,4 +1,4 @@
-// Levels alone, for robots, tools and tests: no start, no login, no screen after a level.
+// Plays only levels, for robots, tools and tests: no start screen, no login, no screen after a level.
 #pragma once
 #include "game/core/audio/audio_service.h"
 #include "game/core/camera/camera_service.h"
@@ -8,7 +8,7 @@
 
 namespace QIV {
 
-/// Plays the level that was started last, declines the continue offer, and keeps nothing.
+/// Plays the level that was started last, declines the continue offer, and saves nothing.
 class RobotHost : public Engine::Tracked,
                   public Gameplay::ILevelHost,
                   public Gameplay::ITriggerPreGameBoostAction {
@@ -34,7 +34,7 @@ class RobotGame : public Vexo::SceneBehaviour, public IGameService {
  public:
   static void Describe(Engine::Description<RobotGame>& d);
 
-  /// Once. Without a host it uses a RobotHost.
+  /// Call this once. Without a host it uses a RobotHost.
   Gameplay::GameplayService& Initialize(Gameplay::ILevelHost* host);
 
   Vexo::Input::IEventInput* Input() const override;
@@ -71,7 +71,7 @@ struct RobotGameOptions {
   Gameplay::ILevelHost* host = nullptr;
   Engine::SceneObject* parent = nullptr;
 };
-/// `hand` becomes the input service. Play begins with the first call of StartLevel.
+/// Opens a RobotGame with `hand` as its input service. Play begins with the first StartLevel.
 Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& hand, RobotGameOptions options = {});
 
 }  // namespace QIV

@@ -16,15 +16,15 @@ class StartScreenUI : public UIContainer {
         .Fields<&S::scenery, &S::playButton, &S::facebookButton>()
         .Operations<&S::StartGame, &S::FacebookConnect>();
   }
-  /// From the start of the process until the screen closes.
+  /// True from the start of the process until the screen closes.
   static bool InStartScreen();
 
   using UIContainer::Show;
-  /// After loading. For a new player who is online it starts the game by itself.
+  /// Called after loading. New players who are online go straight on into the game.
   void Show(IGameService& game);
-  /// From the button. Offline it needs a player who is past the first level.
+  /// Called by the Play button. Offline it only works once the first level is won.
   void StartGame();
-  /// From the button. A player whose account is linked by it goes on into the game.
+  /// Called by the Connect button. Once the account is linked, the game starts.
   void FacebookConnect();
   void BackButtonPressed() override;
 

@@ -6,13 +6,13 @@
 
 namespace QIV {
 
-/// A new service adds its line where its turn is.
+/// To start a new service, add a step to the list where its turn comes.
 struct StartStep {
   std::string_view name;
   std::function<void()> run;
 };
 
-/// One that fails is reported, and the next one runs.
+/// Runs the steps. One that fails is reported, and the next one runs.
 void Start(std::initializer_list<StartStep> steps);
 
 }  // namespace QIV

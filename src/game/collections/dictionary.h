@@ -1,4 +1,4 @@
-// The map of the game's hot paths.
+// A map for the game's hot paths.
 #pragma once
 #include <bit>
 #include <concepts>
@@ -18,8 +18,8 @@ struct KeyNotFound : std::out_of_range {
   using std::out_of_range::out_of_range;
 };
 
-/// Keeps its pairs in the order of adding, at positions 0 to Count() - 1: what is drawn from a map by a
-/// seeded position must not depend on hashes. A removal moves the later pairs down by one.
+/// Keeps its pairs in the order of adding, at positions 0 to Count() - 1, so that a seeded random position
+/// gives the same pair everywhere. A removal moves the later pairs down by one.
 template <class K, class V>
 class Dictionary {
  public:
@@ -46,24 +46,24 @@ class Dictionary {
     if (i < 0) FailToFind(key);
     return values.list[i];
   }
-  /// Its position; throws as well.
+  /// Returns the key's position, or throws KeyNotFound.
   int GetIndex(KeyArg key) const {
     const int i = IndexOf(key);
     if (i < 0) FailToFind(key);
     return i;
   }
-  /// The key is there, with an equal value.
+  /// Whether the key exists, with an equal value.
   bool Contains(const Pair& pair) const {
     const int i = IndexOf(pair.Key);
     return i >= 0 && values.list[i] == pair.Value;
   }
-  /// A missing key gives V{}.
+  /// Sets `value` to V{} if the key is missing.
   bool TryGetValue(KeyArg key, V& value) const {
     const int i = IndexOf(key);
     value = i < 0 ? V{} : V(values.list[i]);
     return i >= 0;
   }
-  /// The value in place, none when the key is missing. Good until the next Add or Remove.
+  /// Returns a pointer to the value, or null if the key is missing. Valid until the next Add or Remove.
   V* Find(KeyArg key) requires(!std::same_as<V, bool>) {
     const int i = IndexOf(key);
     return i < 0 ? nullptr : &values.list[i];
@@ -94,7 +94,7 @@ class Dictionary {
     if (i >= 0) RemoveAtIndex(i);
     return i >= 0;
   }
-  /// Only with an equal value.
+  /// Removes the key only if its value is equal.
   bool Remove(const Pair& pair) { return Contains(pair) && Remove(KeyArg(pair.Key)); }
   void RemoveAtIndex(int position) {
     const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
@@ -109,7 +109,7 @@ class Dictionary {
     std::fill(slots.begin(), slots.end(), -1);
   }
   int Capacity() const { return static_cast<int>(keys.list.capacity()); }
-  /// Room for so many pairs, which then come without allocation.
+  /// Reserves memory, so that this many pairs can be added without allocation.
   void EnsureCapacity(int capacity) {
     const auto count = static_cast<std::size_t>(std::max(capacity, Count()));
     keys.list.reserve(count);
@@ -130,14 +130,14 @@ class Dictionary {
   auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }
   std::default_sentinel_t end() const { return {}; }
 
-  /// How content, copies and records hold it.
+  /// The form in which content, copies and records store the map.
   using Stored = std::vector<std::pair<K, V>>;
   Stored Save() const {
     Stored pairs;
     for (int i = 0; i < Count(); ++i) pairs.emplace_back(keys.At(i), values.At(i));
     return pairs;
   }
-  /// In place of the content. A repeated key is logged and skipped.
+  /// Replaces all pairs. Repeated keys are logged and skipped.
   void Load(Stored pairs) {
     Clear();
     EnsureCapacity(static_cast<int>(pairs.size()));
@@ -171,7 +171,7 @@ class Dictionary {
   // soon ends.
   std::size_t Home(KeyArg key) const { return Hash(key) * 0x9E3779B97F4A7C15u >> shift; }
   std::size_t Next(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
-  inline int IndexOf(KeyArg key) const {  // the word tells clang that it is worth its place
+  inline int IndexOf(KeyArg key) const {  // `inline` raises clang's limit for inlining
     if (slots.empty()) return -1;
     std::size_t slot = Home(key);
     int i = slots[slot];
@@ -205,7 +205,7 @@ class Dictionary {
   ListEnumerable<K> keys;
   ListEnumerable<V> values;
   std::vector<std::int32_t> slots;
-  int shift = 0;  // leaves of a hash the bits of a slot's number
+  int shift = 0;  // turns a hash into the number of a slot
 };
 
 using IntByInt = Dictionary<int, int>;

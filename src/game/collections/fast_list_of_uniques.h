@@ -9,8 +9,8 @@
 
 namespace Vexo::GCFree {
 
-/// What stands at a position depends only on what the set holds, not on how it got there: a seeded draw by
-/// position gives the same element everywhere.
+/// The element at a position depends only on the contents of the set, not on the order of adding, so that a
+/// seeded random position gives the same element everywhere.
 template <class T, class Less = std::less<>>
 class FastListOfUniques {
  public:
@@ -43,7 +43,7 @@ class FastListOfUniques {
     if (held) RemoveAt(i);
     return held;
   }
-  /// In place of the one at that position; it takes its own.
+  /// Replaces the element at `position`. The new one goes to its own place in the order.
   void Set(int position, T element) {
     RemoveAt(position);
     Add(std::move(element));
@@ -52,17 +52,17 @@ class FastListOfUniques {
   void AddRangeGCFree(const Elements& elementsToAdd) {
     for (const auto& element : elementsToAdd) Add(element);
   }
-  /// Of any range but this list itself.
+  /// The elements may come from any range except this list.
   template <class Elements>
   void RemoveRangeGCFree(const Elements& elementsToBeRemoved) {
     for (const auto& element : elementsToBeRemoved) Remove(element);
   }
-  /// Past the end there is nothing to remove.
+  /// Ignores positions past the end.
   void RemoveAt(int position) {
     if (position >= Count()) return;
     elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(InRange(position, elements.size())));
   }
-  /// Takes out the greatest element; gives valueIfNoElements when there is none.
+  /// Removes and returns the greatest element, or returns valueIfNoElements if the set is empty.
   T GetOneElementAndRemoveItFromList(T valueIfNoElements) {
     if (elements.empty()) return valueIfNoElements;
     T greatest = std::move(elements.back());
@@ -71,7 +71,7 @@ class FastListOfUniques {
   }
   void Clear() { elements.clear(); }
 
-  /// Throws std::out_of_range when the elements don't fit behind that index.
+  /// Throws std::out_of_range when the elements don't fit into the array from that index on.
   void CopyTo(std::span<T> array, std::size_t arrayIndex) const {
     if (arrayIndex > array.size() || elements.size() > array.size() - arrayIndex)
       throw std::out_of_range("the array is too short for the list");

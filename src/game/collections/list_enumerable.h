@@ -1,4 +1,4 @@
-// Loops over lists that may change meanwhile.
+// Loops over lists that may change during the loop.
 #pragma once
 #include <cstddef>
 #include <functional>
@@ -11,22 +11,22 @@
 
 namespace Vexo::GCFree {
 
-/// Small plain values are handed out as copies, which stay good when the list grows; others by reference,
-/// until the next change.
+/// Small plain values are returned as copies, which stay valid when the list grows. Others are returned as
+/// references, which are valid until the next change.
 template <class T>
 using Read = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
 
 [[noreturn, gnu::noinline]] inline void FailOutOfRange(int position) {
   throw std::out_of_range(std::to_string(position));
 }
-/// The position, or an error that names it.
+/// Returns the position, or throws an error that names it if it is out of range.
 inline std::size_t InRange(int position, std::size_t count) {
   if (position < 0 || static_cast<std::size_t>(position) >= count) FailOutOfRange(position);
   return static_cast<std::size_t>(position);
 }
 
-/// Walks anything with Count() and At(position), and asks for both at every step: what is added during the
-/// loop is visited, and what is removed ends it sooner.
+/// Iterates over anything with Count() and At(position), and calls both at every step: elements added during
+/// the loop are visited, and removals end it sooner.
 template <class List>
 class GCFreeListEnumerator {
  public:
@@ -54,14 +54,14 @@ class GCFreeListEnumerator {
   int position = 0;
 };
 
-/// For loops over a live list that see each element as `convert` gives it.
+/// A view of a live list, with `convert` applied to each element.
 template <class List, class Convert>
 class ListTypeFakeEnumeratable {
   using Converted = std::invoke_result_t<const Convert&, decltype(std::declval<List>().At(0))>;
 
  public:
   using value_type = std::decay_t<Converted>;
-  /// Of a list that hands out copies, a member of an element is one, too.
+  /// If the list returns copies, a reference to a member of one would dangle, so the member is copied, too.
   using Shown = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
 
   ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}

@@ -5,7 +5,7 @@
 
 #include "game/collections/list_enumerable.h"
 
-/// Elements in ascending order of a value given with each; equal ones as they came.
+/// Elements in ascending order of a value given with each. Among equal values, the first added comes first.
 template <class TOrder, class TElements>
 class OrderedList {
  public:
@@ -19,7 +19,7 @@ class OrderedList {
   }
   TElements& operator[](int position) { return list[Vexo::GCFree::InRange(position, list.size())].second; }
 
-  /// Gives the position that the element took.
+  /// Returns the element's position.
   int Add(TOrder order, TElements element) {
     auto at = list.begin();
     while (at != list.end() && !(order < at->first)) ++at;
@@ -27,12 +27,12 @@ class OrderedList {
     return static_cast<int>(at - list.begin());
   }
   int Add(TElements element) { return Add(TOrder{}, std::move(element)); }
-  /// Puts it where it is told, with the default order, whatever its neighbours' orders are.
+  /// Inserts the element at `position` with the default order, even if the list is no longer sorted then.
   void Insert(int position, TElements element) {
     const std::size_t at = Vexo::GCFree::InRange(position, list.size() + 1);
     list.emplace(list.begin() + static_cast<std::ptrdiff_t>(at), TOrder{}, std::move(element));
   }
-  /// The first that is equal.
+  /// Removes the first equal element.
   bool Remove(const TElements& element) {
     const auto at = std::ranges::find(list, element, &std::pair<TOrder, TElements>::second);
     const bool held = at != list.end();

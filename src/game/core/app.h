@@ -1,4 +1,4 @@
-// The application object: from its first scene to the end of the program.
+// The application object, which lives from the start of its scene until the program ends.
 #pragma once
 #include "engine/scene/template.h"
 #include "game/core/listeners/event_list.h"
@@ -7,17 +7,17 @@
 
 namespace Vexo {
 
-/// A derived class calls this one's Created and Started.
+/// Derived classes that override Created or Started must call the inherited ones.
 class App : public SceneSingleton<App> {
  public:
   static void Describe(Engine::Description<App>& d);
   App();
   ~App() override;
 
-  /// True when the game goes to the background, false when it is back.
+  /// Called with true when the game goes to the background, and with false when it is back.
   static EventList<bool>& OnApplicationPauseEvent() { return Instance().onApplicationPause; }
   static EventList<>& OnApplicationQuitEvent() { return Instance().onApplicationQuit; }
-  /// From here on the services that everything uses are there.
+  /// Whether Started has run, which creates the routine service.
   static bool InitializationDone();
 
   void Created() override;
@@ -29,7 +29,7 @@ class App : public SceneSingleton<App> {
   std::unique_ptr<QIV::RoutineService> routineService;
 };
 
-/// Puts copies of templates below itself.
+/// Instantiates templates as its children.
 class Bootstrap : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<Bootstrap>& d);
@@ -38,9 +38,9 @@ class Bootstrap : public SceneBehaviour {
   void Created() override {
     if (initializeOnCreation) Initialize();
   }
-  /// All of its own, once in a run.
+  /// Instantiates all templatesToInitialize. Only the first call of a run does anything.
   void Initialize();
-  /// That one, however often it is asked.
+  /// Instantiates `original` at every call.
   void Initialize(const Engine::Template<Engine::SceneObject>& original);
 
  private:

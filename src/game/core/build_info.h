@@ -1,4 +1,4 @@
-// What this build is: its version, its environment and platform, and from what it was made.
+// The build's version, environment, platform, branch and commit.
 #pragma once
 #include <string>
 
@@ -30,17 +30,16 @@ class BuildInfo {
   static constexpr std::string_view DisplayName = "Pufflewick";
   static constexpr std::string_view BundleIdentifier = "com.lanternfield.qiv";
   static constexpr std::string_view VersionFormatted = "1.07.12";
-  /// Grows with every release: an update is told by it.
+  /// Grows with every release, so that an update can be recognised.
   static constexpr int VersionRawNumber = 1010712;
   static constexpr std::string_view settingsCurrentVersionKey = "currentVersion";
   static constexpr std::string_view StagingEnvironment = "staging", StoreEnvironment = "store";
 
   static BuildEnvironment Environment();
-  /// Also on a desk we read the content that is packed for Android.
+  /// Android on desktops too, as they read the content that is packed for it.
   static lib::enums::Platform Platform() { return lib::enums::Platform::Android; }
-  /// How this run differs from the one before it. The same however often it is asked.
+  /// Whether the game was installed or updated since the last run. The same during the whole run.
   static BuildVersionChange VersionChange();
-  /// What it was made from.
   static std::string_view GitBranchName();
   static std::string_view GitCommitId();
   /// Version, branch and commit, a line each.

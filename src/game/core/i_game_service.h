@@ -38,41 +38,41 @@ class IGameService {
   virtual Vexo::Audio::IAudioService* Audio() const = 0;
   virtual Vexo::UIService* UI() const = 0;
   virtual Gameplay::IGameplayService* Gameplay() const = 0;
-  /// None before the game has started, and in a root that has no island.
+  /// Null before the game has started, and in game roots without an island.
   virtual Metagame::IMetagameService* Metagame() const { return nullptr; }
-  /// None while no island is loaded.
+  /// Null while no island is loaded.
   virtual Metagame::IIslandService* Island() const { return nullptr; }
-  /// None where content names none.
+  /// Null if content names none.
   virtual const TextureConfiguration* TextureConfig() const = 0;
 
   /// The island and the level listen here to switch themselves on and off.
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;
   virtual EventList<>& OnMetagameStarted() = 0;
-  /// Calling it makes the player's record, inventory, tutorials and islands begin anew.
+  /// Calling it resets the player's record, inventory, tutorials and islands.
   virtual EventList<>& OnResetPlayerProgress() = 0;
 
-  /// The island is in view. A root that has no island never says so.
+  /// Whether the island is in view. Always false in game roots without an island.
   virtual bool IsMetagameActive() const { return false; }
 
   /// Starts a level, behind the loading screen.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                              Gameplay::GameplayMode gameplayMode) = 0;
-  /// Back to the island, which hides the loading screen when it is loaded.
+  /// Returns to the island, which hides the loading screen once it has loaded.
   virtual void StartMetagame(bool levelWon) = 0;
-  /// From the start screen, behind the loading screen.
+  /// Starts the game itself. Call this while a loading screen covers the view.
   void StartGame() { StartGame(/*finishInitialization=*/true); }
-  /// Without finishing, levels and islands are known but nothing is shown: the player connects an account
-  /// first.
+  /// If `finishInitialization` is false, prepares levels and islands but shows nothing, so that the player
+  /// can connect an account first.
   virtual void StartGame(bool finishInitialization) = 0;
   virtual void FinishInitialization() = 0;
 
   /// 1 for group A, 2 for B, 0 for neither.
   virtual int GetHopperExperimentGroup() const = 0;
 
-  /// A level was won, and the island has not celebrated it yet.
+  /// Whether a level was won that the island has not celebrated yet.
   virtual bool LevelFinishedEventNeedsFiring() const = 0;
   virtual void SetLevelFinishedEventNeedsFiring(bool value) = 0;
-  /// The level was started from the collection event's screen.
+  /// Whether the level was started from the collection event's screen.
   virtual bool StartedGameplayFromCollectionUI() const = 0;
   virtual void SetStartedGameplayFromCollectionUI(bool value) = 0;
 };

@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-/// Part of a level that is made ready for the next one instead of being made anew.
+/// A part of the level that is cleared and reused for the next level.
 class IGameplayComponent {
  public:
   virtual ~IGameplayComponent() = default;

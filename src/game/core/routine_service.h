@@ -1,4 +1,4 @@
-// Runs routines for classes that are not behaviours. They outlive scene changes.
+// Runs routines for classes that are not behaviours. The routines survive scene changes.
 #pragma once
 #include <functional>
 
@@ -14,7 +14,7 @@ class IRoutineService {
   virtual void StopRoutine(Engine::RoutineHandle handle) = 0;
 };
 
-/// The object that runs them.
+/// The behaviour that hosts the routines.
 class RoutineExecuter : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RoutineExecuter>& d) { d.Base<Vexo::SceneBehaviour>(); }
@@ -26,7 +26,7 @@ class RoutineService : public Engine::Tracked, public IRoutineService {
 
   Engine::RoutineHandle StartRoutine(Engine::Routine routine) override;
   void StopRoutine(Engine::RoutineHandle handle) override;
-  /// Of game time.
+  /// `delay` is in seconds of game time.
   Engine::RoutineHandle ExecuteWithDelay(std::function<void()> action, float delay);
 
  private:

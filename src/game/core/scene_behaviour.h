@@ -1,4 +1,4 @@
-// What the game's behaviours stand on.
+// The base class of the game's behaviours.
 #pragma once
 #include "engine/scene/behaviour.h"
 

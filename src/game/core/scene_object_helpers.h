@@ -1,4 +1,4 @@
-// Small chores on scene objects.
+// Small helpers for scene objects.
 #pragma once
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// Stays at its distance from the parent, however that turns or grows.
+/// Keeps its offset from the parent in the world, even if the parent turns or is scaled.
 class KeepRelativePositionToParent : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<KeepRelativePositionToParent>& d) {
@@ -16,7 +16,7 @@ class KeepRelativePositionToParent : public SceneBehaviour {
   void LateUpdate() override;
 
  private:
-  bool noRotationInWorldspace = false;  // sets it upright once, at its start
+  bool noRotationInWorldspace = false;  // resets the rotation once, in Started
   Engine::Ref<Engine::SceneObject> target;
   Engine::Vec3 offset{0};
 };
@@ -35,7 +35,7 @@ class MirrorActiveState : public SceneBehaviour {
 };
 
 namespace ComponentUtilities {
-/// There is at least one object, and each has a T.
+/// Whether there is at least one object, and each has a T.
 template <class T, class Objects>
 bool AreSharingTheSameComponent(const Objects& objects) {
   return !objects.empty() && std::all_of(objects.begin(), objects.end(), [](const auto& object) {

@@ -1,5 +1,4 @@
-// The services of the process. Holds references, owns nothing; none means that the service has not started
-// yet.
+// Non-owning pointers to the services of the process. Null until a service has started.
 #pragma once
 #include "engine/base/state.h"
 #include "engine/base/tracked.h"
@@ -120,7 +119,7 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static Metagame::PetGraphicsPools* GetPetGraphicsPools() { return Get<Metagame::PetGraphicsPools>(); }
   static void SetPetGraphicsPools(auto* pools) { Set<Metagame::PetGraphicsPools>(pools); }
 
-  /// The camera that shows what is played now; without a camera service the scene's own.
+  /// Returns the camera service's main camera, or else the scene's.
   static Engine::Camera* GetMainCamera();
 };
 

@@ -1,4 +1,4 @@
-// Objects of which the process has one.
+// Objects that exist once in the process.
 #pragma once
 #include "engine/base/state.h"
 #include "engine/scene/world.h"
@@ -6,14 +6,14 @@
 
 namespace Vexo {
 
-/// A behaviour that exists once and survives scene changes. A second one removes itself; its object stays.
-/// A deriving class that overrides Created or Destroyed calls these.
+/// A behaviour that exists once and survives scene changes. A second one destroys itself, but not its object.
+/// Derived classes that override Created or Destroyed must call the inherited ones.
 template <class T>
 class SceneSingleton : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SceneSingleton>& d) { d.template Base<SceneBehaviour>(); }
 
-  /// Found in the loaded scenes, else made on an object named after the class.
+  /// Finds the instance in the loaded scenes, or creates it on an object named after the class.
   static T& Instance() {
     auto& instance = Slot().instance;
     if (T* known = instance.Get()) return *known;
@@ -49,7 +49,7 @@ class SceneSingleton : public SceneBehaviour {
   static Only& Slot() { return Engine::State::Part<Only>(); }
 };
 
-/// A plain object that exists once; every construction takes over from the one before.
+/// A plain object with one current instance: the one constructed last.
 template <class T>
 class Singleton : public Engine::Tracked {
  public:
@@ -65,7 +65,7 @@ class Singleton : public Engine::Tracked {
 
  private:
   struct Only {
-    Engine::Ref<Singleton> instance;  // no T yet when it is set
+    Engine::Ref<Singleton> instance;  // not Ref<T>: it is set before T is constructed
     std::unique_ptr<T> made;
   };
 };

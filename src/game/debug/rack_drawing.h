@@ -8,10 +8,10 @@ class GameplayService;
 
 namespace QIV::Debug {
 
-/// The fields of a row, with blanks between: "." is empty, 1 to 6 a plain bubble by its BubbleColor, "t137"
-/// any other by its type, "+" what a larger bubble covers.
+/// Returns the fields of a row, separated by blanks: "." for an empty field, 1 to 6 for the BubbleColor of a
+/// plain bubble, "t137" for any other bubble of type 137, "+" if a larger bubble covers it.
 std::string DrawRow(Gameplay::GameplayService& level, int row);
-/// All rows down to the lowest bubble, a line each.
+/// Returns all rows down to the lowest bubble, one per line.
 std::string DrawRack(Gameplay::GameplayService& level);
 
 }  // namespace QIV::Debug

@@ -48,7 +48,8 @@ void DropJudge::Watch(const Rack& watched) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
 }
 
-/// Of a group that drops wrongly, at least one bubble leaves the top row or a neighbour that holds it.
+/// A drop is wrong if the bubble was on the top row or next to a held one that is no ghost. In a group that
+/// drops wrongly, at least one bubble was.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;
@@ -67,7 +68,7 @@ struct BlastJudge::Blast : Engine::Tracked {
   int radius = 0;
   int* sparing = nullptr;
 
-  /// All that it has to destroy is gone when the blast is told.
+  /// Called when the blast has destroyed all that it should.
   void Exploded(RackHexField* center) {
     std::vector<const RackHexField*> reached{center};
     for (std::size_t next = 0, steps = 1; steps < static_cast<std::size_t>(radius); ++steps)

@@ -1,4 +1,4 @@
-// An independent check of which bubbles the rack holds.
+// Checks drops and blasts, independently of the rack's own code.
 #pragma once
 #include <map>
 #include <memory>
@@ -19,16 +19,16 @@ namespace QIV::Debug {
 
 using FieldSet = std::set<const Gameplay::RackHexField*>;
 
-/// Whatever a flood fill reaches from the top row and from anchor bubbles. Fields in `without` count as
-/// empty, ghosts hold ghosts alone.
+/// Returns the fields whose bubbles don't drop: a flood fill from the top row and from anchor bubbles. Fields
+/// in `without` count as empty, and ghosts hold only ghosts.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
-/// Only barriers and bosses may float.
+/// Whether all bubbles are held, except barriers and bosses.
 bool HangsAsItShould(const Gameplay::Rack& rack);
 
-/// Counts the bubbles that drop although the flood fill holds them.
+/// Counts the bubbles that drop although they are held.
 class DropJudge : public Engine::Tracked {
  public:
-  /// Before each turn, since the rack may have got new rows.
+  /// Call this before each turn, since the rack may have new rows.
   void Watch(const Gameplay::Rack& rack);
   int WrongDrops() const { return wrongDrops; }
 
@@ -39,12 +39,12 @@ class DropJudge : public Engine::Tracked {
   int wrongDrops = 0;
 };
 
-/// Counts the blasts of fireballs and bombs that spare a bubble in reach which nothing protects.
+/// Counts the blasts of fireballs and bombs that miss an unprotected bubble within their radius.
 class BlastJudge {
  public:
   BlastJudge();
   ~BlastJudge();
-  /// Before each turn, with the bubble that will be shot.
+  /// Call this before each turn, with the bubble that will be shot.
   void Watch(const Gameplay::Rack& rack, const Gameplay::IBubble* shot);
   int SparingBlasts() const { return sparingBlasts; }
 

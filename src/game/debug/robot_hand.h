@@ -7,14 +7,14 @@ namespace QIV::Debug {
 class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
  public:
   using Info = Vexo::Input::IInputInformation;
-  /// Puts a finger down, moves it, lifts it; in points of the world.
+  /// Positions are in world space.
   void Press(Engine::Vec3 at) { Tell(onInputBegan, at, 1); }
   void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
   void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
-  /// Lifts it from the HUD, soon after it was put down.
+  /// Lifts the finger over the HUD, soon after it was put down.
   void FlickOntoHud(Engine::Vec3 at) { Tell(onTapInputReleased, at, 0, /*onHud=*/true); }
 
-  /// A second finger on the game.
+  /// Puts a second finger down, which swaps the bubbles.
   void Swap() { DebugSwapInput().CallListeners(); }
 
   bool IsPaused() const override { return !pausedBy.empty(); }

@@ -15,13 +15,13 @@ using namespace Gameplay;
 using Engine::Vec2, Engine::Vec3;
 
 static constexpr float shotRadius = 0.25f;
-static constexpr int widestAngle = 74;  // degrees: inside the launcher's cone, also for a trembling hand
+static constexpr int widestAngle = 74;  // degrees: inside the launcher's cone, with room for a trembling hand
 static constexpr int mostBounces = 1;
 
-// What shots are worth, beside 20 for each bubble that goes and 100 for each that counts for the objective.
+// Points for a shot, besides 20 for each bubble that it removes, or 100 if that counts for the objective.
 static constexpr int worthOfAnyPop = 500;
-static constexpr int worthOfOwnColor = 50;  // for each bubble of the group that a shot without a pop makes
-static constexpr int worthOfASwap = 30;     // less is no reason to swap
+static constexpr int worthOfOwnColor = 50;  // for each bubble in the group that forms if nothing pops
+static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
   static constexpr std::pair<std::string_view, Handicap> players[] = {
@@ -42,7 +42,7 @@ bool RobotPlayer::Ready() const {
   return !hand.IsPaused() && level.LauncherOfLevel().AllowInput() && !level.RackIsMoving();
 }
 
-/// The way of a real shot: off the walls, up to the first touch.
+/// Traces a shot at this angle as the game would: off the walls, up to the first contact.
 RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
   static const std::uint32_t layers =
       Engine::Layers::Mask({"Wall", "BubbleOnRack", "BubbleBarrier", "TopRow"});
@@ -93,12 +93,12 @@ void RobotPlayer::FindMatch(RackHexField& field, BubbleType type) const {
     }
 }
 
-/// Big bubbles count once.
+/// Whether to count the field's bubble: a large one counts once, not for every field that it covers.
 static bool Counts(const RackHexField* field) {
   return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
 }
 
-/// What loses its hold with the fields taken.
+/// Calls `tell` for each field whose bubble would fall if those in `taken` were gone.
 template <class Tell>
 void RobotPlayer::FindFalling(Tell&& tell) const {
   const auto& fields = level.Rack().Fields();
@@ -124,7 +124,7 @@ void RobotPlayer::FindFalling(Tell&& tell) const {
     if (!reached[i] && fields[i]->CurrentBubble()) tell(*fields[i]);
 }
 
-/// What breaks or goes off when something settles beside it.
+/// Finds neighbours that break or explode when a bubble settles in the field.
 void RobotPlayer::FindStruck(const RackHexField& field) const {
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {
     RackHexField* next = field.Neighbour(d);
@@ -140,7 +140,7 @@ void RobotPlayer::FindBlast(RackHexField& center, int radius) const {
     if (std::find(taken.begin(), taken.end(), &field) == taken.end()) taken.push_back(&field);
 }
 
-/// Something beside that field bursts what lands there without a match.
+/// Whether a neighbour bursts any bubble that lands there without a match.
 static bool IsDangerous(const RackHexField& field) {
   return std::any_of(
       HexOrientation::AllDirections.begin(), HexOrientation::AllDirections.end(), [&](auto direction) {
@@ -152,7 +152,7 @@ static bool IsDangerous(const RackHexField& field) {
       });
 }
 
-/// His own colour defeats him. After any other he has that of the next shot.
+/// A shot of the boss's colour defeats him. Any other gives him the colour of the next shot.
 int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBubble& bubble) const {
   constexpr int defeat = 5000, hit = 1300;
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {
@@ -175,7 +175,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   FindStruck(*shot.field);
 
   const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (taken.empty()) {  // then beside its own colour, where it covers little else
+  if (taken.empty()) {  // nothing pops: the best place touches its own colour and little else
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
@@ -202,7 +202,7 @@ void RobotPlayer::FindShots() const {
   shots.clear();
   for (std::size_t first = 0, next; first < angles.size(); first = next) {
     for (next = first + 1; next < angles.size() && angles[next].field == angles[first].field; ++next) {}
-    Shot& middle = angles[(first + next - 1) / 2];  // hands tremble
+    Shot& middle = angles[(first + next - 1) / 2];  // the safest aim for a trembling hand
     middle.room = static_cast<int>(next - first);
     if (middle.bounces <= mostBounces) shots.push_back(middle);
   }
@@ -216,7 +216,7 @@ void RobotPlayer::OverlookShots(Engine::Random& chance) const {
   });
 }
 
-/// In degrees.
+/// The aim in degrees, with human error.
 float RobotPlayer::WhereTheFingerLifts(const Shot& shot, Engine::Random& chance) const {
   // Three draws make a bell curve with a standard deviation of 1.
   const float bell = chance.Float(-1, 1) + chance.Float(-1, 1) + chance.Float(-1, 1);
@@ -236,7 +236,8 @@ RobotPlayer::Shot RobotPlayer::Choose() const {
   return BestShotOf(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
 
-/// For a bubble that pops nothing: when it finds not even one of its colour, or when it fills the bar.
+/// Whether to put the bubble into the charge bar. Only if it pops nothing, and either can't even touch its
+/// own colour or fills the bar.
 bool RobotPlayer::SacrificePays(int worthOfShot) const {
   const Charger& bar = ChargeBar();
   if (worthOfShot >= worthOfAnyPop || bar.State() != Charger::States::FillingUp ||
@@ -250,7 +251,7 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  Engine::Random chance = luck;  // spent by shots alone, so that a swapped bubble meets the same eyes
+  Engine::Random chance = luck;  // a swap doesn't advance `luck`, so the same shots stay overlooked
   OverlookShots(chance);
   Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();
@@ -277,7 +278,7 @@ void RobotPlayer::Make(const Move& move) {
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   const Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
   const auto at = [&](float distance) { return from + Vec3(Direction(degrees) * distance, 0); };
-  // A pull begins right behind the bubble: further out it might begin on the swap button.
+  // A pull from below starts close to the bubble: further away it might start on the swap button.
   hand.Press(at(fromBelow ? -1.1f : 6));
   hand.Move(at(fromBelow ? -3 : 6));
   fromBelow ? hand.FlickOntoHud(at(-3)) : hand.Lift(at(6));

@@ -1,6 +1,6 @@
-// Plays levels as a fair player would: the shot that takes most off the rack, with whichever loaded bubble,
-// else a place that spoils little. A bubble that is good for nothing goes to the charge bar. It plans no turn
-// ahead, and no shot with more bounces than the aim line shows. Without a handicap it never misses.
+// Plays levels like a fair player: chooses the loaded bubble and the shot that remove most from the rack, or
+// else a shot that does little harm. Puts useless bubbles into the charge bar. Doesn't plan ahead, and aims
+// no shot with more bounces than the aim line shows. Never misses without a handicap.
 #pragma once
 #include <cstdint>
 #include <limits>
@@ -12,13 +12,14 @@
 
 namespace QIV::Debug {
 
-/// What a person gets wrong.
+/// The mistakes of a human player.
 struct Handicap {
-  float astray = 0;       // degrees by which the aim deviates (standard deviation); each bounce adds as much
-  float noticedFrom = 0;  // degrees of room from which a shot is always noticed; with a bounce four times
-  float secondBest = 0;   // how often the second best shot is taken: 0 … 1
+  float astray = 0;  // degrees by which the aim deviates (standard deviation); each bounce adds as much
+  /// Shots with at least this much `room` are always noticed. With a bounce it takes four times as much.
+  float noticedFrom = 0;
+  float secondBest = 0;  // how often the second best shot is taken: 0 … 1
 
-  /// Of a "robot", who has none, and of people: "careful", "casual" and "careless". Throws at another name.
+  /// The handicap of a "careful", "casual" or "careless" player; a "robot" has none. Throws for other names.
   static Handicap Of(std::string_view player);
 };
 
@@ -28,7 +29,7 @@ class RobotPlayer {
     float degrees = 0;  // to the right of straight up
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where it will settle
-    int room = 0;                             // degrees that lead there
+    int room = 0;                             // how many degrees of aim lead there
   };
 
   struct Move {
@@ -43,14 +44,14 @@ class RobotPlayer {
     this->luck.Seed(luck);
   }
 
-  /// The launcher takes a shot now, and the rack stands still.
+  /// Whether the launcher accepts a shot now, and the rack stands still.
   bool Ready() const;
-  /// After a swap it is asked again when it is ready.
+  /// After a swap, call this again once Ready().
   Move Decide() const;
   void Make(const Move& move);
-  /// The best shot of the first bubble.
+  /// The best shot for the active bubble.
   Shot Choose() const;
-  /// From below the launcher it aims the other way round: a quick pull that ends on the charge bar.
+  /// With `fromBelow`, aims by a quick pull below the launcher, which ends on the charge bar.
   void Shoot(float degrees, bool fromBelow = false);
   Shot Foresee(float degrees) const;
 
@@ -61,7 +62,7 @@ class RobotPlayer {
   };
   void FindShots() const;
   void OverlookShots(Engine::Random& chance) const;
-  /// Of those worth less than `below`.
+  /// Considers only shots worth less than `below`.
   Rated BestShotOf(const Gameplay::ILaunchableBubble& bubble,
                    int below = std::numeric_limits<int>::max()) const;
   float WhereTheFingerLifts(const Shot& shot, Engine::Random& chance) const;
@@ -79,9 +80,9 @@ class RobotPlayer {
   RobotHand& hand;
   Handicap handicap;
   mutable Engine::Random luck;
-  // scratch
-  mutable std::vector<Shot> angles, shots;  // for each degree; one for each stretch that ends in one field
-  mutable std::vector<Gameplay::RackHexField*> taken;  // by the shot that is looked at
+  // Scratch. `angles` has a shot for each degree, `shots` one for each range that ends in the same field.
+  mutable std::vector<Shot> angles, shots;
+  mutable std::vector<Gameplay::RackHexField*> taken;  // fields that the shot would empty
   mutable std::vector<const Gameplay::RackHexField*> open;
   mutable std::vector<bool> reached;
 };

@@ -6,8 +6,7 @@
 
 namespace QIV::Overlays {
 
-/// A prompt, since it must also show before there are screens: over the terms, or a loading bar that has
-/// failed.
+/// Posts a prompt, since that also shows before there are screens: over the terms or a failed loading bar.
 class CannotSaveNotice : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CannotSaveNotice>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -7,7 +7,7 @@
 
 namespace QIV::Overlays {
 
-/// A template has those parts that its kind of row shows.
+/// A template sets only the fields that its kind of row shows.
 class PromptItemView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PromptItemView>& d) {
@@ -27,7 +27,7 @@ class PromptItemView : public Vexo::SceneBehaviour {
   bool picked = false;
 };
 
-/// As Prompt::picture names it; none when it is missing.
+/// Loads a picture named as in Prompt::picture. Null if it is missing.
 Engine::Asset<Engine::Sprite> LoadPromptPicture(const std::string& path);
 
 }  // namespace QIV::Overlays

@@ -5,8 +5,8 @@
 
 namespace QIV::Overlays {
 
-/// One in the first scene, which stays for good. The window of a kind is the template of its name in
-/// content/game/overlays/, loaded when it is needed.
+/// Exists once, in the first scene, and stays for good. Each kind of prompt has its own window in
+/// content/game/overlays/, which is loaded when needed.
 class PromptViewer : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PromptViewer>& d) { d.Base<Vexo::SceneBehaviour>(); }
@@ -14,7 +14,7 @@ class PromptViewer : public Vexo::SceneBehaviour {
   void Update() override;
 
  private:
-  Engine::Ref<PromptWindow> window;  // also while it closes
+  Engine::Ref<PromptWindow> window;  // set until it has closed
 };
 
 }  // namespace QIV::Overlays

@@ -20,7 +20,7 @@ ENGINE_REGISTER(PromptWindow);
 namespace {
 constexpr float widestButton = 480, gapBetweenButtons = 28;
 
-/// By what the screens' camera doesn't see. Then a picture of it would hide what the player looks at.
+/// Whether the terms or a loading screen cover the game: the backdrop would hide them.
 bool IsGameCovered() {
   return !ServiceLocator::GetUIService() || Vexo::LoadingScreen::IsActive() ||
          Vexo::LoadingScreenProgress::IsActive();
@@ -47,7 +47,7 @@ void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
               &Self::showsListEnd, &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton,
               &Self::closeButton, &Self::timeBar, &Self::musicVolume>()
       .Operations<&Self::Back, &Self::OnClosed>()
-      .Order(1);  // Enter comes after the letters that the field takes in the same frame
+      .Order(1);  // after the field, so that Enter sends the letters typed in the same frame
 }
 
 void PromptWindow::Open(const Prompts::Shown& shown) {
@@ -153,7 +153,7 @@ void PromptWindow::ShowBackdrop() {
   }
 }
 
-/// The first choice needs something to send.
+/// Whether the first button has something to send, where the prompt asks for a text or a picked item.
 bool PromptWindow::IsComplete(const Prompt& prompt) const {
   if (prompt.hasField && field && field->IsBlank()) return false;
   return prompt.pick == Prompt::Pick::None ||

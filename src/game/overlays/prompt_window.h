@@ -10,23 +10,23 @@
 
 namespace QIV::Overlays {
 
-/// Takes all input while it is there, follows its prompt, and goes when that is closed. Its template has
-/// those parts that its kind shows. Buttons are named like their choices, rows "Item0", "Item1" and so on.
+/// Takes all input while it is open, updates with its prompt, and closes with it. A template sets only the
+/// fields that its kind shows. Buttons are named after their choices, rows "Item0", "Item1" and so on.
 class PromptWindow : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PromptWindow>& d);
   void Open(const Platform::Prompts::Shown& shown);
 
-  /// From the close button.
+  /// Called by the close button.
   void Back();
-  /// From the clip that closes it.
+  /// Called by the closing animation.
   void OnClosed() { Engine::Destroy(&Object()); }
 
   void Update() override;
   void Destroyed() override;
 
  private:
-  /// None once it is closed.
+  /// Null once the prompt is closed.
   const Platform::Prompts::Shown* Shown() const;
   void Show(const Platform::Prompts::Shown& shown);
   void ShowItems(const Platform::Prompt& prompt);
@@ -40,8 +40,8 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void Answer(std::string choice);
 
   Engine::Ref<Engine::Animator> animator;
-  Engine::Ref<Engine::RawImage> backdrop;  // a popup below, out of focus, is told from this one
-  Engine::Ref<Engine::Text> headline;      // says the title in place of its own text, if there is no `title`
+  Engine::Ref<Engine::RawImage> backdrop;  // the game, blurred, so that a popup below looks different
+  Engine::Ref<Engine::Text> headline;      // shows the prompt's title if there is no `title`
   Engine::Ref<Engine::Text> title, text, detail;
   Engine::Ref<Engine::Image> picture;
   Engine::Ref<Engine::ScrollView> list;

@@ -24,7 +24,7 @@ class TextField : public Vexo::SceneBehaviour {
   void Show();
 
   Engine::Ref<Engine::Text> label;
-  Engine::Ref<Engine::SceneObject> hint;  // while it is empty
+  Engine::Ref<Engine::SceneObject> hint;  // shown while the field is empty
   int mostBytes = 200;
   std::string value;
 };

@@ -1,4 +1,4 @@
-// A panel over a level that shows a move as a short film.
+// A panel over a level that shows a move in a short animation.
 #pragma once
 #include <functional>
 
@@ -23,11 +23,11 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimatedFTUEElementView>& d);
 
-  /// Hidden, with the step's text.
+  /// Sets the step's text. The panel stays hidden until SetActive.
   void Init(std::function<void(bool isStepCompleted)> onClosed, QIV::FTUE::FTUEStep step);
-  /// While it shows, the back key counts as a tap. It fades out, and takes no taps meanwhile.
+  /// While active, the back key counts as a tap. While it fades out, the panel ignores taps.
   void SetActive(bool active);
-  /// Not while it fades out.
+  /// False while the panel fades out.
   bool IsShowing() const { return isShowing && ActiveAndEnabled(); }
   void OnPlayerTap();
 
@@ -38,7 +38,7 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::HitTest> hitTest;
   Engine::Ref<Vexo::UIAnimationHelper> animationHelper;
   Engine::Ref<Engine::Text> Text;
-  Engine::Ref<Engine::SceneObject> FTUEPanelBorder;  // where the speaker stands
+  Engine::Ref<Engine::SceneObject> FTUEPanelBorder;  // parent of the speaker's picture
   QIV::FTUE::TalkingHeadTemplateNames TalkingHeadCharacter = QIV::FTUE::TalkingHeadTemplateNames::HeroBasic;
   bool MarkStepAsCompleteOnClosingDialog = true;
   QIV::FTUE::DataCortexFTUEEvent dataCortexTrackingEvent = QIV::FTUE::DataCortexFTUEEvent::None;

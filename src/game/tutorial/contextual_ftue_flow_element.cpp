@@ -38,12 +38,12 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // The player has seen it, also when the level is never won.
+  // Reported now, as the player has seen the step, even if the level is never won.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
 
-// Of any level.
+// Any level counts, so the index doesn't matter.
 void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   if (!EndsWithTheLevel()) return;
   if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;
@@ -52,7 +52,7 @@ void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   PutOff();
 }
 
-// A step whose screen has gone must not hold up the steps behind it, nor the hopper's extra bubbles.
+// Cancels a step whose screen is gone, as it would delay the next steps and the hopper's extra bubbles.
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;
@@ -62,7 +62,7 @@ void ContextualFTUEFlowElement::Update() {
     PutOff();
 }
 
-// It comes again when its step is next started.
+// Cancels the step, so that it shows when it is next triggered.
 void ContextualFTUEFlowElement::PutOff() {
   ftueService->Progress().ResetFTUEStep(Step());
   flowElement->Cancel();

@@ -1,10 +1,10 @@
-// Explains a thing when the player first meets it.
+// Tutorial steps that explain something when the player first meets it.
 #pragma once
 #include "game/tutorial/ui_flow_element_component.h"
 
 namespace Vexo::FTUE {
 
-/// Frees the queue as soon as its UI has closed. Its step may count as done only later, with the level.
+/// Lets the next step start once its own UI has closed, although it may complete only with the level.
 class ContextualFTUEFlowElement : public UIFlowElementComponent {
  public:
   enum class CompletionOptions { CompleteAsSoonAsUICloses, CompleteOnLevelEnd, CompleteOnLevelWon };

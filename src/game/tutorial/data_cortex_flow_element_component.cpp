@@ -29,7 +29,7 @@ void DataCortexFlowElementComponent::Completed() {
   if (!onlyFireOnSave) Fire();
 }
 
-// Also when it has fired before: that may have been for another player.
+// Calls SendEvent even if it has fired before: that may have been for another player.
 void DataCortexFlowElementComponent::Fire() {
   SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
 }
@@ -105,9 +105,9 @@ void Report(DataCortexFTUEEvent event, std::string_view order) {
   user.SaveUserData({.onlySaveOffline = true, .deferred = true});
 }
 
-/// During a change of account its list of reported milestones is still to come.
+/// Milestones fired during a change of account, until the new player's list of reported ones is loaded.
 struct Waiting {
-  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> milestones;  // in their order
+  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> milestones;
 };
 void ReportWaiting() {
   for (const auto& [event, order] : std::exchange(Engine::State::Part<Waiting>().milestones, {}))

@@ -1,21 +1,21 @@
-// The milestones of the first session, for analytics.
+// Reports the tutorials' milestones to analytics.
 #pragma once
 #include "game/core/ids/tutorial_ids.h"
 #include "game/tutorial/flow_element.h"
 
 namespace Vexo::FTUE {
 
-/// Never holds up its element.
+/// Completes at once, so it never delays its element.
 class DataCortexFlowElementComponent : public FlowElementComponent {
  public:
   enum class State { InactiveAndUndecided, Granted, Denied, Fired };
   static void Describe(Engine::Description<DataCortexFlowElementComponent>& d);
 
   State CurrentState() const { return currentState; }
-  /// The player has followed the step, or dismissed it.
+  /// Called when the player has followed or dismissed the step.
   void UserAccepted();
   void UserCanceled();
-  /// Before its turn. Nothing is sent when the player has reported it before.
+  /// Reports the milestone now. Sends nothing if this player has reported it before.
   void Fire();
   void Save(bool sendTracking) override;
 
@@ -34,7 +34,7 @@ class DataCortexFlowElementComponent : public FlowElementComponent {
 namespace QIV::FTUE {
 
 namespace DataCortexFTUEEventsExtension {
-/// Four digits that give the order of the funnel.
+/// The event's place in the funnel, in four digits.
 std::string_view EventToDataCortexPhylum(DataCortexFTUEEvent event);
 std::string_view EventToDataCortexClassName(DataCortexFTUEEvent event);
 }  // namespace DataCortexFTUEEventsExtension
@@ -44,7 +44,7 @@ class DataCortexFlowElementComponent : public Vexo::FTUE::DataCortexFlowElementC
   static constexpr std::string_view kingdom = "ftue", grant = "accept", deny = "deny";
   static void Describe(Engine::Description<DataCortexFlowElementComponent>& d);
 
-  /// Once for a player, however often it is called.
+  /// Reports a milestone, at most once per player.
   static void FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order = grant);
 
  protected:

@@ -1,4 +1,4 @@
-// Keeps parts of a screen from the player until a step of the tutorials has started.
+// Hides or disables parts of a screen until a tutorial step has started.
 #pragma once
 #include "engine/render/renderer.h"
 #include "engine/ui/control.h"
@@ -9,7 +9,8 @@ namespace Vexo::FTUE {
 
 class FTUEService;
 
-/// It must not stand on or below an object that it hides. Nothing stays hidden while it is switched off.
+/// Must not be on an object that it hides, or on a descendant of one. Disabling the hider shows everything
+/// again.
 class ElementHider : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<ElementHider>& d);
@@ -29,7 +30,7 @@ class ElementHider : public SceneBehaviour {
   std::vector<Engine::Ref<Engine::Renderer>> rendererToDisable;
   std::vector<Engine::Ref<Engine::Control>> uiElementsToSetUnInteractable;
   std::vector<Engine::Ref<Engine::Behaviour>> behavioursToDisable;
-  std::optional<bool> hiding;  // none: all is as its template says
+  std::optional<bool> hiding;  // empty: nothing has been changed yet
 };
 
 }  // namespace Vexo::FTUE

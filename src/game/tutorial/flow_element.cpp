@@ -152,7 +152,7 @@ void ComplexFlowElement::Stopped() {
   sequence.Cancel();
 }
 
-// Of two for one level the later one counts.
+// If two components wait for the same level, the later one counts.
 const ILevelFlowElement* ComplexFlowElement::LevelComponent() const {
   const ILevelFlowElement* highest = nullptr;
   for (const FlowElementComponent* component : Components())

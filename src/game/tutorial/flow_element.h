@@ -1,7 +1,7 @@
 // The pieces of the tutorials' script. An element stands for one step; its components do the work.
 //
-// They all stay on the lists that they listen to, and look at their own state when they are called: one may
-// end and begin again within a single call of a list.
+// Elements and components never stop listening to their events. Each checks its own state when called, as it
+// may end and begin again during a single event.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/tutorial/level_event_handler.h"
@@ -22,9 +22,9 @@ class FlowElementComponent : public SceneBehaviour {
   void Complete();
   void Cancel() { Canceled(); }
   void Restart(bool skipped) { Restarted(skipped); }
-  /// Its element is saved. It may never have been activated.
+  /// Called when its element is saved, even if the component was never activated.
   virtual void Save(bool sendTracking);
-  /// It means nothing once the level in which it was started is over.
+  /// Whether it becomes pointless once the level in which it started is over.
   virtual bool EndsWithTheLevel() const { return false; }
 
  protected:
@@ -37,31 +37,32 @@ class FlowElementComponent : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Starts its step, and completes with it. One that is switched off is skipped.
+/// Starts its step, and completes with it. A disabled element is skipped.
 class FlowElement : public SceneBehaviour {
  public:
   enum class State { InActive, Active, CompletedOnActivation, CompletedOnProgressCallback, Completed };
   static void Describe(Engine::Description<FlowElement>& d);
 
   EventList<> OnCompleted{1};
-  /// Before it looks whether its step is complete: the moment to repair what a restart has interrupted.
+  /// Called before checking whether the step is complete, so that listeners can repair what a restart
+  /// interrupted.
   EventList<> OnStepIsActivatedAsFirstInSession{1};
 
-  /// The one that its object is named after, unless content gives another.
+  /// The step that content names, or else the one that its object is named after.
   FTUEStep Step() const;
   bool SaveOnCompletingThisStep() const { return saveOnCompletingThisStep; }
   State CurrentState() const { return currentState; }
 
   void Activate(FTUEService& service, bool firstStepThisSession);
-  /// The step keeps its state.
+  /// Stops the element. Its step keeps its state.
   void Cancel();
   void SaveComponents(bool sendTracking);
-  /// Those on its object and below, in their order.
+  /// The components on its object and its descendants, in their order.
   std::vector<FlowElementComponent*> Components() const;
 
  protected:
   virtual void Activated(bool /*firstStepThisSession*/) {}
-  /// It was active, and has completed or was cancelled.
+  /// Called when an active element completes or is cancelled.
   virtual void Stopped() {}
   void Complete();
   bool IsActive() const { return currentState == State::Active; }
@@ -72,7 +73,7 @@ class FlowElement : public SceneBehaviour {
   void FTUEStepCompleted(FTUEStep completed);
   void EndAs(State state);
 
-  mutable FTUEStep step = FTUEStep::None;  // the name is looked up once
+  mutable FTUEStep step = FTUEStep::None;  // from content, or else cached by Step()
   bool saveOnCompletingThisStep = false;
   State currentState = State::InActive;
 };
@@ -80,10 +81,9 @@ class FlowElement : public SceneBehaviour {
 /// Runs components one after the other.
 class ComponentSequence : public Engine::Tracked {
  public:
-  /// The last one has completed.
   EventList<> OnFinished{1};
 
-  /// Cancels what runs. Only the first component hears of `firstStepThisSession`.
+  /// Cancels the running component first. Only the first new one is told `firstStepThisSession`.
   void Start(std::vector<FlowElementComponent*> list, FTUEService& service, FlowElement& element,
              bool firstStepThisSession);
   void Cancel();
@@ -100,7 +100,7 @@ class ComponentSequence : public Engine::Tracked {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Completes when the last of its components has. It belongs to the highest level that one of them waits for.
+/// Completes when its last component has. Belongs to the highest level that any of its components waits for.
 class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<ComplexFlowElement>& d) { d.Base<FlowElement>(); }

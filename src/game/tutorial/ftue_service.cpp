@@ -220,7 +220,7 @@ void FTUEService::FTUEStepCompleted(FTUEStep step) {
 void FTUEService::ShowContextualStep() {
   const FTUEStep step = currentAndNextContextuals.front();
   FlowElement& element = *contextuals[step];
-  // One that completes without showing anything frees the queue, too.
+  // An element that completes without showing anything must free the queue, too.
   element.OnCompleted.RegisterListener(Engine::Listen<&FTUEService::ContextualStepCompleted>(this, step));
   element.Activate(*this, /*firstStepThisSession=*/false);
 }
@@ -231,7 +231,7 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
   if (!currentAndNextContextuals.empty()) ShowContextualStep();
 }
 
-// Those that still wait come again when the player next meets the thing. The one that shows ends by itself.
+// Resets the level's waiting steps, so that they can be triggered again. The visible one ends by itself.
 void FTUEService::DropContextualsOfTheLevel() {
   const auto drop = [this](FTUEStep step) {
     if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))

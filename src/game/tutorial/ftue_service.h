@@ -12,7 +12,7 @@ namespace Vexo::FTUE {
 
 class UIFlowElementComponent;
 
-/// ServiceLocator::GetFTUEService() is none in a game without tutorials.
+/// ServiceLocator::GetFTUEService() returns null in a game without tutorials.
 class FTUEService : public SceneBehaviour {
  public:
   enum class State {
@@ -36,52 +36,52 @@ class FTUEService : public SceneBehaviour {
   EventList<ArrowID, Engine::Button* /*freed*/> OnArrowDespawning{10};
   EventList<ArrowID> OnArrowDespawned{10};
   EventList<ArrowID, Engine::Button* /*freed*/> OnArrowDeactivated{10};  // its holder was switched off
-  /// The next element that is activated is the first since the game has started.
+  /// Whether the next element to be activated is the first since the game started.
   bool FirstStepThisSession = false;
 
   Vexo::FTUE::Progress& Progress() { return progress; }
   const Vexo::FTUE::Progress& Progress() const { return progress; }
   Vexo::FTUE::LevelEventHandler& LevelEventHandler() const { return *levelEventHandler; }
   State CurrentState() const { return currentState; }
-  /// The first one before the flow has begun, the last one after its end.
+  /// Returns the first element before the flow has begun, and the last one after its end.
   FlowElement& CurrentlyActiveFlowElement() const;
   FTUEStep CurrentlyActiveFTUEFlowStep() const { return CurrentlyActiveFlowElement().Step(); }
   bool IsCurrentlyActiveFlowElementAnimatedAndActive() const;
-  /// What shows now comes first.
+  /// The step that shows now comes first.
   const std::deque<FTUEStep>& CurrentAndNextContextuals() const { return currentAndNextContextuals; }
-  /// The flow waits for the end of a level, and may speak on the island right after it.
+  /// Whether the flow waits for the end of a level, and may show a toaster on the island right after it.
   bool MightShowFTUEToasterInMetagame() const;
-  /// Of a daily challenge or a collection event. The main flow is silent meanwhile.
+  /// Whether a level of a daily challenge or a collection event runs. The main flow pauses meanwhile.
   virtual bool IsInEventLevel() const { return false; }
   virtual bool IsOnIsland() const { return true; }
   virtual bool IsOnline() const { return true; }
-  /// Its place in the main flow; -1 when it has none.
+  /// The step's index in the main flow, or -1.
   int IndexOf(FTUEStep step) const;
-  /// The main flow leads to something that needs the backend or the store, and has to wait for it.
+  /// Whether the main flow waits for the backend or the store.
   bool WaitsForService() const;
-  /// What the player sees of the tutorials; none while nothing shows.
+  /// The component that the player sees; null when there is none.
   const UIFlowElementComponent* ShowingComponent() const;
-  /// The script as content has it; also of a template.
+  /// The elements of the script. Also works on a template.
   std::vector<FlowElement*> MainFlow() const;
   std::vector<FlowElement*> ContextualElements() const;
 
   // ---- the flow
-  /// After the first load. While a popup is open, the flow begins when that has closed.
+  /// Starts the flow after the first load. If a popup is open, the flow begins when that has closed.
   void Initialize();
   void ActivateNextFlowStep();
-  /// Back to the element before the current one.
+  /// Goes back to the element before the current one.
   void RewindOneStep();
-  /// That step of the main flow begins again, and those after it up to the current one.
+  /// Resets the main flow from `step` to the current one, and starts again with `step`.
   void RewindTo(FTUEStep step);
-  /// The steps of the main flow up to that one are saved unseen.
+  /// Saves the main flow up to and including `step`, without showing it.
   void SkipThrough(FTUEStep step);
-  /// So are those up to the last one of a level below `currentLevelIndex`.
+  /// Does the same up to the last step that belongs to a level below `currentLevelIndex`.
   void SkipPassedLevels(int currentLevelIndex);
   void RestartFTUEProgress(FTUEStep step) { progress.ResetFTUEStep(step); }
 
   // ---- the player's record: ftue_service_load.cpp
   FTUEStepSaveData CreateFTUESaveData() const;
-  /// The levels below `currentLevelIndex` are passed, and their steps with them.
+  /// Steps of levels below `currentLevelIndex` count as saved.
   void LoadFTUESaveData(const FTUEStepSaveData& data, int currentLevelIndex,
                         bool acceptReloadWithLessProgress);
   void ResetProgress() { LoadFTUESaveData({}, 0, /*acceptReloadWithLessProgress=*/true); }
@@ -89,7 +89,7 @@ class FTUEService : public SceneBehaviour {
   // ---- arrows: ftue_service_arrows.cpp
   void RegisterFTUEArrowHolder(UIArrowHolder& holder);
   void DeregisterFTUEArrowHolder(UIArrowHolder& holder);
-  /// None unless one is enabled.
+  /// The enabled holder with this id, or null.
   UIArrowHolder* ArrowHolder(ArrowID arrowID) const;
   /// Does nothing without a holder.
   void SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly = false);
@@ -135,7 +135,7 @@ class FTUEService : public SceneBehaviour {
   std::deque<FTUEStep> currentAndNextContextuals;
   std::vector<FTUEStep> delayedContextuals;  // started while input was paused
   GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyAvailableFTUEArrowHolders{5};
-  GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyActiveFTUEArrowIDs{5};  // where each shows
+  GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyActiveFTUEArrowIDs{5};  // with an arrow
 };
 
 }  // namespace Vexo::FTUE

@@ -1,10 +1,9 @@
-// The holders at which an arrow can be shown.
+// The part of FTUEService that shows arrows at their holders.
 #include "game/tutorial/ftue_service.h"
 
 namespace Vexo::FTUE {
 
-// An arrow that still shows elsewhere moves over, as when a screen builds its button anew. One that was
-// removed stays away.
+// If the arrow still shows at an older holder, moves it here: a screen may have rebuilt its button.
 void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   if (holder.ID() == ArrowID::None) return;
   currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
@@ -14,7 +13,7 @@ void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   SpawnFTUEArrow(holder);
 }
 
-// While screens change, the new one's holder may have taken the id already.
+// When screens change, the new screen's holder may already have taken the id.
 void FTUEService::DeregisterFTUEArrowHolder(UIArrowHolder& holder) {
   const auto* registered = currentlyAvailableFTUEArrowHolders.Find(holder.ID());
   if (registered && registered->Get() == &holder) currentlyAvailableFTUEArrowHolders.Remove(holder.ID());

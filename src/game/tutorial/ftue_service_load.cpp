@@ -16,7 +16,7 @@ FTUEStepSaveData FTUEService::CreateFTUESaveData() const {
 void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLevelIndex,
                                    bool acceptReloadWithLessProgress) {
   const State stateBefore = currentState;
-  // The element that runs, or would be the next to.
+  // The index of the running element, or of the next one to run.
   const int before = stateBefore == State::FlowCompleted ? ElementCount()
                      : runningElement                    ? currentFlowElement
                                                          : currentFlowElement + 1;
@@ -64,7 +64,7 @@ void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore
     currentState = State::FlowCompleted;
     return;
   }
-  // The element that the flow goes on with did not follow the one before it, as after a start of the game.
+  // If another element runs next than before the load, it counts as the first of the session.
   if (next != before) FirstStepThisSession = true;
   currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
 }

@@ -38,7 +38,7 @@ void FTUEService::Join(IGameService& root) {
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }
 
-// The level keeps its mode while the island shows.
+// The level's mode stays set while the island shows.
 bool FTUEService::IsInEventLevel() const {
   return game && !game->IsMetagameActive() &&
          game->Gameplay()->GameplayMode() != Gameplay::GameplayMode::Standard;

@@ -1,4 +1,4 @@
-// The tutorials of this game, as the player's record and a level see them.
+// Connects the tutorials with the player's record and the levels.
 #pragma once
 #include <functional>
 
@@ -12,16 +12,16 @@ namespace QIV::FTUE {
 class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsInLevel {
  public:
   static void Describe(Engine::Description<FTUEService>& d);
-  /// None in a game without tutorials.
+  /// Null in a game without tutorials.
   static FTUEService* Current();
-  /// For tests and trials of a level, before the game root is there: this run has no tutorials. The record
-  /// keeps the steps that it has.
+  /// Runs the game without tutorials, for tests and trials of a level. Call this before the game root exists.
+  /// The player's record keeps its steps.
   static void SwitchOff();
   static bool IsSwitchedOff();
-  /// The text of a key under the prefix of the event that runs; empty without one. The events set it.
+  /// Finds the running event's text for a key; empty without an event. The events set this function.
   static std::function<std::string(std::string_view key)>& EventText();
 
-  /// Takes over the progress in the player's record, and listens to the levels.
+  /// Takes over the progress from the player's record, and listens to the levels.
   void Join(IGameService& game);
 
   bool IsInEventLevel() const override;
@@ -43,7 +43,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   void RackScrolledIn() override { Fire(Vexo::FTUE::LevelEvent::LevelStarted); }
 
  private:
-  /// Some of its names are those of the service's own members.
+  /// A class of its own, as some of its names clash with the service's members.
   struct ForTheRecord : Engine::Tracked, Backend::ITutorialProgress {
     explicit ForTheRecord(FTUEService& service) : service(service) {}
     Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return service.CreateFTUESaveData(); }

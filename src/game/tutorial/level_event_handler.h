@@ -1,4 +1,4 @@
-// Hands what happens around a level to the steps that wait for it.
+// Passes level events to the steps that wait for them.
 #pragma once
 #include <array>
 
@@ -15,7 +15,7 @@ class ILevelFlowElement {
   virtual ~ILevelFlowElement() = default;
   /// From 0; negative: no level.
   virtual int LevelIndex() const = 0;
-  /// A player who is past that level has no need of it, nor of any step before it.
+  /// Whether this step, and all before it, count as saved once the level is passed.
   virtual bool SaveOnPassingTheLevel() const = 0;
   virtual LevelEvent LastLevelEvent() const = 0;
 };
@@ -24,13 +24,13 @@ class LevelEventHandler : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<LevelEventHandler>& d);
 
-  /// Called before the listeners of any event.
+  /// Called for every event, before the event's own listeners.
   EventList<LevelEvent, int /*levelIndex*/> OnAnyLevelEvent{2};
 
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// Forgets a start that only one of its senders has told, as that of a level that was left early.
+  /// Forgets a LevelStarted that only one of its two senders has reported, because the level was left early.
   void RestartCountdownOfStart() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:
@@ -40,7 +40,7 @@ class LevelEventHandler : public SceneBehaviour {
   };
   Entry& Of(LevelEvent eventType) { return levelEvents.at(static_cast<std::size_t>(eventType)); }
 
-  GCFree::Dictionary<LevelEvent, int> levelEventsThresholdSetup;  // 1 for those that it leaves out
+  GCFree::Dictionary<LevelEvent, int> levelEventsThresholdSetup;  // 1 for events that aren't listed
   std::array<Entry, Engine::NamesOf<LevelEvent>::Values().size()> levelEvents;
 };
 

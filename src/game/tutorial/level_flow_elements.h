@@ -4,8 +4,8 @@
 
 namespace Vexo::FTUE {
 
-/// Runs the components below its child "PregameScreen" when that screen opens for its level, and those below
-/// "LevelStart" when the level starts. It stays through lost attempts, and completes with the win.
+/// Runs the components in its child "PregameScreen" when that screen opens for its level, and those in
+/// "LevelStart" when the level starts. Stays active after a loss, and completes when the level is won.
 class LevelFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   enum class LevelState {
@@ -75,7 +75,7 @@ class WaitForLevelEventFlowElementComponent : public FlowElementComponent, publi
   void OnLevelEvent(int levelIndex);
 
   LevelEvent eventToWaitFor = LevelEvent::LevelStarted;
-  bool forceTriggerOnHardRestart = false;  // it doesn't wait when the game starts with its element
+  bool forceTriggerOnHardRestart = false;  // doesn't wait if the game starts with its element
   int levelNumber = 1;                     // negative: any
   bool waiting = false;
 };
@@ -92,7 +92,7 @@ class LevelFlowElement : public Vexo::FTUE::LevelFlowElement {
   void Activated(bool firstStepThisSession) override;
 
  private:
-  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for a second step in a running level
+  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for a step that begins during its level
 };
 
 }  // namespace QIV::FTUE

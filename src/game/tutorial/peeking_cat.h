@@ -1,5 +1,5 @@
-// Wick looks over the edge of many panels, and speaks above them in lessons. The player should never see him
-// twice.
+// Wick, the cat, looks over the edge of many panels, and speaks above them in lessons. The player should
+// never see two of him at once.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/scene_behaviour.h"
@@ -7,7 +7,7 @@
 
 namespace Vexo::FTUE {
 
-/// On the head beside a toaster's words: a character speaks while it is active.
+/// Belongs on the speaker's picture in a toaster: while that is active, a character speaks.
 class SpeakingHead : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpeakingHead>& d) { d.Base<SceneBehaviour>(); }
@@ -17,7 +17,7 @@ class SpeakingHead : public SceneBehaviour {
   void Disabled() override { Speaks().Set(false); }
 };
 
-/// On a picture of the cat behind a panel: clear while a character speaks.
+/// Belongs on a picture of the cat behind a panel, and hides it while a character speaks.
 class PeekingCat : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PeekingCat>& d);

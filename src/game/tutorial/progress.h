@@ -11,7 +11,8 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::FTUEStep;
 
-/// Only Saved outlives a load: a step that was interrupted begins again at the next start.
+/// Loading the player's record keeps only the state Saved: a step that was interrupted begins again at the
+/// next start.
 class Progress {
   struct Listeners {
     EventList<FTUEStep> started{20}, completed{20};
@@ -23,7 +24,7 @@ class Progress {
   using FTUEStepDictionary = GCFree::Dictionary<FTUEStep, FTUEStepProgressState>;
 
   struct Factory {
-    /// Every step: Saved when `defaultState` is set, else NotStarted; the listed ones the other way round.
+    /// Sets all steps to Saved (`defaultState` true) or NotStarted, and the exceptions to the other state.
     static FTUEStepDictionary CreateFTUEStepDictionary(bool defaultState,
                                                        std::span<const FTUEStep> exeptions);
     static Progress CreateProgress(bool defaultState, std::span<const FTUEStep> exeptions) {
@@ -33,15 +34,15 @@ class Progress {
 
   Progress() { LoadProgress({}); }
   explicit Progress(const FTUEStepDictionary& states) { LoadProgress(states); }
-  /// Has the same listeners, also those that come later to one of the two, and states of its own.
+  /// The copy shares the listeners, including later ones, but has its own states.
   Progress(const Progress& other) : listeners(other.listeners), ftueSteps(other.ftueSteps) {}
 
   EventList<FTUEStep>& OnFTUEStepStarted = listeners->started;
   EventList<FTUEStep>& OnFTUEStepCompleted = listeners->completed;  // only when it was not complete before
-  /// An animated panel shows, or has closed a moment ago. The launcher ignores taps meanwhile.
+  /// Whether an animated panel shows or has just closed. The launcher ignores taps meanwhile.
   bool IsAnimatedStepInProgress = false;
 
-  /// Steps that it lacks are NotStarted. Listeners stay, and none is called.
+  /// Replaces all states. Steps that `states` lacks become NotStarted. No listener is called.
   void LoadProgress(const FTUEStepDictionary& states);
   /// Every declared step in ascending order, None last.
   const FTUEStepDictionary& GetFinishedTutorialSteps() const { return ftueSteps; }

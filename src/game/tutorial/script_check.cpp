@@ -1,4 +1,4 @@
-// What ./dev pack asks of the tutorials' script: each of these mistakes would leave a player waiting.
+// Checks the tutorials' script in ./dev pack, as a mistake in it can leave a player stuck.
 #include <set>
 
 #include "engine/assets/bundle.h"
@@ -14,7 +14,7 @@ namespace Vexo::FTUE {
 namespace {
 using Tell = Engine::ContentCheck::Tell;
 
-/// Their screens make one holder for each offer, and call SetID.
+/// Content doesn't contain these ids: screens create a holder for each offer, and call SetID.
 constexpr ArrowID idsSetByScreens[] = {
     ArrowID::PregameBoosterExtendedAim,    ArrowID::PregameBoosterExtraBubbles,
     ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,
@@ -35,7 +35,8 @@ bool HasHolder(ArrowID id) {
   return false;
 }
 
-/// A level's element runs those in its two lists, a complex one all, any other none.
+/// Whether the element ever runs the component. A LevelFlowElement runs those in its two lists, a
+/// ComplexFlowElement all, any other none.
 bool Runs(const FlowElement& element, const FlowElementComponent& component) {
   if (!dynamic_cast<const LevelFlowElement*>(&element))
     return dynamic_cast<const ComplexFlowElement*>(&element) != nullptr;
@@ -68,7 +69,7 @@ void CheckElement(const FlowElement& element, bool contextual, const Tell& tell)
   if (contextual && !closes) refuse("it shows nothing that closes, so no contextual step would follow it");
 }
 
-/// Kinds of bubble that would be introduced by a step which the script lacks.
+/// Reports bubbles whose `stepToTrigger` is missing from the script.
 void CheckTriggers(const std::set<FTUEStep>& steps, const Tell& tell) {
   constexpr std::string_view word = " stepToTrigger=";
   for (const auto& bundle : Engine::Assets::Bundles())

@@ -1,4 +1,4 @@
-// What a screen needs of the tutorials:
+// How screens use the tutorials:
 //
 //   if (DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE)) …
 //   DurationExtensions::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
@@ -19,7 +19,7 @@ class DurationExtensions {
   static bool IsInProgress(FTUEStep step);
   /// Completed or Saved.
   static bool IsComplete(FTUEStep step);
-  /// Only a step that has not started starts, with or without `forceTrigger`.
+  /// Starts a step that has not started. `forceTrigger` has no effect.
   static void Trigger(FTUEStep step, bool forceTrigger = false);
   /// False when the step is complete.
   static bool TryTrigger(FTUEStep step);
@@ -30,7 +30,7 @@ class DurationExtensions {
   static void Reset(FTUEStep step);
 };
 
-/// Levels count from 0.
+/// `levelIndex` counts from 0.
 void FireLevelEvent(LevelEvent eventType, int levelIndex);
 
 }  // namespace QIV::FTUE

@@ -3,7 +3,7 @@
 //   ui.GetCachedUIContainer<ImageToaster>().Show(TalkingHeadCharacter::HeroCharacter, text,
 //                                                {.yPosition = 100, .useCloseButton = true});
 //
-// Without a close button its caller closes it.
+// Without a close button, the caller must close it.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/collections/dictionary.h"
@@ -19,24 +19,24 @@ using QIV::FTUE::FTUEStep;
 using QIV::FTUE::TalkingHeadCharacter;
 
 struct ToasterOptions {
-  int yPosition = -300;  // from the middle of the screen; the template has the panel below it
+  int yPosition = -300;  // from the middle of the screen; the panel hangs below this
   bool showTapToContinue = true;
-  bool useCloseButton = false;  // a tap anywhere closes it; it has an overlay then
+  bool useCloseButton = false;  // adds an overlay, and a tap anywhere closes it
 };
 
 class SimpleToaster : public UIContainer {
  public:
   static void Describe(Engine::Description<SimpleToaster>& d);
 
-  /// For the next showing alone.
+  /// Applies until the toaster is next closed.
   void SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overlayEffect, UIMask* mask);
-  /// The panel keeps its place across the screen.
+  /// Moves the panel up or down only.
   void SetYPosition(int yPosition);
   const std::string& Message() const { return textField->Value(); }
 
   using UIContainer::Show;
   virtual void Show(std::string_view text, const ToasterOptions& options);
-  /// The step's term.
+  /// Shows the step's term.
   virtual void Show(FTUEStep step, const ToasterOptions& options);
   void Close() override;
   void InstantClose() override;
@@ -69,7 +69,7 @@ class TalkingHeadToaster : public SimpleToaster {
   void Show(FTUEStep step, const ToasterOptions& options) override {
     Show(TalkingHeadCharacter::None, step, options);
   }
-  /// One without a picture hides the head.
+  /// For a character without a picture, hides the head.
   void ShowTalkingHead(TalkingHeadCharacter character);
 
  private:
@@ -84,9 +84,9 @@ class ImageToaster : public TalkingHeadToaster {
 
   using TalkingHeadToaster::Show;
   void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options) override;
-  /// With the step's picture, if it has one.
+  /// Also shows the step's picture, if it has one.
   void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) override;
-  /// Beside the text that shows, and until the next one. None hides it, as does a step without a picture.
+  /// Shows a picture beside the current text. Null, or a step without a picture, hides it.
   void ShowImage(const Engine::Asset<Engine::Sprite>& sprite);
   void ShowImage(FTUEStep step);
 

@@ -1,4 +1,4 @@
-// The arrow that points at a button, and the cover button that takes the tap in its place.
+// The arrow that points at a button, and the cover button that receives the tap instead of that button.
 #pragma once
 #include "engine/ui/control.h"
 #include "game/core/pools/pool.h"
@@ -15,11 +15,11 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   static void Describe(Engine::Description<UIArrow>& d);
 
   bool Active() const { return currentState == State::Idle; }
-  /// A cut-out of the holder's size.
+  /// A mask as large as the holder.
   UIMask* Spot() const { return spot.Get(); }
   /// Where it stands, seen from the holder's middle: 0,-1 is below it, 1,1 at its upper right corner.
   void SetSide(Engine::Vec2 value) { side = value; }
-  /// It goes back to its pool at the end.
+  /// Plays its last animation, then returns to its pool.
   void AnimateOut();
 
   void LateUpdate() override;
@@ -32,13 +32,13 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  float fromBelowAbove = 0.6f;  // of the screen's height
+  float fromBelowAbove = 0.6f;  // points from below if higher than this fraction of the screen
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };
 
-/// Follows a button that it has switched off, and lets that one look pressed. The caller that asked for the
-/// arrow switches the button on again.
+/// Disables a button and covers it, but lets that button look pressed. The caller that asked for the arrow
+/// must enable the button again.
 class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<UICoverButton>& d);

@@ -9,7 +9,7 @@ namespace Vexo::FTUE {
 ENGINE_REGISTER(UIArrowHolder);
 
 namespace {
-constexpr float delayOfRemoval = 0.1f;  // seconds; nothing may leave an object while that is switched off
+constexpr float delayOfRemoval = 0.1f;  // seconds; an object can't lose children while it is being disabled
 
 void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {
   object.SetParent(&parent, /*keepWorld=*/false);
@@ -91,7 +91,7 @@ void UIArrowHolder::Disabled() {
   OnArrowHolderDeactivated.CallListeners(id, targetButton.Get());
 }
 
-// The arrow goes with the holder, but the cover button may hang in the toaster.
+// The arrow is destroyed with the holder, but the cover button may be a child of the toaster.
 void UIArrowHolder::Destroyed() {
   if (currentCoverButton && !currentCoverButton->Object().IsBelow(Object())) ReleaseCoverButton();
 }

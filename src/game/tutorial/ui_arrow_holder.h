@@ -1,4 +1,4 @@
-// Where a tutorial's arrow can point. It is a child of the button, as large as that:
+// A place that a tutorial's arrow can point at. It is a child of the button, and as large as the button:
 //
 //   Play from=ui/GreenButton
 //     new Arrow at=fill +UIArrowHolder id=MetagameUIPlayButton targetButton=.. parentUIContainer=/
@@ -12,19 +12,19 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::ArrowID;
 
-/// Without a target button the arrow only points.
+/// Without a target button, there is no cover button for taps.
 class UIArrowHolder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<UIArrowHolder>& d);
 
   EventList<ArrowID, Engine::Button*> OnArrowDespawning{1};
   EventList<ArrowID> OnArrowDespawned{1};                           // not after an immediate removal
-  EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // while it had an arrow
+  EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // only if it had an arrow
 
   ArrowID ID() const { return id; }
   /// Ignored while it holds an arrow.
   void SetID(ArrowID value);
-  /// The arrow's own cut-out, unless content names another.
+  /// The mask that content names, else the arrow's own.
   UIMask* AreaToMask() const;
   Engine::Button* TargetButton() const { return targetButton.Get(); }
   UICoverButton* CoverButton() const { return currentCoverButton.Get(); }
@@ -51,7 +51,7 @@ class UIArrowHolder : public SceneBehaviour {
   Engine::Ref<Engine::Button> targetButton;
   Engine::Ref<UIContainer> parentUIContainer;
   Engine::Ref<UIMask> areaToMask;
-  Engine::Vec2 arrowSide{0, 0};  // of the button, so that nothing is covered; 0,0: above, or below when high
+  Engine::Vec2 arrowSide{0, 0};  // side of the button at which the arrow stands; 0,0: automatic
 
   Engine::Ref<UIArrow> assignedArrow;
   Engine::Ref<UICoverButton> currentCoverButton;

@@ -15,14 +15,14 @@ ENGINE_REGISTER(UIFlowElementComponent);
 
 namespace {
 constexpr int framesUntilFiringButton = 2;
-constexpr float afterAnimatedStep = 0.1f;  // seconds, in which the tap that closed the panel shoots nothing
+constexpr float afterAnimatedStep = 0.1f;  // seconds, so that the tap that closes the panel doesn't shoot
 
 bool IsOnScreen(UIFlowElementComponent::UIState state) {
   using UIState = UIFlowElementComponent::UIState;
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
-// UnPause leaves the UI paused while another requester has paused it too.
+// UnPause alone would keep the UI paused if another requester has paused it, too.
 void EndPause(const Engine::Tracked* requester, bool uiToo) {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.UnPause(requester);
@@ -76,9 +76,9 @@ void UIFlowElementComponent::Update() {
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
-  // On the island another finger could meanwhile press past it, or past a step that waits behind it.
+  // On the island, don't wait for the finger to lift: another one could press buttons meanwhile.
   if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
-  LauncherOfGame().UserInputCancel();  // the finger would shoot before the step has been read
+  LauncherOfGame().UserInputCancel();  // or the finger would shoot before the step is read
 }
 
 // ---- opening
@@ -147,7 +147,7 @@ void UIFlowElementComponent::LiftCoverButton() {
     arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
 }
 
-// Also when the arrow moves over to another holder.
+// Also called when the arrow moves to another holder.
 void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
   if (buttonToBeInvokedOnCompleted && buttonToBeInvokedOnCompleted.Get() != holder->TargetButton())
@@ -159,7 +159,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   LiftCoverButton();
 }
 
-// Popups close in their order, so the step makes room, and comes again when its screen is in front.
+// Popups must close from the top, so the step closes, and shows again when its screen is in front.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
@@ -181,7 +181,7 @@ void UIFlowElementComponent::ListenToInput() {
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
       .RegisterListener(tapped);
-  // A lasting press counts as well, but for a level's texts: there it aims.
+  // A long press counts as well, except for texts in a level, where it aims.
   if (optionalArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(tapped);
   if (onlyCloseOnLaunchingBubble)
@@ -201,7 +201,7 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
     return AnimatedFtueView->SetActive(true);
   }
   ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
-  shared.InstantClose();  // what was said before may still be fading
+  shared.InstantClose();  // the previous text may still be fading out
   shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
   const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
   const bool tapCloses = !onlyCloseOnLaunchingBubble && (optionalArrow ? spawnOverlay : !PointsAtButton());
@@ -226,7 +226,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   if (fingerIsFromBefore || onlyCloseOnLaunchingBubble) return;
-  // A control has a click of its own. An arrow without a button points at several, and any of them will do.
+  // A tap on a control is that control's click. But an arrow without a button points at several controls, and
+  // a tap on any of them ends the step.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
@@ -236,7 +237,8 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
 
 void UIFlowElementComponent::OnBubbleLaunched() {
   if (!currentUIStatus.listeningToInput) return;
-  currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;  // no button is clicked
+  // With this reason, no button is clicked afterwards.
+  currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
   if (dataTracking) dataTracking->UserAccepted();
   CloseToasterAndArrowIfNeeded(/*instant=*/false);
 }
@@ -248,7 +250,7 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The overlay goes, but nothing else may be pressed before the button has had its click.
+  // The overlay closes now, but nothing else may be pressed before the real button has been clicked.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .inputHandler = true});
@@ -295,7 +297,7 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
   if (!isStepCompleted) return EndUI(/*completed=*/false);  // something else completes the step
   if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
-  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // and with it the element
+  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // which completes the element, too
 }
 
 // ---- closing

@@ -22,17 +22,17 @@ class UIFlowElementComponent : public FlowElementComponent {
   };
   static void Describe(Engine::Description<UIFlowElementComponent>& d);
 
-  /// Its element's step, or its own.
+  /// The step of its element, unless content names another one.
   FTUEStep Step() const;
   ArrowID Arrow() const { return arrowToDisplay; }
-  /// The term that it shows; empty when it shows none, or one of a running event.
+  /// The term that it shows; empty if it shows none, or if a running event provides the text.
   std::string Term() const;
-  /// The player can bring it to an end.
+  /// Whether the player can end the step.
   bool Closes() const { return displayToaster || AnimatedFtueView || arrowToDisplay != ArrowID::None; }
   bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->IsShowing(); }
-  /// On the screen, and not yet closing.
+  /// Whether the step is on the screen and not yet closing.
   bool IsShowing() const;
-  /// What it leads to can't be reached at present.
+  /// Whether it waits for the backend or the store.
   bool WaitsForService() const;
 
   void Save(bool sendTracking) override;
@@ -44,9 +44,10 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Canceled() override { EndUI(/*completed=*/false); }
   virtual void onAnimatedFtueCompleted(bool isStepCompleted);
   virtual void AllUIElemntsClosed() { Complete(); }
-  /// Closes at once what is open, releases input and button, and reports the step; once for an activation.
+  /// Closes everything at once, releases input and button, and reports the step. Further calls do nothing
+  /// until the next activation.
   void EndUI(bool completed);
-  /// It waits for an arrow's holder that is not there, or for the island while a level shows.
+  /// Whether it waits for a missing arrow holder, or for the island during a level.
   bool WaitsForMissingScreen() const;
 
  private:
@@ -65,7 +66,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
   void OpenToaster(UIMask* mask);
-  /// Above the toaster's overlay.
+  /// Moves the cover button above the toaster's overlay.
   void LiftCoverButton();
   void HideAnimatedFtueView();
   void EndAnimatedStep();
@@ -91,15 +92,15 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool chooseFlowElementStepForToaster = true;  // else it starts, completes and saves stepToUseForToaster
   FTUEStep stepToUseForToaster = FTUEStep::None;
   std::string localizationKey;             // in place of the step's term
-  bool useEventBasedLocalization = false;  // the key stands under the running event's prefix
+  bool useEventBasedLocalization = false;  // a running event provides the key's text
   int toasterYPosition = -300;
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
   bool onlyCloseOnLaunchingBubble = false;
   bool pauseInput = false;
-  bool overPopups = false;  // without an arrow: it waits neither for popups nor for the island's camera
+  bool overPopups = false;  // without an arrow: waits neither for popups nor for the island's camera
   bool onIslandOnly = false;
-  bool onlineOnly = false;  // it leads to something that needs the backend; offline the player is left free
-  bool storeOnly = false;   // likewise, until the store has told its prices
+  bool onlineOnly = false;                 // waits until the backend can be reached
+  bool storeOnly = false;                  // waits until the store knows its prices
   ArrowID arrowToDisplay = ArrowID::None;  // where it points at no button, a tap anywhere ends the step
   bool despawnArrowImmediately = false;
   TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;
@@ -110,7 +111,7 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
-  bool fingerIsFromBefore = false;  // its release would close the step unread
+  bool fingerIsFromBefore = false;  // pressed before the step showed, so its release doesn't close it
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;

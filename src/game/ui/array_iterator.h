@@ -1,4 +1,4 @@
-// Elements that are shown one after another, round and round.
+// Steps through a list of elements, and starts again after the last.
 #pragma once
 #include "engine/base/log.h"
 #include "game/core/scene_behaviour.h"
@@ -12,7 +12,6 @@ class ArrayIterator : public SceneBehaviour {
     d.template Base<SceneBehaviour>().template Fields<&ArrayIterator::elements>();
   }
 
-  /// Goes backwards.
   bool traverseInversed = false;
 
   int Length() const { return static_cast<int>(elements.size()); }
@@ -25,14 +24,14 @@ class ArrayIterator : public SceneBehaviour {
     return indexOfCurrentElement == (traverseInversed || elements.empty() ? 0 : Length() - 1);
   }
 
-  /// Starts at the first element, also backwards.
+  /// Starts at the first element, even when traversing backwards.
   void Initialize(std::vector<T> initialArray) {
     elements = std::move(initialArray);
     indexOfCurrentElement = 0;
     if (elements.empty()) Engine::Log::Warning(Where() + " has no elements assigned");
   }
   void Add(T element) { elements.push_back(std::move(element)); }
-  /// From here on forwards.
+  /// Also resets the direction to forwards.
   void Clear() {
     elements.clear();
     traverseInversed = false;
@@ -42,7 +41,7 @@ class ArrayIterator : public SceneBehaviour {
     if (elements.empty()) return;
     indexOfCurrentElement = (indexOfCurrentElement + (traverseInversed ? Length() - 1 : 1)) % Length();
   }
-  /// To the first element in the direction of travel.
+  /// Goes to the first element in the direction of travel.
   void Rewind() { indexOfCurrentElement = traverseInversed ? std::max(Length() - 1, 0) : 0; }
 
   void Started() override {

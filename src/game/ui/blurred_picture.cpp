@@ -5,9 +5,8 @@
 
 namespace Vexo {
 
-// Without the canvas and all that lies above it, which may be a popup that is just closing, and without the
-// pets that stand before it. A canvas without a camera lies above all. What is out of focus needs no more
-// than half the pixels.
+// Leaves out the canvas, those above it (such as a popup that is closing) and the pets in front of it. A
+// canvas without a camera lies above the whole picture anyway. Half the resolution is enough for a blur.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;

@@ -1,4 +1,4 @@
-// What lies below a popup, out of focus.
+// A blurred picture of what lies below a popup.
 #pragma once
 #include <memory>
 
@@ -8,10 +8,10 @@
 
 namespace Vexo {
 
-/// Keeps its texture for the next time.
+/// Reuses its texture for the next picture.
 class BlurredPicture {
  public:
-  /// Of all that the screens' camera sees below the canvas now. False while there is no camera.
+  /// Takes a picture of what the screens' camera sees below the canvas. False when there is no camera.
   bool Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy);
 
  private:

@@ -1,4 +1,4 @@
-// Closing a screen that may no longer be the top one, as when an answer comes late.
+// Closes a screen that may have popups above it by now, for instance after a late answer.
 #pragma once
 
 namespace Vexo {
@@ -7,10 +7,10 @@ class UIContainer;
 
 namespace QIV {
 
-/// Those above it go at once. Nothing happens when the screen has gone or is closing.
+/// Closes the popups above at once, then the screen. Does nothing if the screen is closed or closing.
 void CloseWithPopupsAbove(Vexo::UIContainer* screen);
 void ClosePopupsAbove(Vexo::UIContainer* screen);
-/// Leaves those above it.
+/// Leaves the popups above open.
 void CloseIfOpen(Vexo::UIContainer* screen);
 
 }  // namespace QIV

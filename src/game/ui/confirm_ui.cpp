@@ -205,7 +205,7 @@ void OfflineNoticeUI::Close() {
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {
-  onClosed = {};  // of a showing that ended without the player
+  onClosed = {};  // left over from a notice that the player didn't close
   Show(Terms::Error::OfflineMessageTitle(), Terms::Error::GoogleOfflineMessageText());
 }
 

@@ -3,8 +3,8 @@
 //   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
 //   dialog.Show("Sell the tree?", "It was a gift.", [this](ConfirmUI& d) { Sell(); d.Close(); });
 //
-// Without callbacks its one button closes it. A callback that is given closes the dialog itself. The back key
-// closes it and calls neither.
+// Without callbacks, the dialog has one button, which closes it. A callback must close the dialog itself. The
+// back key closes it and calls neither.
 #pragma once
 #include <functional>
 #include <optional>
@@ -27,11 +27,11 @@ class ConfirmUI : public UI::UIContainer {
   using StringBuilder = Vexo::GCFree::Strings::StringBuilder;
   static void Describe(Engine::Description<ConfirmUI>& d);
 
-  /// `confirmOnly` leaves out the second button, unless it has a callback.
+  /// `confirmOnly` omits the second button, unless `cancel` is set.
   using UIContainer::Show;
   void Show(std::string_view headLine, std::string_view text, Callback confirm = {}, Callback cancel = {},
             bool confirmOnly = false);
-  /// Counts down whole seconds, and does nothing at the end.
+  /// Shows `time` as a countdown in whole seconds. Nothing happens at its end.
   void Show(std::string_view headLine, float time, const StringBuilder& text, Callback confirm,
             Callback cancel, bool confirmOnly);
   void Show(std::string_view headLine, const StringBuilder& text, Callback confirm, Callback cancel,
@@ -41,16 +41,16 @@ class ConfirmUI : public UI::UIContainer {
   void Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image, std::string_view text,
             Callback confirm, Callback cancel, bool confirmOnly);
   void ShowItemLimitReached(ItemType item, Callback confirm, Callback cancel, bool confirmOnly);
-  /// Whether to leave the game.
+  /// Asks whether to quit the game.
   void ShowCloseApplicationDialog();
-  /// Whether the game may send notifications.
+  /// Asks whether the game may send notifications.
   void ShowRegisterNotificationDialog(OptInCallback onUserActionCallback);
   void ShowGenericRegisterForPushNotifDialog(OptInCallback onUserActionCallback);
-  /// Called with every answer to these two, before the caller's callback: the player's record keeps it, and a
-  /// yes registers the device.
+  /// Called with each answer to the two notification dialogs, before the caller's callback. The UserService
+  /// stores the answer, and registers the device after a yes.
   static EventList<SoftNotificationOptIn>& OnSoftNotificationOptIn();
 
-  /// What all of them end in.
+  /// All the Show functions above call this in the end.
   void ShowConfirmUI(std::string_view headLine, std::optional<std::string_view> text,
                      const StringBuilder* stringBuilder, Callback confirm, Callback cancel, bool confirmOnly,
                      std::optional<std::string_view> okButtonText = {});
@@ -80,7 +80,7 @@ class ConfirmUI : public UI::UIContainer {
   bool showTimer = false;
 };
 
-/// Names both of its buttons.
+/// Lets the caller name both buttons.
 class ConfirmUI2Buttons : public ConfirmUI {
  public:
   static void Describe(Engine::Description<ConfirmUI2Buttons>& d);
@@ -92,7 +92,7 @@ class ConfirmUI2Buttons : public ConfirmUI {
   Engine::Ref<Engine::Text> cancelButtonText;
 };
 
-/// Tells that the device is offline.
+/// Tells the player that the device is offline.
 class OfflineNoticeUI : public ConfirmUI {
  public:
   static void Describe(Engine::Description<OfflineNoticeUI>& d);
@@ -112,7 +112,7 @@ class ConfirmUIPool : public Vexo::PoolSystem::ScenePool<ConfirmUI> {
 
 }  // namespace QIV
 
-/// Keeps the player from a game that is too old: only the update leads on.
+/// Blocks an outdated game: the only way on is to update.
 class UpdateAppUI : public QIV::ConfirmUI {
  public:
   static void Describe(Engine::Description<UpdateAppUI>& d) { d.Base<ConfirmUI>(); }

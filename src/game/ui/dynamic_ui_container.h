@@ -1,4 +1,4 @@
-// A screen whose content is named when it opens: rewards, news, the day's challenge.
+// A screen that is given its content when it opens: rewards, news, the daily challenge.
 #pragma once
 #include "engine/scene/template.h"
 #include "game/ui/ui_container.h"
@@ -10,7 +10,7 @@ class DynamicUIContainer;
 class DynamicUIContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DynamicUIContent>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  /// The screen is open.
+  /// Called once the screen has begun to open.
   virtual void Initialize() = 0;
   virtual void OnClose() {}
   virtual void OnClosed() {}
@@ -28,7 +28,7 @@ class DynamicUIContainer : public UIContainer {
   static void Describe(Engine::Description<DynamicUIContainer>& d);
 
   using UIContainer::Show;
-  /// "Rewards" is the template DynamicUIContent/Rewards. Without it nothing opens, and the log says so.
+  /// Shows the template DynamicUIContent/<contentName>. If it is missing, logs an error and opens nothing.
   virtual void Show(std::string_view contentName);
   virtual void Show(const Engine::Template<DynamicUIContent>& contentTemplate);
   void Close() override;

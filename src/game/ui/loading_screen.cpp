@@ -26,7 +26,7 @@ struct Curtain {
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   std::vector<std::weak_ptr<SpinnerWait>> waits;
-  SpinnerToken shown;  // by ShowSpinner
+  SpinnerToken shown;  // the token of ShowSpinner
   bool spins = false;
 
   bool Waits(bool onlyCovered = false) const {
@@ -67,7 +67,7 @@ void LoadingScreen::Created() {
   ServiceLocator::SetLoadingScreen(&view);
 }
 
-// The curtain.
+// ---- the curtain
 
 LoadingScreen::States LoadingScreen::State() { return CurtainState().state; }
 EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
@@ -120,7 +120,7 @@ void LoadingScreen::RunCallbacks() {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      now.waitForFrames = std::max(now.waitForFrames, 0);  // the call that should open it may never come
+      now.waitForFrames = std::max(now.waitForFrames, 0);  // else the curtain might never open
     }
   }
 }
@@ -133,13 +133,13 @@ void LoadingScreen::Update() {
     Hide();
 
   std::erase_if(now.waits, [](const auto& wait) { return wait.expired(); });
-  for (std::size_t i = 0; i < now.waits.size(); ++i)  // an action may start to wait anew
+  for (std::size_t i = 0; i < now.waits.size(); ++i)  // by index, as onTimeout may add a wait
     if (const auto wait = now.waits[i].lock(); wait && wait->timeout.JustEnded())
       if (const Action onTimeout = std::exchange(wait->onTimeout, {})) onTimeout();
   now.DrawSpinner();
 }
 
-// The spinner.
+// ---- the spinner
 
 SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGame) {
   Curtain& now = CurtainState();

@@ -13,35 +13,37 @@
 
 namespace Vexo {
 
-/// One object in the first scene shows it and stays for good; callers use the static functions.
+/// One object in the first scene shows curtain and spinner, and is never destroyed. Callers use the static
+/// functions.
 class LoadingScreen : public SceneBehaviour {
  public:
   enum class States { Idle = 0, Show = 10, Waiting = 30, Hide = 40, CallbackExecution = 50 };
   using Action = std::function<void()>;
   static void Describe(Engine::Description<LoadingScreen>& d);
 
-  /// Closes the curtain, calls back behind it, and opens it so many frames later; -1: when Hide is called.
-  /// While it is closing anyway, the callback comes after those that wait already, and their frames count.
+  /// Closes the curtain, runs the callback behind it, and opens it `waitAfterCallbackExecution` frames later;
+  /// -1 keeps it closed until Hide is called. If it is already closing, the callback runs after the earlier
+  /// ones, and the first caller's number of frames applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
-  /// Closes it until Hide is called.
+  /// Closes the curtain until Hide is called.
   static void Show();
-  /// Opens it after so many frames, counted from when all callbacks have run.
+  /// Opens the curtain that many frames after all callbacks have run.
   static void Hide(int waitAfterCallbackExecution);
-  /// At once, if it is closed and no callback waits.
+  /// Opens the curtain at once, if it is closed and no callback is pending.
   static void Hide();
 
-  /// Called once, when the curtain is closed, and then forgotten.
+  /// Called when the curtain has closed. Then all listeners are removed.
   static EventList<>& OnShown();
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// Spins as long as a copy of the token lives, such as one in the callbacks of a request; after the
-  /// time-out the wait ends by itself and calls back. With `coversGame` it hides a game that is not fit to be
-  /// seen: drop that token in the callback of the curtain that follows, or the game flashes up between them.
+  /// Shows the spinner while a copy of the token exists, for instance in a request's callbacks, or until the
+  /// time-out, which calls `onTimeout`. `coversGame` also hides the game. If a curtain follows, release that
+  /// token in the curtain's callback, or the game flashes up in between.
   [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
-  /// Not after its time-out, nor without one.
+  /// False after the time-out, and for an empty token.
   static bool IsWaiting(const SpinnerToken& wait);
-  /// One wait for all callers that hold no token: a second call replaces the first.
+  /// Shows the spinner for callers that keep no token. A second call replaces the first.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
   static bool IsSpinnerActive();
@@ -51,7 +53,7 @@ class LoadingScreen : public SceneBehaviour {
   void Update() override;
 
  private:
-  /// For the core, which stands below the screens.
+  /// Lets `core/`, which can't include this header, query the loading screen.
   struct View : Engine::Tracked, ILoadingScreen {
     bool IsActive() const override { return LoadingScreen::IsActive(); }
     bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }

@@ -12,12 +12,12 @@ namespace Vexo {
 ENGINE_REGISTER(LoadingScreenProgress);
 
 namespace {
-constexpr float rounding = 0.001f;  // shares may miss the whole by less
+constexpr float rounding = 0.001f;  // tolerated error in the sum of the shares
 
 struct Run {
   LoadingScreenProgress::States state = LoadingScreenProgress::States::Idle;
   LoadingScreenProgress::Parts parts;
-  Engine::Ref<LoadingScreenProgressPart> active;  // started, and not yet seen done
+  Engine::Ref<LoadingScreenProgressPart> active;  // started and not yet done
   std::function<void()> callback;
   Engine::Ref<Engine::Animator> animator;
 };
@@ -84,7 +84,7 @@ void LoadingScreenProgress::Update() {
   else if (State() == States::CallbackExecution)
     Finish();
   else if (State() == States::ErrorHandling && !HasFailedPart())
-    ShowError(nullptr);  // it has started again by itself
+    ShowError(nullptr);  // the failed part has restarted by itself
 }
 
 void LoadingScreenProgress::Progress() {
@@ -123,7 +123,7 @@ void LoadingScreenProgress::ShowProgress(float part) {
   percentageStringBuilder.OverwriteWithFormat("{0}%", percent).Draw(*progressAmount);
 }
 
-/// None: nothing has failed.
+/// Null clears the error.
 void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
   NowProgress().state = failed ? States::ErrorHandling : States::Progressing;
   if (failed) statusText->Set(failed->ProgressErrorText());

@@ -1,5 +1,4 @@
-// What the player sees while the game starts: a bar, and when something fails, what it was and a way to try
-// again.
+// The screen while the game starts: a progress bar, and after a failure, an error text and a retry button.
 #pragma once
 #include <functional>
 
@@ -32,13 +31,13 @@ class LoadingScreenProgress : public SceneBehaviour {
   using Parts = std::vector<LoadingScreenProgressPartSettings>;
   static void Describe(Engine::Description<LoadingScreenProgress>& d);
 
-  /// Runs the parts one after the other, then calls back behind the screen, and goes. Throws unless their
-  /// shares add up to 1.
+  /// Runs the parts one after another, then calls back while the screen still covers the game, and hides.
+  /// Throws unless the parts' shares add up to 1.
   static void Show(std::function<void()> callback, const Parts& progress);
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// From the button: all that failed start again.
+  /// Called by the retry button: restarts all parts that failed.
   void Retry();
 
   void Created() override;

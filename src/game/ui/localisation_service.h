@@ -1,4 +1,4 @@
-// Texts whose terms are the values of an enumeration.
+// Translates enumeration values, each of which is a term.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/util/enum_service.h"
@@ -26,7 +26,7 @@ class ILocalisationService {
   virtual const std::string& Find(std::string_view category, std::string_view term) const = 0;
 };
 
-/// Answers for ServiceLocator::GetLocalizationService as long as it lives.
+/// The service that ServiceLocator::GetLocalizationService returns.
 class LocalisationService : public SceneBehaviour, public ILocalisationService {
  public:
   static void Describe(Engine::Description<LocalisationService>& d) { d.Base<SceneBehaviour>(); }

@@ -11,7 +11,7 @@ using QIV::ItemType;
 ENGINE_REGISTER(SpriteConfiguration, TextureConfiguration);
 
 namespace {
-/// None when the table has no such key.
+/// Returns null when the table lacks the key.
 template <class K, class V>
 const V* Find(const std::vector<std::pair<K, V>>& table, K key) {
   const auto found =
@@ -48,7 +48,7 @@ Asset<SpriteConfiguration> SpriteConfiguration::Instance() {
   if (auto loaded = Engine::Load<SpriteConfiguration>("Configurations/SpriteConfigs/SpriteConfig"))
     return loaded;
   Engine::Log::Error("No sprite configuration file found.");
-  return Engine::MakeAsset<SpriteConfiguration>();  // a screen without pictures still leads on
+  return Engine::MakeAsset<SpriteConfiguration>();  // screens still work without pictures
 }
 
 SpriteConfiguration::Sprite SpriteConfiguration::GetItemSprite(ItemType item,

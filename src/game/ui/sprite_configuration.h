@@ -4,16 +4,16 @@
 #include "game/core/ids/item_type.h"
 #include "game/ui/pregame_view_theme_config.h"
 
-/// Gives the pictures of the running event and of friends. Implemented on a higher floor.
+/// Provides the pictures of the running event and of friends. Implemented on a higher floor.
 class IPictureSource {
  public:
   virtual ~IPictureSource() = default;
-  /// What the running collection event collects; none without an event.
+  /// The item that the running event collects; null without an event.
   virtual Engine::Asset<Engine::Sprite> CollectionItemSprite() = 0;
   virtual Engine::Asset<Engine::Sprite> CollectionItemTexture() = 0;
-  /// None when it is not there, or not yet.
+  /// Null when there is none, or while it loads.
   virtual Engine::Asset<Engine::Sprite> ProfilePicture(std::string_view facebookId) = 0;
-  /// Of the player here; empty when there is none.
+  /// The local player's ids; empty when there are none.
   virtual std::string OwnPlayFabId() = 0;
   virtual std::string OwnFacebookId() = 0;
 
@@ -25,25 +25,25 @@ class SpriteConfiguration : public Engine::Resource {
  public:
   using Sprite = Engine::Asset<Engine::Sprite>;
   static void Describe(Engine::Description<SpriteConfiguration>& d);
-  /// Loaded when it is first needed. An empty one, with an error in the log, when content has none.
+  /// Loads the configuration on first use. If content has none, logs an error and returns an empty one.
   static Engine::Asset<SpriteConfiguration> Instance();
 
-  /// None, with an error in the log, when the item has no picture.
+  /// Logs an error and returns null when the item has no picture.
   Sprite GetItemSprite(QIV::ItemType item, bool useAlternativeSprite = false) const;
   Sprite GetItemOutline(QIV::ItemType item) const;
   float GetItemSpriteScaleFactor(QIV::ItemType item) const;
   Sprite GetCurrencySprite(QIV::Currency currency) const;
 
-  /// The player's own face, else the standard picture or a pet that stays the same for this player.
+  /// The player's profile picture, else the default one, or a pet that stays the same for this player.
   Sprite GetProfilePicture(std::string_view facebookId, std::string_view playFabId,
                            bool useDefaultImage) const;
-  /// Without an id it is another one each time.
+  /// A pet that stays the same for this id. For an empty id, a new one on each call.
   Sprite GetRandomProfilePicture(std::string_view playFabId) const;
 
   const Sprite& RewardBackground() const { return rewardBackground; }
   const Sprite& PostGameBackground() const { return postGameBackground; }
   const Sprite& DefaultProfilePicture() const { return defaultProfilePicture; }
-  /// When no challenge dresses the screen before a level.
+  /// The pre-game screen's theme, unless a daily challenge has its own.
   const QIV::DailyChallengePregameViewThemeConfig& Pregame() const { return pregame; }
 
  private:
@@ -52,16 +52,16 @@ class SpriteConfiguration : public Engine::Resource {
   ByItem<Sprite> itemSpritePair, alternativeItemSpritePair, itemOutlinePair;
   ByItem<float> itemSpriteScaleFactorPair;
   std::vector<std::pair<QIV::Currency, Sprite>> currencyImagePair;
-  std::vector<Sprite> randomPetThumbnails;  // players keep a number: new ones go to the end
+  std::vector<Sprite> randomPetThumbnails;  // add new ones at the end: settings store indices
   Sprite rewardBackground, postGameBackground, defaultProfilePicture;
   QIV::DailyChallengePregameViewThemeConfig pregame;
 };
 
-/// Items as things that lie in a chest: a heap of coins where SpriteConfiguration has one.
+/// Pictures of items for a chest: a heap of coins, for instance, where SpriteConfiguration has a single coin.
 class TextureConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<TextureConfiguration>& d);
-  /// None, with an error in the log, when the item has none.
+  /// Logs an error and returns null when the item has no picture.
   Engine::Asset<Engine::Sprite> GetItemTexture(QIV::ItemType item) const;
 
  private:

@@ -1,4 +1,4 @@
-// Parts of screens that are asked for by name, such as the heads that talk in tutorials.
+// Parts of screens that code fetches by name, such as the talking heads of tutorials.
 #pragma once
 #include "engine/scene/template.h"
 
@@ -6,8 +6,8 @@ class TemplateConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<TemplateConfiguration>& d);
 
-  /// Always the same object, which the caller may hang where it likes; made anew when it is gone. None when
-  /// the name is unknown.
+  /// Returns the template's only instance, which callers may move to any parent. Creates it when there is
+  /// none. Null when the name is unknown.
   Engine::SceneObject* GetTemplate(std::string_view name);
 
  private:

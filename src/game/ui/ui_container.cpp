@@ -61,7 +61,7 @@ void UIContainer::Enabled() {
   if (currentState != State::Closing) StartOpening();
 }
 
-// The clip that would end the closing never will.
+// The closing clip of a disabled object never ends, so this ends the closing instead.
 void UIContainer::Disabled() {
   if (currentState == State::Closing) CallLater(Engine::Listen<&UIContainer::CloseUnseen>(this), 0);
 }
@@ -92,7 +92,7 @@ void UIContainer::Opened() {
     TakeTaps();
 }
 
-/// False when a listener has put it away already.
+/// Returns false when a listener has already closed it.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
   CancelCalls(Engine::Listen<&UIContainer::TakeTaps>(this));
@@ -153,7 +153,7 @@ void UIContainer::PutAway() {
       Object().SetActive(false);
       ChangeState(State::Cached);
       break;
-    case UIInstantiation::Standard:  // not before all listeners have heard of it
+    case UIInstantiation::Standard:  // destroyed only after all listeners were called
       CallLater(Engine::Listen<&UIContainer::DestroyUIContainer>(this), 0);
   }
 }

@@ -21,57 +21,56 @@ class UIOverlay;
 enum class UIType { Main, Popup };
 /// What happens after closing: it is destroyed, kept for the next request, or goes back to its pool.
 enum class UIInstantiation { Standard, Cached, Pooled };
-/// The overlay behind a popup.
 enum class UIOverlayEffect { Unassigned = -1, None, BlackFade, Blur };
 Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
 Engine::Enum<UIInstantiation::Standard, UIInstantiation::Pooled> Names(UIInstantiation);
 Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::Blur> Names(UIOverlayEffect);
 
-/// Opens and closes by itself; the screen service stacks it, sorts it and puts an overlay behind it.
+/// Opens and closes itself. The screen service stacks and sorts it, and puts an overlay behind it.
 class UIContainer : public PoolSystem::ScenePoolItem {
  public:
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };
   static void Describe(Engine::Description<UIContainer>& d);
 
-  /// In the order of one life. The screen service empties OnOpen whenever it hands the container out.
+  /// Called in this order. The screen service clears OnOpen whenever it hands out the container.
   EventList<UIContainer*> OnOpen{2};
   EventList<UIContainer*> OnOpened{2};  // the animation has ended
   EventList<UIContainer*> OnClose{2};
-  EventList<UIContainer*> OnClosed{2};  // the container has been put away
-  /// This one, and the popup that opens directly above it.
+  EventList<UIContainer*> OnClosed{2};  // the animation has ended; a pooled container is back in its pool
+  /// Called with this container and the popup that opens directly above it.
   EventList<UIContainer*, UIContainer*> OnPopupOpenedOnTop{2};
-  /// Above 0: waits until no other popup is open. The smallest comes first.
+  /// Above 0, Show queues the popup until no other is open. The smallest number comes first.
   int PopupPriority = 0;
 
-  /// When it is open already nothing happens; when it is closing, it opens afresh.
+  /// Opens the screen, even if it is just closing. Does nothing if it is open.
   virtual void Show();
   void ShowDelayed(float seconds);
-  /// Its turn in the popup queue has come. A queued popup overrides this to show what it was asked to show.
+  /// Called when its turn in the popup queue has come. Queued popups override it to show what was requested.
   virtual void ShowPopupFromQueue();
-  /// False: it waits on, and so do those behind it.
+  /// False keeps the popup, and those behind it, in the queue.
   virtual bool MayLeaveQueue() const { return true; }
   virtual void Close();
-  /// Without any animation.
   virtual void InstantClose();
-  /// For one that goes by itself: a late answer may have opened another above it, which is left first.
+  /// Waits until no popup covers this one, then closes. For screens that close by themselves.
   void CloseWhenUncovered();
   virtual void BackButtonPressed() { Close(); }
-  /// For buttons: OnClick=[/:Close /:PlayButtonSound].
+  /// Buttons call this in content: OnClick=[/:Close /:PlayButtonSound].
   void PlayButtonSound();
 
-  /// From the screen service, on opening.
+  /// Called by the screen service on opening.
   virtual void Initialize(int layer, float planeDistance, UIOverlay* uiOverlay);
   virtual void PopupOpenedOnTop(UIContainer& popup);
-  /// Room that it takes in front of the camera.
+  /// How far the screen's models stand out towards the camera. Popups above it open closer to the camera by
+  /// as much.
   virtual float PhysicalThickness() const { return 0; }
-  /// Popups that wait come up over such a screen only: the island and the level.
+  /// True for the island and the level: queued popups open only above these.
   virtual bool IsHomeScreen() const { return false; }
 
   void RegisterListenerToOnOpening(const Engine::Listener<UIContainer*>& callback,
                                    bool callImmediatelyIfAlreadyOpen = true);
-  /// Lets an element of another screen show through the overlay, as soon as there is one.
+  /// Lets an element of a screen below show through the overlay, even if the overlay comes later.
   void AddUIMaskToOverlay(UIMask* maskToAdd);
-  /// For the next opening alone.
+  /// Applies to the next opening only.
   void SetOverlayEffect(UIOverlayEffect overlayEffect);
   void SetCamera(Engine::Camera* camera) { canvas->SetCamera(camera); }
 
@@ -80,10 +79,10 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   UIOverlayEffect OverlayEffect() const { return overlayEffect; }
   UIInstantiation Instantiation() const { return instantiation; }
   State CurrentState() const { return currentState; }
-  /// From the end of Show until it has closed.
+  /// True from the end of Show until the screen has closed.
   bool Active() const { return active; }
   bool InitializedOrOpen() const;
-  /// From the first moment of opening to the last of closing.
+  /// Also true during the opening and closing animations.
   bool Open() const { return currentState >= State::Initialized && currentState <= State::Closing; }
   int SortingOrder() const { return canvas->Order(); }
   int SortingLayerID() const { return canvas->SortingLayer(); }
@@ -92,10 +91,10 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void Disabled() override;
 
  protected:
-  /// The animations have ended.
+  /// Called when the opening or closing animation has ended.
   virtual void Opened();
   virtual void Closed();
-  /// Ends a running close at once, without putting the container away, so that it can be shown again.
+  /// Ends the closing animation at once, but keeps the container, so that it can be shown again.
   void EndClosing();
 
   Engine::Ref<Engine::Canvas> canvas;
@@ -117,8 +116,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
   UIInstantiation instantiation = UIInstantiation::Standard;
   bool spawnOverlay = true;
-  // From the end of the opening animation on: where a yes costs something, a hurried second tap at the place
-  // that has opened the screen must not say it.
+  // Seconds without taps after the opening animation, so that a hurried second tap can't confirm a purchase.
   float secondsUntilTaps = 0;
   State currentState = State::NonExistant;
   bool active = false, reopening = false;

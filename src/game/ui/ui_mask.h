@@ -5,18 +5,18 @@
 
 namespace Vexo {
 
-/// On an element of a screen it says how that is cut out; from the pool it is the hole, and follows its
-/// element.
+/// Belongs on an element of a screen, and defines the shape of its hole. The hole itself is an instance from
+/// the pool, which follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };
   static void Describe(Engine::Description<UIMask>& d);
 
   bool IsMaskActive() const { return maskImage && ActiveAndEnabled(); }
-  /// Are cut out together with this one.
+  /// The masks that are cut out together with this one.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
-  /// Makes the hole of a target's shape, where that is seen.
+  /// Gives this hole the target's shape and its place on the screen.
   void CopySetup(UIMask& target, Engine::Camera* uiCamera);
   /// The element that shows through.
   UIMask* Target() const { return uiMask.Get(); }

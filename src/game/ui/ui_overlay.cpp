@@ -11,7 +11,7 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// What lies below a popup may change entirely meanwhile, or not be there yet.
+/// Whether the loading screen hides the game, so that what lies below a popup may still change.
 bool IsBehindCurtain() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
@@ -29,7 +29,7 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
 }
 
-/// After a resize, and when the curtain opens, the picture is taken anew.
+/// Takes a new picture after a resize, and when the loading screen opens.
 void UIOverlay::LateUpdate() {
   canvas->SetHidesWorld(Covers());
   if (IsBehindCurtain()) {
@@ -51,7 +51,7 @@ void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistanc
   ActivatePanel(true);
 }
 
-/// Once its picture has faded in, and without a hole.
+/// Whether the blurred picture has faded in and has no holes, so that nothing below is visible.
 bool UIOverlay::Covers() const {
   if (effect != UIOverlayEffect::Blur || pictureIsStale || !masks.empty()) return false;
   const auto* group = blur->Object().Get<Engine::CanvasGroup>();
@@ -77,7 +77,7 @@ void UIOverlay::ActivatePanel(bool activate) {
   panel->Object().SetActive(activate);
 }
 
-/// Once for each opening and size.
+/// Called on opening, and again only when the picture is stale.
 void UIOverlay::TakePicture() {
   pictureIsStale = false;
   picture.Take(*canvas, *bluredBackground);
@@ -105,7 +105,7 @@ void UIOverlay::Despawned() {
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
   if (!element || !element->IsMaskActive()) return;
   for (auto& mask : masks)
-    if (mask && mask->Target() == element) return;  // connected with each other
+    if (mask && mask->Target() == element) return;  // added already: connected masks may name each other
   UIMask& mask = maskPool->Spawn(&Object());
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();

@@ -11,9 +11,9 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
  public:
   static void Describe(Engine::Description<UIOverlay>& d);
 
-  /// Directly below the given layer.
+  /// Places the overlay directly below the given layer.
   void Initialize(UIOverlayEffect effect, int layer, float planeDistance, UIMaskPool& maskPool);
-  /// Lets the element show through, and all that are connected with it. One that can't be seen is left out.
+  /// Lets the element and all that are connected with it show through. Skips inactive ones.
   void AddAndSetUpMask(UIMask* elementToMaskOut);
   void DeactivateAllMasks();
   /// Begins to fade out.

@@ -1,15 +1,15 @@
-// Rectangles that lie over others.
+// Places one rectangle over another.
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/ui/rect.h"
 
 namespace Vexo::UIRectExtensions {
 
-/// Fills that fraction of its parent's width, from the left.
+/// Fills `normalizedValue` of its parent's width, from the left.
 void SetAsProgressBar(Engine::Rect& rect, float normalizedValue);
 
-/// Lies exactly over another one, moved by `offset` and smaller by `inset`. With a camera the two may belong
-/// to canvases at different depths: they cover each other on the screen.
+/// Puts `rect` exactly over `toCopy`, moved by `offset` and smaller by `inset`. With a camera, they match on
+/// the screen even when their canvases are at different depths.
 void CopyPosition(Engine::Rect& rect, Engine::Rect& toCopy, Engine::Vec2 offset, Engine::Vec2 inset,
                   const Engine::Camera* uiCamera = nullptr);
 

@@ -12,7 +12,8 @@ namespace {
 constexpr int layerSteps = 10;
 constexpr float defaultPlaneDistanceOfLowestLayer = 10;
 
-/// A toaster or a banner without an overlay lets the finger through, so the player may close what is below.
+/// False for a toaster or a banner without an overlay: taps pass through it, so the player may close what is
+/// below.
 bool CoversThoseBelow(const Engine::Ref<UIContainer>& popup) {
   return popup->SpawnOverlay() && popup->OverlayEffect() != UIOverlayEffect::None;
 }
@@ -36,7 +37,7 @@ void UIService::Initialize() {
     input->OnBackButtonPressed().RegisterListener(Engine::Listen<&UIService::BackButtonPressed>(this));
 }
 
-// Handing out.
+// Handing out screens.
 
 const Engine::Template<UIContainer>& UIService::TemplateOf(const Engine::ClassInfo& type) const {
   for (auto& original : uiContainerTemplates)
@@ -68,8 +69,7 @@ UIContainer& UIService::FetchCached(const Engine::ClassInfo& type) {
   return Fetch(type);
 }
 
-// Opening and closing. Both are called from within Show and Close, and may lead to others opening and
-// closing.
+// Opening and closing. These listeners run within Show and Close, and may open and close other screens.
 
 std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
   std::erase_if(stackedUIContainer, [](auto& popup) { return !popup; });
@@ -77,13 +77,13 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // These stay for good. What they lead to may open the same container again, before they have returned.
+  // These listeners are never removed, as they may reopen the same container before they return.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;
   if (container->Type() == UIType::Popup) {
     if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // More than by count when one further down has closed before those above it.
+    // Counting the popups isn't enough, as one may have closed before those above it.
     if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
     stackedUIContainer.push_back(container);
     layer = std::max(layer, GetHighestLayer(UIType::Popup));
@@ -165,7 +165,7 @@ void UIService::CloseAllPopups(bool instantly) {
   if (closingBeforeOthers) closingBeforeOthers->Close();
 }
 
-// Waiting.
+// The popup queue.
 
 bool UIService::HasActivePopups() {
   return PopupCount() > 0 || !mainContainer || !mainContainer->IsHomeScreen();
@@ -179,7 +179,7 @@ void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popu
 
 bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
-// The game may change behind the loading screen, and a popup that has come up there would close unseen.
+// Waits for the loading screen to open: a popup behind it would close unseen if the game changes there.
 void UIService::Update() {
   const bool covered = LoadingScreen::IsActive();
   if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();
@@ -189,7 +189,7 @@ bool UIService::ShowNextFromQueue() {
   while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
     if (next && !next->MayLeaveQueue()) return false;
-    if (next && next->Active()) return true;  // comes when its last showing has faded
+    if (next && next->Active()) return true;  // opens when it has finished closing
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;
     Engine::Guarded(next.Get(), [&] { next->ShowPopupFromQueue(); });
@@ -198,7 +198,7 @@ bool UIService::ShowNextFromQueue() {
   return false;
 }
 
-// The rest of the screen.
+// Back key, letterbox and camera.
 
 void UIService::BackButtonPressed() {
   if (OnBackButtonRedirect.ListenerCount() > 0) return OnBackButtonRedirect.CallListeners();
@@ -206,7 +206,7 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-// A trigger that moves nothing would wait, and undo the next move.
+// Fires only on a change: an unused trigger would stay set, and undo the next move.
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");

@@ -18,14 +18,14 @@ class UIService : public SceneBehaviour, public ILetterBox {
 
   /// While this list has a listener, the back key goes nowhere else.
   EventList<> OnBackButtonRedirect{4};
-  /// A popup has closed since PostponeFTUE, and none from the queue came up instead.
+  /// Called after PostponeFTUE, when a popup has closed and no queued one has opened instead.
   EventList<> OnPostponedFTUE{1};
 
-  /// Once, after the input service has started.
+  /// Call this once, after the input service has started.
   virtual void Initialize();
 
-  /// Ready to show. Kept screens are always the same one, others new. Throws when there is no template for
-  /// exactly this class.
+  /// Returns a screen that is ready to show: always the same one if it is cached, else a new one. Throws if
+  /// there is no template for exactly this class.
   template <class T>
   T& GetUIContainer() {
     return static_cast<T&>(Fetch(Engine::ClassOf<T>()));
@@ -35,25 +35,26 @@ class UIService : public SceneBehaviour, public ILetterBox {
   T& GetCachedUIContainer() {
     return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
   }
-  /// A screen that doesn't come from the templates; asleep.
+  /// Returns an inactive screen from a pool, or null to take it from the templates.
   virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
 
   /// The newest popup, else the main screen.
   UIContainer* GetTopUIContainer();
   int PopupCount();
-  /// By a popup that must close before it. A toaster or a banner without an overlay need not.
+  /// Whether another popup lies above, which must close first. Toasters and banners without an overlay don't
+  /// count.
   bool IsCovered(UIContainer& popup);
   /// Also true while neither the island nor the level is the main screen.
   bool HasActivePopups();
-  /// It no longer counts as open, but what follows its end is still to come.
+  /// Whether a popup is still closing. It no longer counts as open, but OnClosed is yet to be called.
   bool IsPopupFading() const;
-  /// Comes up when no other popup is open, the one with the smallest priority first.
+  /// Queued popups open when no other is open, the smallest priority first.
   void AddPopupToQueue(UIContainer& popup);
-  /// Nothing else is open, and the player would see it.
+  /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();
-  /// One after the other, or all at once. Popups that wait come up and are closed too.
+  /// Closes popups one after another, or all at once. Queued ones open and are closed, too.
   void CloseAllPopups(bool instantly = true);
-  /// The tutorial goes on when the next popup has closed.
+  /// Requests a call of OnPostponedFTUE, with which the tutorial goes on.
   void PostponeFTUE() { startQueuedFTUE = true; }
   /// Sorting order of a screen that is being opened.
   int GetHighestLayer(UIType uiType);
@@ -88,7 +89,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   UIOverlay* SpawnOverlay(UIContainer& container, int layer);
   void Remove(UIContainer& popup);
   void GoOn();
-  /// False when nothing has come up, and nothing is about to.
+  /// Returns whether a popup has opened, or is about to.
   bool ShowNextFromQueue();
   std::vector<Engine::Ref<UIContainer>>& Popups();
   void SetLetterboxMode(bool on);
@@ -103,7 +104,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer, fadingPopups;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;
-  Engine::Ref<UIContainer> closingBeforeOthers;  // of all popups that are to close
+  Engine::Ref<UIContainer> closingBeforeOthers;  // CloseAllPopups goes on when it has closed
   float planeDistanceOfCurrentlyHighestLayer = 10;
 };
 

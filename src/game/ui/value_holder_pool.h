@@ -1,4 +1,4 @@
-// Numbers that travel along with a pooled effect: an item and how many of it.
+// Carries two numbers with a pooled effect: an item and its amount.
 #pragma once
 #include "game/core/pools/pool.h"
 

@@ -1,4 +1,4 @@
-// The languages that a device asks for, and all the names under which a text in them may be filed.
+// The languages that a device prefers, and all the tags under which texts in them may be stored.
 #pragma once
 #include <optional>
 #include <string>
@@ -7,14 +7,14 @@
 
 #include "engine/scene/behaviour.h"
 
-/// One tag of a device, such as "zh-Hant_TW", in its parts.
+/// A device's language tag, such as "zh-Hant_TW", split into its parts.
 class BabelfishLanguage {
  public:
   std::string code, script, region;
 
-  /// Nothing for a tag without a language.
+  /// Returns nothing for a tag without a language.
   static std::optional<BabelfishLanguage> FromString(std::string_view tag);
-  /// Chinese alone is written in two scripts; the region tells which.
+  /// Fills in the missing script of Chinese, going by the region.
   void DeduceScript();
 
   std::string Serialize() const;
@@ -27,7 +27,7 @@ class BabelfishLanguage {
   void AssignChunk(std::string_view chunk);
 };
 
-/// Names the languages to fall back on when the device's own are not there. The first one of a scene counts.
+/// Lists the languages to use when the device's own are not available. Only the first instance counts.
 class Babelfish : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<Babelfish>& d);

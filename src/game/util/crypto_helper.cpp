@@ -13,7 +13,7 @@ constexpr std::size_t keyLength = 32, startLength = 16;
 constexpr int rounds = 1000;
 
 struct KeyAndStart {
-  // The salt belongs to the form of the files: all that players have was written with it.
+  // The salt is part of the file format: with another one, players would lose their files.
   explicit KeyAndStart(std::string_view passwordBytes)
       : derived(Crypto::DeriveKey(passwordBytes, "\x9a\x4f\xe2\x7c\x81\xd3\x5b\x60", rounds,
                                   keyLength + startLength)) {}

@@ -6,19 +6,19 @@
 
 namespace com::kvib::lib::util::CryptoHelper {
 
-/// AES-256-CBC. Key and start block come from the password alone, so equal text gives equal bytes. The
-/// password is 32 bytes: the SHA-256 of what people type.
+/// AES-256-CBC. Key and initialisation vector are derived from the password alone, so equal text gives equal
+/// bytes. `passwordBytes` is the SHA-256 of the password that people type.
 std::string EncryptAES256(std::string_view bytesToBeEncrypted, std::string_view passwordBytes);
 /// Throws when the bytes are damaged, and nearly always when the password is wrong.
 std::string DecryptAES256(std::string_view bytesToBeDecrypted, std::string_view passwordBytes);
 
-/// The same in Base64, with a password as people type it.
+/// Like EncryptAES256 and DecryptAES256, but in Base64 and with the password as people type it.
 std::string EncryptText(std::string_view plainText, std::string_view password);
 std::string DecryptText(std::string_view base64CipherText, std::string_view password);
 
-/// The salt as it is, then the text in Base64. It tells one kind of file from others and hides nothing.
+/// Returns the plain salt, then the text in Base64. The salt tells kinds of files apart and hides nothing.
 std::string Base64EncodeAndSaltText(std::string_view plainText, std::string_view salt);
-/// None when it begins with another salt. Throws when it is shorter than the salt, or damaged.
+/// Returns nothing if the text begins with another salt. Throws if it is shorter than the salt, or damaged.
 std::optional<std::string> Base64DecodeAndUnsaltText(std::string_view saltedText, std::string_view salt);
 
 }  // namespace com::kvib::lib::util::CryptoHelper

@@ -1,4 +1,4 @@
-// Small tables of text with commas.
+// Small tables of comma-separated text.
 #pragma once
 #include <string>
 #include <string_view>
@@ -8,11 +8,11 @@ namespace Vexo::CSVSupport {
 
 using Grid = std::vector<std::vector<std::string>>;
 
-/// Empty lines don't count. Commas between double quotes stay in their field. Every line must have as many
-/// fields as the first, else the error is logged and the grid is empty; only in a table of two fields the
-/// second takes all the rest of its line.
+/// Skips empty lines. Commas between double quotes stay in their field. Every line must have as many fields
+/// as the first, or an error is logged and the grid is empty. In a table of two fields, the second takes the
+/// whole rest of the line.
 Grid ParseCSVContents(std::string_view text, bool ignoreFirstRow);
-/// In the first line, and so in each row; known also when the grid is empty.
+/// Returns the number of fields in the first line, which is that of every row.
 std::size_t TotalFields(std::string_view text);
 /// Double quotes in a cell become apostrophes.
 std::string PrepareCSVContents(const Grid& contents);

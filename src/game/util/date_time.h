@@ -5,8 +5,7 @@
 
 namespace Vexo {
 
-/// UTC where nothing else is said. On the player's own clock it is the moment at which UTC shows the same
-/// time.
+/// UTC unless a comment says otherwise. Local times are stored as if they were UTC.
 using DateTime = std::chrono::sys_time<std::chrono::milliseconds>;
 
 /// 1900-01-01: our stored times count from here, as those of time servers do.
@@ -17,8 +16,8 @@ constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
 
 /// "2021-03-28T09:05:00Z"
 std::string ToIso8601(DateTime date);
-/// The same, or "03/28/2021 09:05:00", as other clients and backend scripts write it. "Z", the seconds or the
-/// whole time may be missing, and a fraction is dropped. Anything else gives minDateTime.
+/// Reads that form, or "03/28/2021 09:05:00", which other clients and backend scripts write. "Z", the seconds
+/// or the whole time may be missing, and a fraction is dropped. Returns minDateTime for anything else.
 DateTime ParseDateTime(std::string_view text);
 
 }  // namespace Vexo

@@ -3,8 +3,8 @@
 
 namespace com::kvib::lib::util::DebugHelper {
 
-/// The player's files are written as plain JSON, to be read and edited: the setting "plain_saves=yes". Builds
-/// for the Store don't know it.
+/// Whether the player's files are written as plain JSON, for developers to read and edit. Set by
+/// "plain_saves=yes", which builds for the Store ignore.
 bool IsInEditor();
 
 }  // namespace com::kvib::lib::util::DebugHelper

@@ -12,10 +12,10 @@ std::string_view ToName(E enumValue) {
   return Engine::NamesOf<E>::Name(enumValue);
 }
 
-/// The term "ItemType/Coins" as it stands in the current language.
+/// Returns the text of a term such as "ItemType/Coins" in the current language.
 const std::string& Translate(std::string_view enumeration, std::string_view name);
 
-/// Empty without a name or a term. Good until the language changes.
+/// Empty if the value has no name, or the name no term. Valid until the language changes.
 template <Engine::Named E>
 const std::string& ToTranslation(E enumValue) {
   return Translate(Engine::TypeName<E>(), ToName(enumValue));

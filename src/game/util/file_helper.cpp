@@ -41,7 +41,7 @@ bool WriteSave(const char* operation, const std::string& path, std::string_view 
 
 using Decode = std::function<std::optional<std::string>(std::string_view content)>;
 
-/// What the copy before the damaged one holds, if that is sound.
+/// Reads the save before the damaged one, if that is sound.
 std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& decode) {
   const auto content = Files::Read(Files::OlderCopy(path));
   if (!content || content->empty()) return {};
@@ -50,7 +50,7 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
     if (text) LogHelper::Log("The save before the last one is used:", path, Engine::LogKind::Warning);
     return text;
   } catch (const std::exception&) {
-    return {};  // the same fault again, a wrong password for one
+    return {};  // the same fault again, such as a wrong password
   }
 }
 
@@ -68,7 +68,7 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
     if (!content) throw std::runtime_error("it can't be read");
     if (content->empty())
       LogHelper::Log(emptyLine, path);
-    else if (auto text = decode(*content))  // none: the salt at its start is damaged, or another kind's
+    else if (auto text = decode(*content))  // empty: the salt is damaged, or another file's
       return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);

@@ -1,5 +1,5 @@
-// Files of the player's state. Nothing here throws: what goes wrong is logged, and the unexpected is
-// reported, without what the file holds.
+// Files of the player's state. Nothing here throws: errors are logged, and unexpected ones reported without
+// the file's contents.
 #pragma once
 #include <functional>
 #include <optional>
@@ -10,10 +10,10 @@
 
 namespace com::kvib::lib::util::FileHelper {
 
-// The two forms of crypto_helper.h, or plain JSON while DebugHelper::IsInEditor. All builds but those for the
-// Store read either, so that switching loses nothing; there a player could edit his record. Whenever the game
-// is killed, the last complete save is there; the one before it stays beside it and is read when the last one
-// turns out to be damaged.
+// Saves in the two forms of crypto_helper.h, or as plain JSON while DebugHelper::IsInEditor. Builds for the
+// Store don't read plain JSON, or players could edit their record; all others read both. If the game is
+// killed while it writes, the last complete save remains. The save before it is kept, too, and is read if the
+// last one is damaged.
 std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFilePath, std::string_view salt);
 bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
                                const std::string& saveFilePath);
@@ -33,13 +33,13 @@ bool ReadObject(std::string_view type, const std::function<void(std::string_view
                 const std::string& path, bool deleteIfReadSuccess);
 }  // namespace Detail
 
-/// A described record, with the name of its type.
+/// Writes a described record, after the name of its type.
 template <class T>
 bool SerializeToFile(const T& binaryData, const std::string& filenameWithPath) {
   return Detail::WriteObject(
       Engine::TypeName<T>(), [&] { return Engine::ToJsonText(binaryData); }, filenameWithPath);
 }
-/// None for a missing or damaged file, and for one of another type: a file never chooses what is made.
+/// Returns nothing if the file is missing, damaged or of another type: T alone decides what is created.
 template <class T>
 std::optional<T> DeserializeFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {
   T object{};

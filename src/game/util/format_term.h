@@ -4,7 +4,7 @@
 
 namespace QIV {
 
-/// Fills in {0} and {1}, for texts that are written once in a showing.
+/// Fills in {0} and {1}. Allocates: texts that change while they are shown use a StringBuilder instead.
 inline std::string FormatTerm(std::string_view term,
                               const Vexo::GCFree::Strings::StringBuilder::Argument& first,
                               const Vexo::GCFree::Strings::StringBuilder::Argument& second = 0) {

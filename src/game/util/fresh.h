@@ -9,7 +9,7 @@
 
 namespace Vexo {
 
-/// Notifies its subscribers of each value that is set, also the one it has already.
+/// Notifies its subscribers whenever a value is set, even if it is the same as before.
 template <class T>
 class Fresh {
  public:
@@ -30,7 +30,7 @@ class Fresh {
     Get([receiver = Engine::Ref<const Engine::Tracked>(callbackReceiver)] { return bool(receiver); },
         callBack);
   }
-  /// Subscribes until the checker says no. It is asked before each call.
+  /// Subscribes until the checker, which is called before each notification, returns false.
   void Get(std::function<bool()> actualityChecker, const CallBack& callBack) const {
     if (initialized && runCallbackOnFirstSubscribe && actualityChecker()) callBack(value);
     subscriptions.push_back({std::move(actualityChecker), callBack});
@@ -73,7 +73,7 @@ class Fresh {
   T value{};
   bool initialized = false, runCallbackOnFirstSubscribe = true;
   mutable std::vector<CallbackWithActualityChecker> subscriptions;
-  std::vector<CallBack> beingCalled;  // of all notifications that run, one inside the other
+  std::vector<CallBack> beingCalled;  // by all running notifications, which may be nested
 };
 
 /// For callers that may subscribe to a value but not set it.
@@ -88,7 +88,7 @@ void Fresh<T>::NotifySubscribers() {
     else
       subscriptions.erase(subscriptions.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  // All present subscribers get this value, whatever the first of them do to it and to the list.
+  // All current subscribers get this value, even if one of them changes the value or the list.
   const T told = value;
   const std::size_t first = beingCalled.size();
   for (auto& subscription : subscriptions) beingCalled.push_back(subscription.callBack);

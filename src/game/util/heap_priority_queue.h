@@ -8,14 +8,14 @@
 
 namespace Vexo {
 
-/// Base of what waits in a queue. The queue writes it.
+/// The base class of a queue's nodes. Only the queue writes these fields.
 struct PriorityQueueNode {
   double Priority = 0;
-  std::int64_t InsertionIndex = 0;  // of two with one priority the earlier leaves first
+  std::int64_t InsertionIndex = 0;  // of two nodes with equal priority, the earlier leaves first
   int QueueIndex = 0;               // its slot, so that it needn't be searched
 };
 
-/// Borrows its nodes, and never allocates once made.
+/// Doesn't own its nodes, and never allocates after construction.
 template <std::derived_from<PriorityQueueNode> T>
 class HeapPriorityQueue {
  public:
@@ -23,19 +23,19 @@ class HeapPriorityQueue {
 
   int Count() const { return count; }
   int MaxSize() const { return static_cast<int>(nodes.size()) - 1; }
-  /// None when the queue is empty.
+  /// Null when the queue is empty.
   T* First() const { return count ? nodes[1] : nullptr; }
   bool Contains(const T& node) const {
     return node.QueueIndex >= 1 && node.QueueIndex <= count && nodes[node.QueueIndex] == &node;
   }
-  /// In the order of the heap, as begin and end: not by priority.
+  /// In heap order, not by priority. The same goes for begin and end.
   T& GetElementAt(int index) const {
     Engine::Require(index >= 0 && index < count, "no node waits at this index");
     return *nodes[index + 1];
   }
   auto begin() const { return nodes.begin() + 1; }
   auto end() const { return begin() + count; }
-  /// No node comes before its parent.
+  /// Whether every node comes after its parent.
   bool IsValidQueue() const {
     for (int slot = 2; slot <= count; ++slot)
       if (Before(*nodes[slot], *nodes[slot / 2])) return false;
@@ -73,7 +73,7 @@ class HeapPriorityQueue {
     nodes[slot] = &node;
     node.QueueIndex = slot;
   }
-  /// Finds the node's place, starting at a slot that is free or its own.
+  /// Moves the node to its place in the heap, starting at a slot that is free or its own.
   void Settle(T& node, int slot) {
     for (; slot > 1 && Before(node, *nodes[slot / 2]); slot /= 2) Put(*nodes[slot / 2], slot);
     for (int child; (child = 2 * slot) <= count; slot = child) {
@@ -84,7 +84,7 @@ class HeapPriorityQueue {
     Put(node, slot);
   }
 
-  std::vector<T*> nodes;  // from 1 on; the two after node i are 2i and 2i + 1
+  std::vector<T*> nodes;  // from index 1; the children of node i are 2i and 2i + 1
   int count = 0;
   std::int64_t everEnqueued = 0;
 };

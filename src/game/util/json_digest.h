@@ -1,13 +1,13 @@
-// A last key "digest" in the JSON of a file, by which damage is noticed that still reads as JSON.
+// Adds a last key "digest" to the JSON of a file, to reveal damage that leaves it valid JSON.
 #pragma once
 #include <string>
 #include <string_view>
 
 namespace com::kvib::lib::util::JsonDigest {
 
-/// To an object with at least one key. Gives the digest.
+/// Appends the digest to an object with at least one key, and returns it.
 std::string Append(std::string& json);
-/// Throws when the JSON ends in a digest that is not its own. Files of older versions have none.
+/// Throws when the JSON ends in a wrong digest. Accepts JSON without one, as in files of older versions.
 void Check(std::string_view json);
 
 }  // namespace com::kvib::lib::util::JsonDigest

@@ -25,11 +25,11 @@ class Language {
 
   Language() = default;
   Language(LanguageCountry country, LanguageName name) : name(name), country(country) {}
-  /// What the device says; English in Britain where it says nothing.
+  /// Reads a device's language tag. Parts that it lacks default to English and the United Kingdom.
   explicit Language(const BabelfishLanguage& language);
-  /// As ToString writes it, "English_UnitedKingdom". Unknown when either half is.
+  /// Reads the form that ToString writes, "English_UnitedKingdom". Unknown if either half is.
   explicit Language(std::string_view text);
-  /// By the name that Engine::Device::Language has for it; English for all that the game doesn't speak.
+  /// Converts a name from Engine::Device::Language. Returns English for languages that the game doesn't have.
   static Language OfSystem(std::string_view language);
   static Language Fallback() { return {LanguageCountry::UnitedKingdom, LanguageName::English}; }
 

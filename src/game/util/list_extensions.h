@@ -9,7 +9,7 @@
 
 namespace ListExtensions {
 
-/// An empty list gives the default and makes no draw.
+/// Returns the default for an empty list, without a draw.
 template <class T>
 T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool removeElementFromList = false,
                        T defaultValueIfNoElementsInList = {}) {
@@ -20,14 +20,14 @@ T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool remove
   return element;
 }
 
-/// Adds what is not there yet, so each repeated element once.
+/// Adds the elements that the list doesn't contain yet, repeated ones only once.
 template <class T, class Elements>
 void AddRangeGCFreeUnique(std::vector<T>& list, const Elements& elementsToAdd) {
   for (const auto& element : elementsToAdd)
     if (std::find(list.begin(), list.end(), element) == list.end()) list.push_back(element);
 }
 
-/// Takes out the first that equals each given element.
+/// Removes the first match of each given element.
 template <class T, class Elements>
 void RemoveRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved) {
   for (const auto& element : elementsToBeRemoved)
@@ -35,7 +35,7 @@ void RemoveRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved
       list.erase(found);
 }
 
-/// Takes out all that equal a given element.
+/// Removes all matches of each given element.
 template <class T, class Elements>
 void RemoveAllRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved) {
   for (const auto& element : elementsToBeRemoved) std::erase(list, element);
@@ -45,7 +45,7 @@ void RemoveAllRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemo
 
 namespace DictionaryExtension {
 
-/// The same values under other keys. Throws when two keys become one.
+/// Returns a map of the same values with converted keys. Throws when two keys become equal.
 template <class Map, class Converter>
 auto ConvertDictionaryKey(const Map& dictionary, Converter converter) {
   using Key = std::decay_t<decltype(converter((*dictionary.begin()).first))>;

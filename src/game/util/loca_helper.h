@@ -1,4 +1,4 @@
-// Texts that change with an amount: "Shop/Gems_A1" stands in for "Shop/Gems" when it is one.
+// Texts that depend on an amount: for 1, "Shop/Gems_A1" is used instead of "Shop/Gems".
 #pragma once
 #include <string>
 #include <string_view>

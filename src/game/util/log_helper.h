@@ -1,4 +1,4 @@
-// Lines with a heading.
+// Log lines with a heading.
 #pragma once
 #include <string>
 
@@ -6,8 +6,8 @@
 
 namespace com::kvib::lib::util::LogHelper {
 
-/// Header, blank, body. Asserts are not written, and exceptions are plain lines: those that were thrown go to
-/// the log with their stack by themselves.
+/// Writes header and body as one line. Ignores asserts, and writes exceptions as plain lines, as thrown ones
+/// are logged with their stack anyway.
 void Log(std::string_view header, std::string_view body, Engine::LogKind kind = Engine::LogKind::Log);
 inline void LogMessage(std::string_view message, Engine::LogKind kind = Engine::LogKind::Log) {
   Log(message, {}, kind);

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/base/math.h"
 
-/// Cells of grids. Made from float vectors they are cut towards zero.
+/// Cells of grids. Float vectors are truncated towards zero when converted.
 using IntVector2 = glm::ivec2;
 using IntVector3 = glm::ivec3;
 
@@ -10,9 +10,9 @@ namespace MathExtensions {
 
 using Engine::Quat, Engine::Vec2, Engine::Vec3;
 
-/// Halves go away from zero.
+/// Rounds halves away from zero.
 IntVector3 Round(Vec3 v);
-/// Swaps components as whole quarter turns about x, y and z do, without their signs.
+/// Swaps components like a rotation by quarter turns, but keeps their signs.
 IntVector3 Rotated(IntVector3 v, Quat rotation);
 
 /// (y, x) with the signs asked for: negating x is a quarter turn to the left, negating y one to the right.
@@ -21,18 +21,18 @@ Vec3 SwitchAxesXY(Vec3 v, bool negateX, bool negateY);
 Vec3 SwitchAxesXZ(Vec3 v, bool negateX, bool negateZ);
 Vec3 SwitchAxesYZ(Vec3 v, bool negateY, bool negateZ);
 
-// All of them are strict: a difference of exactly that much is too much.
+// The limits are exclusive: values that differ by exactly the limit are not equal.
 bool AlmostEquals(float target, float second, float floatDiff);
 bool AlmostEqualsXYZ(Vec3 target, Vec3 second, float floatDiff);
 bool AlmostEquals(Vec2 target, Vec2 second, float sqrMagnitudePrecision);
 bool AlmostEquals(Vec3 target, Vec3 second, float sqrMagnitudePrecision);
 bool AlmostEquals(Quat target, Quat second, float maxDegrees);
 
-/// From one range to another; goes on outside.
+/// Maps a value from one range to another, without clamping.
 float Remap(float value, float from1, float to1, float from2, float to2);
 
-/// Where the endless line through two different points meets a circle: 0, 1 or 2 points. The first is the one
-/// nearer to where the line comes from. `debugRays` draws them for a few seconds.
+/// Returns the number of points, 0 to 2, where the infinite line through A and B, which must differ, meets a
+/// circle. Going from A to B, `point` comes before `point2`. `debugRays` draws them for a few seconds.
 int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float radius, Vec2& point,
                                    Vec2& point2, bool debugRays = false);
 

@@ -11,7 +11,7 @@ namespace Orientation {
 
 using Engine::Vec2, Engine::Vec3;
 
-/// The cells around one, row by row from the forward left.
+/// The eight cells around a cell, row by row from the forward left.
 enum class Direction : int {
   Undefined = -1,
   ForwardLeft,
@@ -24,7 +24,7 @@ enum class Direction : int {
   BackRight
 };
 Engine::Enum<Direction::Undefined, Direction::BackRight> Names(Direction);
-/// The straight ones, with the same numbers.
+/// The straight directions, with the same numbers.
 enum class MoveDirection : int { Undefined = -1, Forward = 1, Left = 3, Right = 4, Back = 6 };
 Engine::Enum<MoveDirection::Undefined, MoveDirection::Back> Names(MoveDirection);
 /// Slash goes from back left to forward right.
@@ -38,39 +38,40 @@ inline constexpr std::array AllDirections{
 inline constexpr std::array AllMoveDirections{MoveDirection::Forward, MoveDirection::Left,
                                               MoveDirection::Right, MoveDirection::Back};
 
-// What has no answer gives Undefined.
+// These return Undefined where there is no answer.
 Direction ToDirection(MoveDirection direction);
 MoveDirection ToMoveDirection(Direction direction);
 /// Also true for Undefined.
 bool IsDiagonal(Direction direction);
-/// Its two straight parts; none, with a warning, for a straight one.
+/// Returns the two straight parts of a diagonal. For a straight direction, logs a warning and returns none.
 std::vector<MoveDirection> SplitDiagonalIntoMoveDirections(Direction direction);
 MoveDirection ToSideDirection(MoveDirection direction);
 
-/// Turning by none gives Undefined.
+/// Returns Undefined for Rotation::none.
 Direction TurnAxis(Direction direction, Rotation rotation);
 MoveDirection TurnAxis(MoveDirection direction, Rotation rotation);
 Direction ToOppositeDirection(Direction direction);
 MoveDirection ToOppositeDirection(MoveDirection direction);
 Rotation AsRotationAwayFromForward(MoveDirection direction);
 MoveDirection RotationToMoveDirection(Rotation rotation);
-/// By so many quarter turns clockwise, which must end between one to the left of forward and a full turn.
+/// Turns clockwise by quarter turns. Returns Forward if the result is more than one quarter turn to the left
+/// of Forward, or more than four to the right.
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection);
 
-/// The axis, and whether the direction is its positive end: the right one, of the vertical axis the forward
-/// one.
+/// Returns the axis, and whether the direction is its positive end: the right one or, on the vertical axis,
+/// forward.
 std::pair<Axis, bool> ToAxis(Direction direction);
 Direction ToDirection(Axis axis, bool positive);
 MoveDirection ToMoveDirection(Axis axis, bool positive);
 
 Vec3 ToVector3(Direction direction);
 Axis ConvertVector2ToStraightAxis(Vec2 vector);
-/// The axis to avoid counts less, by a factor from 0 to 1.
+/// `avoidanceFactor`, 0 to 1, says how strongly to prefer the other axis.
 Axis ConvertVector2ToStraightAxis(Vec2 vector, Axis avoidThisAxis, float avoidanceFactor);
 MoveDirection ToMoveDirection(Vec2 vector);
 MoveDirection ToMoveDirection(Vec3 vector);
 MoveDirection ToMoveDirection(Vec2 vector, MoveDirection avoidThisDirection, float avoidanceFactor);
-/// Straight when one component is more than so many times the other.
+/// Returns a straight axis if one component is more than `diagonalFactor` times the other.
 Axis ConvertVector2ToAxis(Vec2 vector, float diagonalFactor);
 /// Slash or backslash, however flat or steep the vector is.
 Axis ConvertVector2ToDiagonalToAxis(Vec2 vector);

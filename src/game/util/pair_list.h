@@ -10,7 +10,7 @@ namespace Vexo {
 template <class V>
 using PairList = std::vector<std::pair<std::string, V>>;
 
-/// None when the key is missing.
+/// Null when the key is missing.
 template <class V>
 const V* FindValue(const PairList<V>& pairs, std::string_view key) {
   for (const auto& pair : pairs)

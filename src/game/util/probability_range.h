@@ -27,8 +27,8 @@ struct ProbabilityRangeElement {
   }
 };
 
-/// Lays the weights of its elements end to end and draws a point on that line. What is done to a value is
-/// done to the first element that has it.
+/// Lays the weights of its elements end to end and draws a point on that line. Functions that take a value
+/// change the first element that has it.
 template <class T>
 class ProbabilityRange {
  public:
@@ -40,7 +40,7 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// Recalculated in full after each change that names a value. They must outlive this one.
+  /// These ranges are recalculated after each change of an element by its value, and must outlive this one.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -62,8 +62,8 @@ class ProbabilityRange {
     rangeElements = std::move(elements);
     Initialize();
   }
-  /// Runs by itself at the first use. An element that is not active gets no share of the line; the next
-  /// change of itself or of one before it gives it its share.
+  /// Runs by itself at the first use. Activates all elements, but one that was inactive still can't be drawn
+  /// until it, or one before it, is changed.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
@@ -74,9 +74,9 @@ class ProbabilityRange {
     EnsureInitialized();
     return Total() > 0;
   }
-  /// Makes exactly one draw. Without anything to choose from it logs an error and gives T{}.
+  /// Makes exactly one draw. Logs an error and returns T{} if there is nothing to choose from.
   T GetRandomElement(Engine::Random& random);
-  /// Makes what was drawn less likely by so much, and all others more.
+  /// Also makes the drawn element less likely by this much, and all others more likely.
   T GetRandomElement(Engine::Random& random, int probabilityReduction) {
     const T element = GetRandomElement(random);
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
@@ -84,8 +84,8 @@ class ProbabilityRange {
   }
   /// Throws KeyNotFound for a value that is not in the range; so do the two below.
   const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
-  /// Takes weight from an element, of which it keeps at least 1, and shares it among all other values, also
-  /// those that had none. What does not divide evenly is lost.
+  /// Moves weight from an element, which keeps at least 1, to all other values, even those that had none. The
+  /// remainder of the division is lost.
   void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
   void AddProbabilityForElement(int probability, T element) {
     EnsureInitialized();
@@ -105,7 +105,7 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
-  /// By position, for one of two elements with the same value.
+  /// Takes a position, for when two elements have the same value.
   void SwitchActiveStateForElement(int index, bool active) {
     EnsureInitialized();
     SetActive(index, active);
@@ -114,7 +114,7 @@ class ProbabilityRange {
     EnsureInitialized();
     SetProbability(index, probability);
   }
-  /// For all whose value the condition holds.
+  /// Changes all elements whose value meets the condition.
   template <std::predicate<T> F>
   void ChangeProbabilityForElement(int probability, F condition) {
     EnsureInitialized();
@@ -131,7 +131,7 @@ class ProbabilityRange {
  private:
   struct SharedElement {
     int index;                        // in this range
-    std::shared_ptr<Element> latest;  // as the last change through any range has left it
+    std::shared_ptr<Element> latest;  // the element after the last change through any range
   };
 
   int Count() const { return static_cast<int>(rangeElements.size()); }
@@ -175,7 +175,7 @@ class ProbabilityRange {
     }
   }
 
-  mutable std::vector<Element> rangeElements;  // a look at them takes over the changes of shared ones
+  mutable std::vector<Element> rangeElements;  // reading them applies changes of shared ones
   mutable std::vector<int> ends;       // where the share of each element ends and that of the next begins
   GCFree::Dictionary<T, int> indexes;  // of the first element with the value
   std::vector<SharedElement> sharedElements;

@@ -6,14 +6,13 @@
 
 namespace Vexo {
 
-/// Draws from candidates into a selection, one draw of the rules' generator each. Both are in ascending
-/// order, so a seed gives the same selection however the candidates came.
+/// Moves random candidates into a selection, with one draw of Random::Rules each. Both are sorted, so that a
+/// seed gives the same selection whatever order the candidates were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:
   using value_type = T;
 
-  /// Adds a candidate.
   void Add(T item) { candidates.Add(std::move(item)); }
   bool HasAvailableElementsToGenerateFrom() const { return candidates.Count() > 0; }
   int AvailableElementsToGenerateFrom() const { return candidates.Count(); }
@@ -27,7 +26,7 @@ class RandomElementRangeGenerator {
     return element;
   }
 
-  /// Draws until so many are selected or no candidate is left.
+  /// Draws until this many are selected or no candidate is left.
   void Generate(int amountToChoose) {
     while (selection.Count() < amountToChoose && candidates.Count() > 0)
       selection.Add(GetOneRandomElement(true));
@@ -40,7 +39,6 @@ class RandomElementRangeGenerator {
   }
   /// Selects without a draw.
   void Select(T item) { selection.Add(std::move(item)); }
-  /// Forgets candidates and selection.
   void Clear() {
     candidates.Clear();
     selection.Clear();

@@ -6,7 +6,7 @@
 
 namespace Loc::ScriptLocalization {
 
-/// For keys that are put together while playing. A term that the table lacks is empty.
+/// For keys that are put together at run time. Empty for an unknown term.
 inline const std::string& Get(std::string_view term) { return Engine::Terms::Get(term); }
 /// With or without the right-to-left fix, whatever the language.
 inline std::string Get(std::string_view term, bool fixForRTL, int maxLineLengthForRTL = 0,

@@ -10,10 +10,10 @@ class Text;
 
 namespace Vexo::GCFree::Strings {
 
-/// Needs the heap only when a text gets longer than any before. Numbers look the same in every locale.
+/// Allocates only when a text gets longer than any before. Numbers look the same in every locale.
 class StringBuilder {
  public:
-  /// What a format takes. Anything else becomes one of these at the caller.
+  /// The types that a format accepts. Callers must convert everything else.
   using Argument = std::variant<int, unsigned, float, char, std::string_view>;
 
   explicit StringBuilder(int capacity) { Resize(capacity); }
@@ -26,20 +26,20 @@ class StringBuilder {
   void EnsureCapacity(int neededSize);
 
   int Length() const { return static_cast<int>(text.size()); }
-  /// Good until the next change.
+  /// Valid until the next change.
   std::string_view ToString() const { return text; }
   void Draw(Engine::Text& label) const;
-  /// The text begins with the other one.
+  /// Whether the text begins with `other`.
   bool StringEquals(std::string_view other) const { return text.starts_with(other); }
   bool StringEquals(const StringBuilder& other) const { return StringEquals(other.text); }
 
   StringBuilder& Clear();
-  /// `fillOverflow`: with blanks up to the capacity.
+  /// `fillOverflow` fills the rest of the capacity with blanks.
   void SetText(std::string_view newText, bool fillOverflow);
   void FillOverflow(char character);
   StringBuilder& Append(std::string_view more);
   StringBuilder& Append(char character);
-  /// The padding is the least number of digits; a minus sign comes on top. Bases go up to 16.
+  /// `padding` is the minimum number of digits, without the minus sign. Bases go up to 16.
   StringBuilder& Append(int value, unsigned padding = 0, char paddingCharacter = '0', unsigned base = 10);
   StringBuilder& Append(unsigned value, unsigned padding = 0, char paddingCharacter = '0',
                         unsigned base = 10);

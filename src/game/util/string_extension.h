@@ -1,4 +1,4 @@
-// Values and digests from text.
+// Conversions from and to text.
 #pragma once
 #include <charconv>
 #include <functional>
@@ -12,19 +12,19 @@ namespace Vexo::StringExtension {
 
 /// 32 lower-case hexadecimal digits.
 std::string Md5Sum(std::string_view text);
-/// Changes the letters A to Z alone.
+/// Changes only the letters A to Z.
 std::string ToLower(std::string_view text);
 
-/// What Localize asks: for the text of a key, and for the form of that text that goes with a number.
+/// Set what Localize calls: one returns the text of a key, the other the form of a text for a number.
 void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
 void SetWordFormResolver(std::function<std::string(std::string_view text, int number)> resolver);
-/// Without a localizator: the key itself.
+/// Returns the key itself if there is no localizator.
 std::string Localize(std::string_view key);
 /// Throws without a word form resolver.
 std::string Localize(std::string_view key, int number);
 
-/// A text as it is, a number in digits, an enumeration's value by its name, a vector or a cell as "(3, 4)",
-/// an object by where it stands, what has a ToString by that, and anything else by its type's name.
+/// Converts numbers to digits, enumerations to names, vectors to "(3, 4)", and scene objects to their path.
+/// Keeps texts as they are, and uses ToString where a type has it. For other types, returns the type's name.
 template <class T>
 std::string ToText(const T& value) {
   if constexpr (Engine::Named<T>) {
@@ -54,7 +54,7 @@ std::string_view Trimmed(std::string_view text);
 }  // namespace Detail
 
 /// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in any
-/// case. What can't be read is logged and gives T{}.
+/// case. Logs an error and returns T{} for anything else.
 template <class T>
 T Convert(std::string_view input) {
   std::string text(input);

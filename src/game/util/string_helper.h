@@ -10,7 +10,7 @@ namespace com::kvib::lib::util::StringHelper {
 
 /// An absolute part replaces all before it, an empty one adds nothing.
 std::string MultiPathCombine(std::initializer_list<std::string_view> pathParts);
-/// Joined with "/", whatever the parts end in.
+/// Joins the parts with "/", even if one ends in it already.
 std::string MultiUrlCombine(std::initializer_list<std::string_view> urlParts);
 
 /// A line "key: value" for each entry.
@@ -32,7 +32,7 @@ std::string EnumerableToString(const Elements& list) {
 /// length of 0 or less.
 std::string GenerateRandomAlphaNumericStringOfLength(int length);
 
-/// Without the application's identifier and the dot behind it, wherever they stand.
+/// Removes the application's identifier and the dot after it, wherever they stand.
 std::string TruncateApplicationBundleIdentifier(std::string_view text,
                                                 std::string_view applicationIdentifier);
 

@@ -27,17 +27,17 @@ namespace com::kvib::lib::util::TimeHelper {
 
 using Vexo::DateTime;
 
-/// In the player's language, with the largest unit and the one below it: "2d 3h". A negative one counts as 0.
+/// Returns the largest unit and the next, in the player's language: "2d 3h". Negative ones count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Today when the moment has not passed, else tomorrow. The same minute has not passed.
+/// Returns the next date at this time of day. During the moment's own minute, that is still today.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// The same, but always later than the date: within the moment's minute it is tomorrow's.
+/// Like GetNextDate, but returns tomorrow during the moment's own minute.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }
-/// Counts so many hours again and again from midnight, up to the first time that is not over.
+/// Returns the first multiple of `hours` after midnight that isn't before `now`.
 DateTime GetNextIntervalByHours(int hours, DateTime now);
-/// Of seconds since 1970.
+/// Converts seconds since 1970.
 DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds);
 
 }  // namespace com::kvib::lib::util::TimeHelper

@@ -1,4 +1,4 @@
-// The game's sound: events by name, under the player's two switches.
+// Plays sound events by name, unless the player has switched music or effects off.
 #pragma once
 #include "game/core/scene_behaviour.h"
 
@@ -25,11 +25,11 @@ class IAudioService {
   virtual void PlayMusic(PlayAudioAction action) = 0;
   virtual void EnableMusic(bool enabled) = 0;
   virtual void EnableSFX(bool enabled) = 0;
-  /// Works whatever the switches say.
+  /// Works even while music or effects are switched off.
   virtual void StopSound(StopAudioAction action) = 0;
 };
 
-/// Silent until both switches have been set from the player's record.
+/// Silent until EnableMusic and EnableSFX are called with the player's settings.
 class AudioService : public SceneBehaviour, public IAudioService {
  public:
   static constexpr std::string_view MusicBus = "Music", UIBus = "UI", ActionBus = "Action";
@@ -45,7 +45,7 @@ class AudioService : public SceneBehaviour, public IAudioService {
   bool musicIsEnabled = false, sfxIsEnabled = false;
 };
 
-/// Through the service of the process; nothing before there is one.
+/// Plays the sound through the process's audio service. Does nothing if there is none yet.
 void PlaySound(PlayAudioAction action);
 
 }  // namespace Vexo::Audio

@@ -18,9 +18,9 @@ using Engine::Vec3;
 ENGINE_REGISTER(CameraService, CameraSettings);
 
 namespace {
-constexpr float stepsPerSecond = 60;  // what the speed of a flight is measured in
+constexpr float stepsPerSecond = 60;  // a flight's speed is given per step
 constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
-constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived within 10 degrees
+constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived when less than 10 degrees off
 }  // namespace
 
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {
@@ -90,7 +90,7 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  orbit.SetDistance(orbit.SmoothedDistance());  // from where it is seen, also in the middle of a zoom
+  orbit.SetDistance(orbit.SmoothedDistance());  // starts at the visible distance, even during a zoom
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
   return true;
@@ -120,7 +120,7 @@ void CameraService::Update() {
     Settle();
 }
 
-/// Of the way that is left, in this frame: the same in a second at every frame rate.
+/// Returns the fraction of the remaining way to cover in this frame, independent of the frame rate.
 float CameraService::PartOfWay() {
   const float easeIn = Settings().FlightEaseInTime();
   const auto atFullSpeed = [easeIn](float seconds) {
@@ -133,8 +133,8 @@ float CameraService::PartOfWay() {
 }
 
 void CameraService::Fly(SmoothOrbitCamera& orbit) {
-  // A screen that opens or closes meanwhile may have stopped it: the flight would never arrive, and that
-  // screen would never take a tap.
+  // A screen that opened or closed meanwhile may have disabled the orbit camera. The flight would then never
+  // arrive, and the UI stay paused.
   orbit.SetEnabled(true);
   const float part = PartOfWay();
   Engine::Transform& middle = orbit.Target()->GetTransform();
@@ -157,7 +157,7 @@ void CameraService::Fly(SmoothOrbitCamera& orbit) {
 
 void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
-  orbit.SetDistance(target.distance);  // after the reset, so that it glides the last unit
+  orbit.SetDistance(target.distance);  // after ResetValues, which would jump there
   settling = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
@@ -165,7 +165,7 @@ void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   SetAnimationState(State::Idle);
 }
 
-// Else every flight would leave the island a little off its middle.
+// Moves the orbit's target back exactly, or every flight would leave the island a little off centre.
 void CameraService::Settle() {
   Engine::Transform& middle = settling->GetTransform();
   middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));

@@ -23,7 +23,7 @@ class CameraSettings : public Engine::Resource {
   float UpgradeZoomCameraDistance() const { return upgradeZoomCameraDistance; }
   float UpgradeZoomCameraSpeed() const { return upgradeZoomCameraSpeed; }
   float UpgradeZoomCameraXAngle() const { return upgradeZoomCameraXAngle; }
-  /// Seconds in which a flight gathers its speed.
+  /// Seconds until a flight reaches its full speed.
   float FlightEaseInTime() const { return flightEaseInTime; }
 
  private:
@@ -42,7 +42,7 @@ class CameraService : public Vexo::SceneBehaviour {
   static constexpr const char* untagged = "Untagged";
   static void Describe(Engine::Description<CameraService>& d);
 
-  /// Also when it is the same as before.
+  /// Called by every SetAnimationState, even if the state stays the same.
   EventList<State> OnStateChanged{2};
 
   Engine::Camera* Main() const { return main.Get(); }
@@ -56,18 +56,18 @@ class CameraService : public Vexo::SceneBehaviour {
   const CameraSettings& Settings();
 
   CameraMode CurrentMode() const { return currentMode; }
-  /// That camera becomes the main one.
+  /// Makes the mode's camera the main one.
   void SetCurrentMode(CameraMode mode);
 
   State AnimationState() const { return animationState; }
   void SetAnimationState(State state);
-  /// Flies there, with the input paused until it is back from AnimateOut. False, and nothing happens, unless
-  /// it is Idle. A speed of 1 goes a tenth of the way that is left in each sixtieth of a second. `owner`
-  /// hears the states of this flight alone, before OnStateChanged does.
+  /// Flies the island's camera to a view of the target. The UI is paused until AnimateOut has flown back.
+  /// Returns false and does nothing unless Idle. At speed 1 the camera covers a tenth of the remaining way in
+  /// 1/60 s. `owner` hears only this flight's states, before OnStateChanged.
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
                  Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
   void AnimateOut();
-  /// Back at once, as Idle: for when the island goes out of view.
+  /// Jumps back to the view before the flight and becomes Idle, for when the island goes out of view.
   void CancelFlight();
 
   void Update() override;
@@ -92,9 +92,9 @@ class CameraService : public Vexo::SceneBehaviour {
   float animationSpeed = 0, originalMinDistance = 0;
   float secondsOnWay = 0;
   Engine::Listener<State> flightOwner;
-  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target, on the last of its way back
+  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target, while Settle moves it back
   View target;
-  std::optional<View> original;  // from AnimateIn on
+  std::optional<View> original;  // the view before the last AnimateIn
 };
 
 }  // namespace QIV

@@ -19,7 +19,7 @@ namespace {
 struct Latest {
   Engine::Ref<OrthoCameraRatioAdjuster> adjuster;
 };
-constexpr float wideEnough = 0.71f;  // width by height, from which on an island needs no correction
+constexpr float wideEnough = 0.71f;  // aspect ratio above which islands need no correction
 }  // namespace
 
 OrthoCameraRatioAdjuster* OrthoCameraRatioAdjuster::Instance() {

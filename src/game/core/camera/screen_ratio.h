@@ -1,4 +1,4 @@
-// How the two views fit screens of all shapes. They stand in scenes and follow the window.
+// Behaviours that fit the views of level and island to all screen shapes and window sizes.
 #pragma once
 #include "engine/render/camera.h"
 #include "game/core/listeners/event_list.h"
@@ -16,12 +16,12 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
         .Fields<&OrthoCameraRatioAdjuster::keepsLowerEdge>()
         .Needs<Engine::Camera>();
   }
-  /// The latest one.
+  /// The instance that was created last.
   static OrthoCameraRatioAdjuster* Instance();
 
   /// Called with the new scale factor.
   EventList<float> OnCameraUpdated;
-  /// How much more than asked for is seen; -1 before the first frame.
+  /// The height of the view relative to the one that content asks for; -1 before Started.
   float GetScaleFactor() const;
   /// How far the camera has moved up to keep its lower edge.
   float Lift() const { return lift; }
@@ -32,11 +32,11 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 
  private:
   Engine::Ref<Engine::Camera> myCamera;
-  bool keepsLowerEdge = false;  // what a tall screen shows more, it shows above
+  bool keepsLowerEdge = false;  // a tall screen shows more above the level, not below
   float defaultOrthograpicSize = 0, lift = 0;
 };
 
-/// Grows with what the level's camera shows, so that it keeps its size on the screen.
+/// Scales the object with the level camera's view, so that it keeps its size on the screen.
 class RatioScaler : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RatioScaler>& d) { d.Base<Vexo::SceneBehaviour>(); }
@@ -49,7 +49,7 @@ class RatioScaler : public Vexo::SceneBehaviour {
   Engine::Vec3 defaultScale{1};
 };
 
-/// On the island's camera: sees more on narrow screens.
+/// On the island's camera: widens the field of view on narrow screens.
 class PerspectiveCameraRatioAdjuster : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PerspectiveCameraRatioAdjuster>& d) {
@@ -64,7 +64,7 @@ class PerspectiveCameraRatioAdjuster : public Vexo::SceneBehaviour {
   float fovCorrection = 0, defaultFieldOfView = 1;  // degrees
 };
 
-/// On a panel: its upper edge stays below what covers the top of the screen.
+/// On a panel: keeps the upper edge inside the screen's safe area.
 class CanvasSafeArea : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CanvasSafeArea>& d);
@@ -77,7 +77,7 @@ class CanvasSafeArea : public Vexo::SceneBehaviour {
 
 }  // namespace QIV::Game::Ratio
 
-/// Turns a camera to its target, from LookAtTarget to Stop.
+/// Keeps a camera turned to its target, from LookAtTarget until Stop.
 class CameraLookAtTarget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CameraLookAtTarget>& d) {

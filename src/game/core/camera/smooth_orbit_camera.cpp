@@ -18,10 +18,10 @@ ENGINE_REGISTER(SmoothOrbitCamera);
 namespace {
 
 constexpr float degreesPerScreen = 150;  // for a finger that crosses the screen's width
-constexpr float runOut = 5;              // the part of its speed that turning loses at first in a second
-constexpr float nearerPerNotch = 0.9f;   // of the wheel
+constexpr float runOut = 5;              // how fast turning slows down: a decay rate per second
+constexpr float nearerPerNotch = 0.9f;   // distance factor for each notch of the wheel
 
-/// Comes to rest at `to` after about `time`, however often it is asked.
+/// Moves `value` smoothly to `to` in about `time` seconds, at any frame rate.
 void Glide(float& value, float& speed, float to, float time, float seconds) {
   const float pull = 2 / std::max(time, 1e-4f);
   const float away = value - to;

@@ -5,8 +5,8 @@
 
 namespace QIV {
 
-/// On the camera, or on what carries it. All it does is soft: turning runs out after the finger has left, and
-/// the distance glides to where it was set.
+/// Belongs on the camera or an object above it. Motion is smooth: turning runs out after the finger is
+/// lifted, and the distance glides to its new value.
 class SmoothOrbitCamera : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<SmoothOrbitCamera>& d);
@@ -20,34 +20,34 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   float MinDistance() const { return minDistance; }
   void SetMinDistance(float units) { minDistance = units; }
   void SetMaxDistance(float units) { maxDistance = units; }
-  /// Seconds that the distance takes to come to rest, about.
+  /// Roughly the seconds that a change of distance takes.
   float SmoothTime() const { return smoothTime; }
   void SetSmoothTime(float seconds) { smoothTime = seconds; }
   void SetRotation(Engine::Quat value) { rotation = value; }
 
-  /// Fingers turn it.
+  /// Whether a finger can turn the camera, and whether it orbits while idle.
   bool Usable() const { return usable; }
   void SetUsable(bool value) { usable = value; }
   bool UserZoom() const { return userZoom; }
   void SetUserZoom(bool value) { userZoom = value; }
-  /// Unless it is paused, the camera orbits by itself when idle.
+  /// Pauses the slow orbiting of the idle camera.
   void SetOrbitingPaused(bool value) { orbitingPaused = value; }
 
-  /// Takes the present pose, target and distance as its rest state.
+  /// Stops all motion: keeps the transform's rotation, and jumps to Distance().
   void ResetValues();
 
   void Started() override { ResetValues(); }
   void LateUpdate() override;
 
  private:
-  /// No screen is in the way there.
+  /// Whether no screen covers the world at this pixel.
   bool IsOnWorld(Engine::Vec2 pixel);
   void TakeFingers();
   void Turn(Engine::Vec2 degrees);
 
   Engine::Ref<Engine::SceneObject> target;
   float distance = 40, minDistance = 15, maxDistance = 120, smoothTime = 0.3f;
-  float leastPitch = 10, greatestPitch = 75;  // how far it looks down
+  float leastPitch = 10, greatestPitch = 75;  // degrees that it looks down
   float orbitSpeed = 0;                       // degrees a second
   bool usable = true, userZoom = true, orbitingPaused = false;
 

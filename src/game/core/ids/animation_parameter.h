@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 /// Named as in the machine. The last digit tells the kind: 0 a trigger, 1 a bool.
 enum class AnimationParameter : std::int32_t {
-  none = 0,  // playing it ends the swaying
+  none = 0,  // playing this ends breathe_Sway
   breathe_lookAround = 10,
   breathe_turnAround = 20,
   breathe_tapped_A = 30,
@@ -37,7 +37,7 @@ enum class AnimationParameter : std::int32_t {
 };
 Engine::Enum<AnimationParameter::none, AnimationParameter::ufo_abduct> Names(AnimationParameter);
 
-/// What weighted tables in content name; which parameter it means can depend on how the pet lies.
+/// The motions named in the weighted tables of content. Some depend on whether the pet lies on its back.
 enum class GenericAnimationParameter : std::int32_t {
   Idle = 0,
   LookAround = 10,

@@ -1,4 +1,4 @@
-// The steps of the tutorials. Their numbers are stored; their order of play is that of the script.
+// The steps of the tutorials. Their numbers are stored; the script sets their order of play.
 #pragma once
 #include <cstdint>
 
@@ -120,7 +120,7 @@ enum class FTUEStep : std::int32_t {
   ContextualIntroToGrumpyGhost = 1020,
   ContextualIntroToFreezerHazard = 1021,
 
-  // What is said on an island: by its id, and the id of the upgrade.
+  // Lines spoken on an island, named by the ids of the island and its upgrade.
   ContextualIslandUnlock_8_major1 = 1100,
   ContextualIslandUnlock_8_major2 = 1101,
   ContextualIslandUnlock_8_major3 = 1102,
@@ -320,7 +320,7 @@ enum class FTUEStep : std::int32_t {
 Engine::Enum<FTUEStep::None, FTUEStep::Contextual_ProgressBarFTUE> Names(FTUEStep);
 
 namespace FTUEStepExtension {
-/// It runs whenever it is started, outside the order of the main flow.
+/// Whether the step can run at any time, outside the order of the main flow.
 constexpr bool IsContextualFTUE(FTUEStep step) { return static_cast<std::int32_t>(step) > 999; }
 }  // namespace FTUEStepExtension
 

@@ -42,12 +42,12 @@ namespace ItemTypeStringExtension {
 /// The backend's id. Throws std::out_of_range for what the backend does not know.
 std::string_view ToPlayfabString(ItemType type);
 std::string ToPlayfabBundleString(ItemType type);
-/// Undefined for an unknown id. PetShopReroll has an id, but no id leads back to it.
+/// Returns Undefined for an unknown id, and for that of PetShopReroll.
 ItemType ToItemType(std::string_view playfabId);
 ItemType ToItemType(Currency currency);
 Currency ToCurrency(ItemType type);
 
-/// Any number of the range counts; its end does not belong to it.
+/// Also true for numbers that no item type has. rangeEnd is excluded.
 constexpr bool IsItemTypeInIntRange(ItemType type, int rangeStart, int rangeEnd) {
   return static_cast<int>(type) >= rangeStart && static_cast<int>(type) < rangeEnd;
 }
@@ -55,9 +55,9 @@ constexpr bool IsCurrency(ItemType type) { return IsItemTypeInIntRange(type, 1, 
 constexpr bool IsPowerUp(ItemType type) { return IsItemTypeInIntRange(type, 100, 200); }
 constexpr bool IsPreGameBoost(ItemType type) { return IsItemTypeInIntRange(type, 200, 300); }
 
-/// In the player's language.
+/// The item's name in the player's language.
 const std::string& ToTranslation(ItemType type);
-/// "Pet12"; None for anything that names no pet.
+/// Reads names such as "Pet12". Returns None for anything else.
 Backend::Data::PetData::PetId ToPetId(std::string_view name);
 
 }  // namespace ItemTypeStringExtension

@@ -1,4 +1,4 @@
-// What the tutorials hear of a level.
+// The events of a level that tutorials react to.
 #pragma once
 #include <cstdint>
 
@@ -6,7 +6,7 @@
 
 namespace Vexo::FTUE {
 
-/// A level that is won passes through the first six, in their order.
+/// A level that is won sends the first six, in this order.
 enum class LevelEvent : std::int32_t {
   PreGameScreenOpened = 0,
   LevelStarted = 1,

@@ -12,19 +12,19 @@ namespace QIV::Backend::Data::PetData {
 /// None is 0, the others are called Pet1 to Pet176 and have these numbers.
 enum class PetId : std::int32_t { None };
 
-/// What Engine::Enum is for others, without 176 lines.
+/// Replaces Engine::Enum, which would need 176 enumerators.
 class PetIdNames {
  public:
   static constexpr int count = 176;
   /// Empty for a number that no pet has.
   static std::string_view Name(PetId id);
   static std::optional<PetId> Value(std::string_view name);
-  /// None is the first.
+  /// All ids, starting with None.
   static std::span<const PetId> Values();
 };
 PetIdNames Names(PetId);
 
-/// The class of pets in the catalog, where each is the item of its name: "Pet12".
+/// The item class of pets in the catalog. A pet's item id is its name, such as "Pet12".
 inline constexpr std::string_view petItemClass = "PurchasablePet";
 
 namespace PetIdExtension {

@@ -1,4 +1,4 @@
-// What a pet is besides its id: how rare, and which animal.
+// How rare a pet is, and which animal.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -11,7 +11,7 @@ enum class PetRarity : std::int32_t { Common, Uncommon, Rare, Mythic };
 Engine::Enum<PetRarity::Common, PetRarity::Mythic> Names(PetRarity);
 
 namespace PetRarityExtension {
-/// In the player's language; empty for a number that is no rarity.
+/// The rarity's name in the player's language; empty for an invalid value.
 const std::string& ToTranslation(PetRarity rarity);
 }  // namespace PetRarityExtension
 

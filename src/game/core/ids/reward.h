@@ -1,4 +1,4 @@
-// One grant: so much of a kind of item. RewardService::GrantReward hands it to the player.
+// An amount of one kind of item. RewardService::GrantReward gives it to the player.
 #pragma once
 #include "engine/describe/description.h"
 #include "game/core/ids/item_type.h"
@@ -15,7 +15,7 @@ struct Reward {
 
   ItemType itemType = ItemType::Undefined;
   int amount = 0;        // for a pet: the number of its PetId
-  std::string itemId{};  // in the catalog, where one is needed
+  std::string itemId{};  // the id in the catalog, where one is needed
 };
 
 enum class RewardStatusEnum : std::int32_t { NotGrantableByClient, InventoryLimitReached, RewardGranted };

@@ -1,4 +1,4 @@
-// What the player's record keeps of the tutorials, by number.
+// Tutorial milestones, whose numbers the player's record stores.
 #pragma once
 #include <cstdint>
 

@@ -1,24 +1,24 @@
-// Touches as gestures. The whole game reads input through this service.
+// Reports touches to the game as gestures.
 #pragma once
 #include "engine/ui/ui_events.h"
 #include "game/core/listeners/event_list.h"
 
 namespace Vexo::Input {
 
-/// One sample of a gesture. Screen points count pixels from the lower left.
+/// One sample of a gesture. Screen positions are in pixels from the lower left.
 class IInputInformation {
  public:
   virtual ~IInputInformation() = default;
-  virtual int Finger() const = 0;                  // the first one that is down; the same until it is lifted
+  virtual int Finger() const = 0;                  // id of the first finger; the same until it is lifted
   virtual bool IsUIInput() const = 0;              // over any element of a screen
-  virtual bool IsInteractableUIInput() const = 0;  // over one that can be pressed
+  virtual bool IsInteractableUIInput() const = 0;  // over an element that can be pressed
   virtual Engine::Vec3 SingleInputScreenPosition() const = 0;
   virtual Engine::Vec3 SingleInputWorldPosition() const = 0;
   virtual Engine::Vec3 SingleInputLastScreenPosition() const = 0;
   virtual bool WasTopScreenPosition() const = 0;
   virtual float SingleInputHorizontalMoveDelta() const = 0;
   virtual float SingleInputVerticalMoveDelta() const = 0;
-  /// How much nearer two fingers have come to each other.
+  /// How much closer the two fingers have come in this frame; negative if they moved apart.
   virtual float DualInputHorizontalMoveDelta() const = 0;
   /// What lies below the finger, the topmost first.
   virtual const std::vector<Engine::UIHit>& InputRaycastResults() const = 0;
@@ -30,7 +30,7 @@ using Gesture = EventList<const IInputInformation&>;
 /// What a requester pauses: Pause(this, {.ui = true, .inputHandler = true}).
 struct InputPause {
   bool ui = false;              // buttons and the other controls of screens
-  bool cameraMovement = false;  // the island's camera stops gliding, too
+  bool cameraMovement = false;  // also stops the island's camera where it is
   bool inputHandler = false;    // gestures
 };
 
@@ -45,14 +45,14 @@ class IEventInput {
   virtual Gesture& OnTapAndHold() = 0;
   virtual Gesture& OnMultiTouchInputUpdated() = 0;
   virtual EventList<>& OnBackButtonPressed() = 0;
-  /// Another finger came down on the game, or the right mouse button.
+  /// Called when a second finger or the right mouse button is pressed on the game.
   virtual EventList<>& DebugSwapInput() = 0;
   virtual bool IsPaused() const = 0;
   virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;
   virtual int TouchCount() const = 0;
-  /// A finger that came down on the game during a pause makes no gesture, unless this begins it afterwards.
+  /// Begins a gesture for a finger that came down during a pause, which otherwise makes none.
   virtual void TakeUpFinger() = 0;
-  /// Holds until the same requester calls UnPause, or is gone.
+  /// Lasts until the same requester calls UnPause or is destroyed.
   virtual void Pause(const Engine::Tracked* requestingObject, InputPause what) = 0;
   virtual void UnPause(const Engine::Tracked* requestingObject) = 0;
   virtual void PauseUI() = 0;

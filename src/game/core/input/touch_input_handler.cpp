@@ -24,14 +24,14 @@ ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 
-constexpr float maximumTapLength = 0.3f;  // seconds; a finger that rests counts them twice as fast
+constexpr float maximumTapLength = 0.3f;  // seconds; time counts double while the finger rests
 
-/// One finger alone is there, in this phase.
+/// Whether there is exactly one touch, in this phase.
 bool Primary(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 1 && touches[0].phase == phase;
 }
-/// Two are there, and one of them is in this phase.
+/// Whether there are exactly two touches, one of them in this phase.
 bool Secondary(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 2 && (touches[0].phase == phase || touches[1].phase == phase);
@@ -83,7 +83,7 @@ void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
 
 void TouchInputHandler::Update() {
   DropLostRequesters();
-  // A prompt has the input also in the frames before its window opens.
+  // A prompt blocks the game's input even in the frames before its window opens.
   if (Engine::UIEvents::Modal() || Platform::Prompts::Current()) return;
   TellBackButton();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
@@ -153,7 +153,7 @@ void TouchInputHandler::TakeUpFinger() {
   isPrimaryDown = startTrackingSingleInputDirection = true;
   ForgetPress();
   UpdateCurrentInputInformation();
-  currentInputInformation.currentPressTime = maximumTapLength;  // it is no tap any more
+  currentInputInformation.currentPressTime = maximumTapLength;  // so that its release isn't a tap
   Tell(onInputBegan);
 }
 
@@ -217,7 +217,7 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   const auto& hits = currentInputInformation.inputRaycastResults;
   const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
   if (!hit || hits[0].inWorld) return false;
-  // What is pressed is often a picture on a button.
+  // The finger often hits an image on the button, so look for controls above the hit, too.
   const auto* button = hit->GetAbove<Engine::Button>();
   if (button && button->IsEnabled() && button->Interactable()) return true;
   const auto* trigger = hit->GetAbove<Engine::EventTrigger>();
@@ -247,7 +247,7 @@ void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   ReleaseUI(requestingObject);
   if (pauseRequesterList.empty()) Resume();
 }
-// A screen that pauses only the camera or the gestures needs its buttons, or its own pause would never end.
+// Resumes the UI even if others still pause camera or gestures: they need buttons to end their pause.
 void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
   const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
   if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();

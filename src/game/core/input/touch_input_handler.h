@@ -6,7 +6,7 @@
 
 namespace QIV::Input {
 
-/// All gestures of a frame hand over the same sample, which goes on changing: take from it what you need.
+/// All gestures share one sample, which changes every frame: copy what you need.
 class InputInformation : public Vexo::Input::IInputInformation {
  public:
   int Finger() const override { return finger; }
@@ -73,7 +73,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   bool isPrimaryDown = false, paused = false;
   std::vector<Engine::UIHit> hitsOfOtherFinger;
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
-  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;  // those of them that paused the UI
+  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;  // the requesters that paused the UI
 };
 
 }  // namespace QIV::Input

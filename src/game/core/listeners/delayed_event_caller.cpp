@@ -21,7 +21,7 @@ void DelayedEventCaller::Run(bool latePhase) {
       ++i;
       continue;
     }
-    list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));  // first, so that one that throws runs once
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));  // first, so that a throwing action runs once
     Engine::Guarded(due.action.Target(), [&] { due.action(); });
   }
 }

@@ -11,7 +11,7 @@ class DelayedEventCaller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<DelayedEventCaller>& d) { d.Base<SceneBehaviour>().Order(-200); }
 
-  /// So many frames after this one, in the update or at the end of the frame. 0 is the end of this frame.
+  /// Calls `action` after so many frames, in the update or late update. 0 means this frame's late update.
   static void CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                             bool inLatePhase = false);
 

@@ -6,14 +6,14 @@
 #include "engine/base/listener.h"
 #include "game/collections/ordered_list.h"
 
-/// What all listener lists share, whatever their arguments: compiled once. Listeners may do anything to the
-/// list that calls them, even destroy it.
+/// The part of listener lists that doesn't depend on the argument types, so it is compiled once. Listeners
+/// may do anything to the list that calls them, even destroy it.
 class EventListCore : public Engine::Tracked {
  public:
   ~EventListCore() override;
   /// Listeners whose object is gone don't count.
   int ListenerCount() const;
-  /// A running call goes on with those that are registered later in it.
+  /// If a call is running, it still reaches listeners that are registered after this.
   virtual void Clear();
 
  protected:
@@ -23,7 +23,7 @@ class EventListCore : public Engine::Tracked {
     std::shared_ptr<void> function = nullptr;  // what the listener calls, if the list owns that
     bool once = false, deregistered = false;
   };
-  /// A call on its way from the last listener to the first.
+  /// A running call, which goes from the last listener to the first.
   struct Walk {
     explicit Walk(EventListCore& list) : list(&list), outer(list.walks), left(list.listeners.Count()) {
       list.walks = this;
@@ -35,7 +35,7 @@ class EventListCore : public Engine::Tracked {
     bool Next(Any& next);
     EventListCore* list;
     Walk* outer;
-    int left;                             // positions below it are still to come
+    int left;                             // listeners below this position are still to be called
     std::shared_ptr<void> function = {};  // of the listener that is being called
   };
   explicit EventListCore(int capacity);
@@ -45,14 +45,14 @@ class EventListCore : public Engine::Tracked {
   void RegisterAny(EventListener listener, int order);
   void DeregisterLater(const Any& listener);
   void RemoveAt(int position);
-  /// Removes those that were deregistered during a call.
+  /// Removes listeners that were deregistered during a call.
   void CheckSanity();
 
   OrderedList<int, EventListener> listeners;
   bool propagationHalted = false, waitingForDelayedRemoval = false;
 
  private:
-  Walk* walks = nullptr;  // the innermost
+  Walk* walks = nullptr;  // the innermost running call, or null
 };
 
 template <class... A>
@@ -60,7 +60,7 @@ class BaseEventList : public EventListCore {
  public:
   using Listener = Engine::Listener<A...>;
   virtual void CallListeners(A... arguments) = 0;
-  /// Calls this list, for all that take a listener, such as another list.
+  /// Returns a listener that calls this list, for example to register it with another list.
   Listener CachedAction_CallListeners() { return Engine::Listen<&BaseEventList::CallListeners>(this); }
 
  protected:
@@ -88,23 +88,23 @@ class EventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit EventList(int capacity = 4) : Base(capacity) {}
 
-  /// Nothing happens when an equal one is there. One that comes during a call waits for the next.
+  /// Ignores a listener that is already registered. One added during a call is first called in the next.
   void RegisterListener(const Listener& listener) {
     this->CheckSanity();
     this->Register(listener, 0);
   }
-  /// Takes the listener out before it calls it, so that it may register itself again for the next call.
+  /// Removes the listener before calling it, so that it may register itself again for the next call.
   void RegisterOnce(const Listener& listener) {
     this->CheckSanity();
     this->Register(listener, 0, /*once=*/true);
   }
-  /// The list owns the function, which can't be deregistered. An empty one is left out.
+  /// The list owns the function, which can't be deregistered. Empty functions are ignored.
   void RegisterListener(std::function<void(A...)> function) { this->RegisterFunction(std::move(function)); }
   void RegisterOnce(std::function<void(A...)> function) {
     this->RegisterFunction(std::move(function), /*once=*/true);
   }
-  /// During a call it stays in the list, but is called no more; so registering it again in that call is in
-  /// vain.
+  /// A listener that is deregistered during a call isn't called any more, but stays in the list until the
+  /// call ends. Registering it again before that has no effect.
   void DeregisterListener(const Listener& listener) { this->DeregisterLater(Base::Erased(listener)); }
   void CallListeners(A... arguments) override {
     this->CheckSanity();

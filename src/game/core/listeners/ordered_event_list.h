@@ -11,10 +11,10 @@ class OrderedEventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit OrderedEventList(int capacity = 4) : Base(capacity) {}
 
-  /// Nothing happens when an equal one is there, whatever its order. One that comes during a call is called
-  /// in it if a listener with a higher order is still to come.
+  /// Ignores a listener that is registered already, whatever its order. If a call is running, it reaches the
+  /// new listener only if one with a higher order is still to be called.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
-  /// Takes the listener out before it calls it.
+  /// Removes the listener before calling it.
   void RegisterOnce(const Listener& listener, int order = -1) {
     this->Register(listener, order, /*once=*/true);
   }
@@ -30,8 +30,8 @@ class OrderedEventList : public BaseEventList<A...> {
     this->CallOwnListeners(arguments...);
   }
 
-  /// Those still to come in this call are left out.
+  /// Skips the remaining listeners of the running call.
   virtual void HaltEventPropagation() { this->propagationHalted = true; }
-  /// Whether a listener halted the call that runs, or the last one.
+  /// Whether a listener halted the running call, or else the last one.
   bool PropagationHalted() const { return this->propagationHalted; }
 };

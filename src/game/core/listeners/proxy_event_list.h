@@ -2,8 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, a call of either reaches the listeners of both, the proxy's own in one
-/// block. They stay on the proxy whatever is attached.
+/// While an actual list is attached, calling either list reaches the listeners of both. The proxy's own are
+/// called in one go, and stay with the proxy when the actual list changes.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:
@@ -11,7 +11,7 @@ class BaseProxyEventList : public List {
   BaseProxyEventList(const BaseProxyEventList&) = delete;
 
   List* ActualEventList() const { return actualEventList.Get(); }
-  /// Leaves the list attached before. The new one must not lead back here.
+  /// Detaches the previous list. The new one must not be a proxy that leads back to this one.
   void AssignActualEventList(List* list) {
     RemoveActualEventList();
     actualEventList = list;
@@ -43,7 +43,7 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
  public:
   using BaseProxyEventList<OrderedEventList<A...>, A...>::BaseProxyEventList;
 
-  /// PropagationHalted stays, since the actual list isn't cleared.
+  /// Keeps PropagationHalted(), since the actual list isn't cleared.
   void Clear() override { EventListCore::Clear(); }
   /// Halts the actual list too.
   void HaltEventPropagation() override {

@@ -18,7 +18,7 @@ struct AssetBundleVersionVO {
   std::string BundleName;
   std::string BundleHash;  // 32 hexadecimal digits
   std::int64_t BundleSizeInKB = -1;
-  std::int32_t BundleVersion = -1;  // of what is in it
+  std::int32_t BundleVersion = -1;  // of the contents
   std::string BundleFileList;
 };
 
@@ -27,7 +27,7 @@ struct AssetBundleListVO {
     using L = AssetBundleListVO;
     d.Fields<&L::Version, &L::Platform, &L::AssetBundlesList>();
   }
-  /// None when there is no such bundle.
+  /// Null when there is no such bundle.
   const AssetBundleVersionVO* Find(std::string_view bundleName) const;
 
   std::int32_t Version = 0;

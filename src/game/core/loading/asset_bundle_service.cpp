@@ -17,7 +17,7 @@ ENGINE_REGISTER(AssetBundleService);
 namespace {
 constexpr std::string_view commonsAssetBundlePrefix = "commons_";
 constexpr const char* versionJsonFile = "assetbundleversions.json";
-constexpr float almostDone = 0.99f;  // a bar that is full lets the game start
+constexpr float almostDone = 0.99f;  // the bar is full only when everything is loaded
 
 /// Where the packer puts bundles for this platform.
 std::string AddressOf(std::string_view file) {
@@ -110,7 +110,7 @@ void AssetBundleService::OnEntryLoaded(Engine::Bundle* bundle) {
   if (bundle->Name().starts_with(commonsAssetBundlePrefix))
     kept[bundle->Name()] = bundle->shared_from_this();
   else
-    bundle->Close();  // from now on the machine knows it
+    bundle->Close();  // it was opened only to have its hash checked
   ++assetBundleIndex;
   HandleEntry();
 }

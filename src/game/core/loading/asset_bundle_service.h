@@ -1,4 +1,4 @@
-// The bundles beside the game's own: islands, and what all islands share.
+// Loads the bundles of the islands, and the shared ones ("commons_…").
 #pragma once
 #include <map>
 #include <optional>
@@ -10,8 +10,8 @@
 
 namespace com::kvib::lib::assetbundle {
 
-/// At the start of the game every bundle that this machine has not seen is read once, so that islands open
-/// fast later; those named "commons_…" stay open.
+/// When the game starts, opens the bundles that this machine hasn't checked yet, or all after an update, so
+/// that islands open fast later. Bundles named "commons_…" are always opened, and stay open.
 class AssetBundleService : public Vexo::LoadingScreenProgressPart {
  public:
   using Completion = Engine::Listener<Engine::Bundle*>;
@@ -25,16 +25,16 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
   void Update() override;
 
-  /// Completes inside the call when the bundle is open already, or none has this name: then with none.
-  /// Without an `error` callback a failure also completes with none.
+  /// Calls `completion` at once if the bundle is open, or with null if it is unknown. Without an `error`
+  /// callback, failures also complete with null.
   void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                        const Failure& error = {});
-  /// What is still in use stays until it is not.
+  /// Closes the bundle. Assets in use stay until they are released.
   void UnloadAssetBundleAssets(const std::string& assetBundleName);
 
-  /// 0 for an unknown one.
+  /// Returns 0 for an unknown bundle.
   int GetAssetBundleVersion(std::string_view assetBundleName) const;
-  /// None for an unknown one.
+  /// Returns null for an unknown bundle.
   const vo::AssetBundleVersionVO* GetAssetBundleVersionVoForBundleName(
       std::string_view assetBundleName) const;
   bool IsAssetBundleLoaded(const vo::AssetBundleVersionVO* assetBundle) const;
@@ -64,7 +64,7 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void OnWantedLoaded(int number, Engine::Bundle* bundle);
   void OnWantedFailed(int number, webrequest::WebRequestErrorEnum error, const std::string& text);
 
-  Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the bar follows it, not the bundles
+  Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the progress bar follows this alone
   bool cachingSystemReady = false;
   std::optional<vo::AssetBundleListVO> assetBundleList;
   std::size_t assetBundleIndex = 0;

@@ -4,19 +4,19 @@
 
 namespace Vexo {
 
-/// Of a wait that the player sees, from LoadingScreen::Wait.
+/// Shows the spinner while it exists, or until its time-out. LoadingScreen::Wait returns it.
 using SpinnerToken = std::shared_ptr<const void>;
 
 /// While it is active there is no input.
 class ILoadingScreen {
  public:
   virtual ~ILoadingScreen() = default;
-  /// From the moment it begins to cover the game until it has gone.
+  /// Whether it covers the game, fading in and out included.
   virtual bool IsActive() const = 0;
   virtual bool IsSpinnerActive() const = 0;
 };
 
-/// Bars above and below the world, in place of the usual screen, while the camera shows something.
+/// Bars above and below the world, which replace the usual screen during a camera flight.
 class ILetterBox {
  public:
   virtual ~ILetterBox() = default;

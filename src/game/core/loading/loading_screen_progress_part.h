@@ -28,7 +28,7 @@ class LoadingScreenProgressPart : public SceneBehaviour {
   void SetProgressErrorText(std::string_view value) { progressErrorText = value; }
 
  protected:
-  /// After an error.
+  /// Called to try again after an error.
   virtual void ProgressionRestarted() = 0;
 
  private:

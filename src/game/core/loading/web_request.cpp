@@ -27,7 +27,7 @@ void AbstractWebRequest::Begin() {
 void AbstractWebRequest::Watch() { Vexo::ServiceLocator::GetRoutineService()->StartRoutine(Wait()); }
 
 Engine::Routine AbstractWebRequest::Wait() {
-  // Also when a listener throws, or the routine is stopped.
+  // Ends the request even if a listener throws or the routine is stopped.
   struct GiveBack {
     explicit GiveBack(AbstractWebRequest* request) : request(request) {}
     ~GiveBack() {
@@ -69,7 +69,7 @@ bool AbstractWebRequest::HasError() {
 
 void WebRequest::Download(const std::string& url) {
   Begin();
-  // Whether it takes too long is ours to judge: a slow line that moves is no fault.
+  // No time limits here: CheckProgress gives up only when nothing arrives, so slow connections still work.
   transfer = Engine::HttpRequest::Start({.address = url, .secondsToConnect = 0, .secondsInAll = 0});
   Watch();
 }

@@ -1,4 +1,4 @@
-// Reading texts and bundles from addresses, with progress and a check for a standstill.
+// Loads texts and bundles from addresses, with progress and a timeout for stalled transfers.
 //
 //   WebRequest& request = WebRequestFactory::GetWebRequest();
 //   request.OnDone.RegisterListener(Engine::Listen<&News::Show>(this));
@@ -23,16 +23,16 @@ enum class WebRequestErrorEnum {
 };
 Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::ConnectionTimeOut> Names(WebRequestErrorEnum);
 
-/// Ends with either its result or one error, and then goes back to its pool: no caller may touch it after
-/// that. What is wrong from the start is told inside Download.
+/// Ends with either its result or one error, and then returns to its pool: callers must not touch it after
+/// that. Errors known from the start are reported inside Download.
 class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  /// The text says more only for a WebRequestError.
+  /// The text is empty except for a WebRequestError.
   EventList<WebRequestErrorEnum, const std::string&> OnError{1};
   /// 0 to 1.
   EventList<float> OnProgressChange{1};
 
-  /// The longest time without progress; 0 waits for ever. At first it is 10.
+  /// The longest time without progress. 0 waits for ever; the default is 10.
   void SetSecondsUntilRequestTimeout(float seconds) { secondsUntilRequestTimeout = seconds; }
 
   void Spawned() override {}
@@ -42,12 +42,12 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
   virtual void Clear();
   /// Throws when the request is in use.
   void Begin();
-  /// Hands the transfer over to the routine service.
+  /// Starts the routine that follows the transfer.
   void Watch();
-  /// For the routine: gives the request back.
+  /// Returns the request to its pool.
   void End() { Despawn(); }
 
-  // The transfer.
+  // Implemented by each kind of request: the state of its transfer, and the call of OnDone.
   virtual bool Arrived() const = 0;
   virtual float ArrivedPart() const = 0;
   virtual const std::string& Fault() const = 0;
@@ -82,9 +82,9 @@ class WebRequest : public AbstractWebRequest {
 class AssetBundleWebRequest : public AbstractWebRequest {
  public:
   EventList<Engine::Bundle*> OnDone{1};
-  /// Bundles that this machine has read before need no room.
+  /// Fails without enough disk space, unless this machine has checked the bundle before.
   void Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion, const std::string& url);
-  /// Throws when the free space is unknown.
+  /// Throws when the BundleCache is not ready.
   static bool IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB);
 
  private:

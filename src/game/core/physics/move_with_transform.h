@@ -1,4 +1,4 @@
-// Keep their distance from the local position of another object, as it was when they were created.
+// Behaviours that follow another object's local position, at the offset they had when they were created.
 #pragma once
 #include "engine/ui/volume.h"
 #include "game/core/scene_behaviour.h"

@@ -1,4 +1,4 @@
-// Questions about the volumes of the world.
+// Queries about the volumes in the world.
 #pragma once
 #include <array>
 #include <vector>
@@ -13,15 +13,16 @@ struct Plane {
   float distance;
 };
 
-/// Two for each side of an upright square column round the start, facing outward; it is open above and below.
+/// Returns two outward planes for each side of an upright square column round the start, open at both ends.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
-/// The objects whose first volume reaches into such a column at any whole step from start to end, each once.
+/// Returns each object whose first volume reaches into a column as in CalculatePlanes. The columns stand at
+/// all whole steps of the box between start and end.
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 
-/// A bit for each named layer that meets the object's.
+/// Returns a bit for each named layer that collides with the object's.
 int GetCollisionLayerMaskAccordingToSettings(const Engine::SceneObject& object);
 
 }  // namespace PhysicsExtension

@@ -6,7 +6,7 @@
 
 namespace Vexo::Physics {
 
-/// Stands beside a trigger. With tags, only colliders of objects that carry one of them count.
+/// Belongs on a trigger's object. With tagsToCheck, only colliders of objects with one of these tags count.
 class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListener {
  public:
   static void Describe(Engine::Description<TriggerContentList2D>& d) {
@@ -18,9 +18,9 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   const std::vector<Engine::Collider*>& Contents() const { return contents; }
   Engine::Collider* Collider() const { return collider.Get(); }
   void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
-  /// For what comes out of a pool: lists anew what is inside.
+  /// For objects that leave a pool: lists anew what is inside.
   void OnSpawned();
-  /// For what goes back to one: calls no listener.
+  /// For objects that return to a pool: calls no listener.
   void OnDespawned() { contents.clear(); }
 
   void Created() override;

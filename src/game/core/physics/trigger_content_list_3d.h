@@ -1,4 +1,4 @@
-// The list of the volumes inside a trigger in space.
+// The list of the volumes inside a 3D trigger.
 #pragma once
 #include "engine/ui/volume.h"
 #include "game/core/listeners/event_list.h"
@@ -6,9 +6,9 @@
 
 namespace Vexo::Physics {
 
-/// Stands beside a Volume that is a trigger, and looks at each physics step which volumes have entered and
-/// left; those that were inside from the start enter at the first one. With tags, only volumes of objects
-/// that carry one of them count.
+/// Belongs on the same object as a trigger Volume. Each physics step checks which volumes have entered and
+/// left; those inside from the start enter at the first step. With tagsToCheck, only volumes of objects with
+/// one of these tags count.
 class TriggerContentList : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<TriggerContentList>& d) {
@@ -17,13 +17,13 @@ class TriggerContentList : public SceneBehaviour {
 
   EventList<Engine::Volume*> ColliderEntered{4}, ColliderLeft{4};
 
-  /// In the order of entry. One that is destroyed reads as none until the next step, and leaves without a
-  /// word.
+  /// In the order of entry. A destroyed volume is null until the next step, which removes it without calling
+  /// ColliderLeft.
   const std::vector<Engine::Ref<Engine::Volume>>& Contents() const { return contents; }
   Engine::Volume* Collider() const { return collider.Get(); }
-  /// As if it had left; it enters again only after it really has.
+  /// Acts as if the volume had left. It can enter again only after it really has left.
   void ManuallyRemoveFromContentList(Engine::Volume& other);
-  /// For what comes out of a pool and goes back: calls no listener.
+  /// For objects that leave a pool and return to it. Neither calls a listener.
   void OnSpawned();
   void OnDespawned();
 
@@ -36,7 +36,7 @@ class TriggerContentList : public SceneBehaviour {
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;
   std::vector<Engine::Ref<Engine::Volume>> contents;
-  std::vector<Engine::Ref<Engine::Volume>> inside, before;  // at this step and the last, removed ones too
+  std::vector<Engine::Ref<Engine::Volume>> inside, before;  // in this step and the last, even if removed
 };
 
 }  // namespace Vexo::Physics

@@ -1,12 +1,12 @@
 #pragma once
 #include "game/core/singleton.h"
 
-/// Makes empty scene objects, and keeps those of one type below one container.
+/// Creates empty scene objects, with one container as the parent of all objects of a type.
 class DynamicObjects : public Vexo::SceneSingleton<DynamicObjects> {
  public:
   static void Describe(Engine::Description<DynamicObjects>& d) { d.Base<SceneSingleton>(); }
 
-  /// That of QIV::Gameplay::Bubble is called "QIV.Gameplay.Bubbles".
+  /// The container for QIV::Gameplay::Bubble is called "QIV.Gameplay.Bubbles".
   template <class T>
   Engine::SceneObject& GetContainer() {
     return GetContainer(Engine::Detail::TypeName<T>());

@@ -1,11 +1,11 @@
-// Effects that come from a pool and give themselves back.
+// Pooled effects that return to their pool by themselves.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/core/pools/pool_item.h"
 
 namespace Vexo::PoolSystem::PFX {
 
-/// Plays from its spawn on until its last particle is gone, by the clock of animations.
+/// Plays on the animation clock, from its spawn until the last particle is gone.
 class ParticlePoolItem : public ScenePoolItem, public IPoolable {
  public:
   enum class State { Despawned, Playing };

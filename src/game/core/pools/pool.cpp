@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// The first activation comes inside the first spawn, before its listeners are called: no Spawned is missed.
+// Runs inside the first spawn, before OnSpawn is called, so that no Spawned is missed.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

@@ -1,4 +1,4 @@
-// Pools: what comes and goes during play is never made for each use.
+// Pools reuse objects that come and go during play, instead of creating new ones.
 #pragma once
 #include <functional>
 
@@ -7,21 +7,21 @@
 
 namespace Vexo::PoolSystem {
 
-/// What both kinds of pool share: the active and the inactive items, and growth. Each growth adds as many
-/// items as there are, at most 64. The last freed is the first reused. An item that was destroyed, with its
-/// parent for one, no longer counts.
+/// What both kinds of pool share: the active and the inactive items, and growth. Growing doubles the pool,
+/// but adds at most 64 items. The last freed is the first reused. Items that were destroyed, for example with
+/// their parent, no longer count.
 template <class T>
 class PoolCore : public Engine::Tracked {
  public:
   EventList<T*> onPoolExpanded{1};
-  mutable std::vector<Engine::Ref<T>> active, inactive;  // in the order of spawning; a stack
+  mutable std::vector<Engine::Ref<T>> active, inactive;  // active: in spawn order; inactive: a stack
   mutable int currentCapacity = 0;
 
   int ActiveCount() const { return DropDestroyed(active); }
   int InactiveCount() const { return DropDestroyed(inactive); }
   bool HasFreeItem() {
     if (!inactive.empty() && inactive.back()) return true;
-    DropDestroyed(active);  // before the pool grows by its size
+    DropDestroyed(active);  // destroyed items must not count when the pool doubles
     return DropDestroyed(inactive) > 0;
   }
 
@@ -37,14 +37,14 @@ class PoolCore : public Engine::Tracked {
     inactive.pop_back();
     return *item;
   }
-  /// An item that is inactive already is not listed twice.
+  /// Does nothing if the item is inactive already.
   void TakeBack(T& item) {
     const auto out = std::find(active.begin(), active.end(), Engine::Ref<T>(&item));
     if (out == active.end()) return;
     active.erase(out);
     inactive.push_back(&item);
   }
-  /// The newest goes first.
+  /// Despawns the newest first.
   void DespawnAll() {
     for (std::size_t i = active.size(); i-- > 0;)
       if (i < active.size() && active[i]) active[i]->Despawn();
@@ -56,14 +56,14 @@ class PoolCore : public Engine::Tracked {
   }
 
  private:
-  /// Gives the number of those that are left.
+  /// Returns the number of items left.
   int DropDestroyed(std::vector<Engine::Ref<T>>& items) const {
     currentCapacity -= static_cast<int>(std::erase_if(items, [](const auto& item) { return !item; }));
     return static_cast<int>(items.size());
   }
 };
 
-/// Clones a template. Free items are inactive and hang below the pool. Fills itself at the first spawn.
+/// Clones a template. Free items are inactive children of the pool. Fills itself at the first spawn.
 template <class T>
 class ScenePool : public SceneBehaviour {
  public:
@@ -91,8 +91,8 @@ class ScenePool : public SceneBehaviour {
     initialized = true;
   }
 
-  /// Keeps the given pose in the world under the parent. A sleeping item calls no spawn listener: the caller
-  /// wakes it.
+  /// Position and rotation are in world space, whatever the parent. If `setActive` is false, no spawn
+  /// listener is called, and the caller must activate the item.
   T& Spawn(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0},
            Engine::Quat rotation = {1, 0, 0, 0}, bool setActive = true) {
     if (!initialized) Initialize();
@@ -117,7 +117,7 @@ class ScenePool : public SceneBehaviour {
     return Spawn(parent, position, {1, 0, 0, 0}, false);
   }
 
-  /// Items of another type are ignored. Callers use the item's own Despawn.
+  /// Called by an item's own Despawn, which others should use. Ignores items of another type.
   void Despawn(IPoolItem* item) {
     T* mine = dynamic_cast<T*>(item);
     if (!mine) return;
@@ -222,7 +222,7 @@ class SimpleSceneObjectPool : public ScenePool<ScenePoolItem> {
   static void Describe(Engine::Description<SimpleSceneObjectPool>& d) { d.Base<ScenePool>(); }
 };
 
-/// Its template is an empty object; what it hands out gets a name.
+/// Its template is an empty object; spawned items get a name.
 class EmptySceneObjectPool : public ScenePool<ScenePoolItem> {
  public:
   static void Describe(Engine::Description<EmptySceneObjectPool>& d) { d.Base<ScenePool>(); }

@@ -8,17 +8,17 @@ namespace Vexo::PoolSystem {
 class IPoolItem {
  public:
   virtual ~IPoolItem() = default;
-  /// The pool listens here: an item gives itself back by its own Despawn.
+  /// The pool listens here, so that an item's own Despawn returns it to the pool.
   virtual EventList<IPoolItem*>& OnNeedsToDespawn() = 0;
-  /// Called before the item is put away.
+  /// Called before the item returns to the pool.
   virtual EventList<>& OnDespawned() = 0;
   virtual EventList<>& OnSpawn() = 0;
   virtual void Despawn() = 0;
-  /// Once, when the pool makes the item.
+  /// Called once, when the pool creates the item.
   virtual void InitializeOnAddedToPool() = 0;
 };
 
-/// A pool item whose Spawned and Despawned are called.
+/// Pool items derive from this to have Spawned and Despawned called.
 class IPoolable {
  public:
   virtual ~IPoolable() = default;
@@ -26,10 +26,10 @@ class IPoolable {
   virtual void Despawned() = 0;
 };
 
-/// An item that is an IPoolable gets its Spawned and Despawned called from here on.
+/// If the item is an IPoolable, its Spawned and Despawned are called from now on.
 void RegisterPoolable(IPoolItem& item);
 
-/// A pooled scene object. A class that overrides Created calls this one.
+/// A pooled scene object. Derived classes that override Created must call the inherited one.
 class ScenePoolItem : public SceneBehaviour, public IPoolItem {
  public:
   static void Describe(Engine::Description<ScenePoolItem>& d) {

@@ -4,7 +4,7 @@
 
 namespace Vexo::PoolSystem {
 
-/// Fades one colour of a material while a pooled item is out: by 1 in a second of the gameplay clock.
+/// Fades the alpha of a material's colour while a pooled item is spawned, by 1 per second of gameplay time.
 class PooledItemFadeHelper : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PooledItemFadeHelper>& d);
@@ -13,7 +13,7 @@ class PooledItemFadeHelper : public SceneBehaviour {
   Engine::Colour CurrentColor() const;
   void SetAlpha(float newAlpha);
   void StartFading();
-  /// Back to the alpha that it found at first.
+  /// Restores the alpha that the material had when this was created.
   void ResetFading();
 
   void Created() override;

@@ -10,14 +10,14 @@ DateTime ConvertFromUnixTimestamp(std::int64_t timestampSeconds);
 std::int64_t ConvertToUnixTimestamp(DateTime date);
 /// By server time.
 std::int64_t GetCurrentTimestamp();
-/// The same on the player's clock.
+/// By server time, in the player's time zone.
 std::int64_t GetCurrentLocalTimestamp();
 
-/// Older versions counted from 1970. No time that we store since lies before that year.
+/// Whether the number counts from 1970, as in older versions: from 1900 it would be a time before 1970.
 bool DoesUnixTimestampNeedAdjustmentForNewTimeProvider(std::int64_t unixTimestamp);
-/// From 1970 to 1900. What is not UTC was counted from the player's own midnight of 1970.
+/// Converts seconds since 1970 to seconds since 1900. Local times also gain the time zone's offset of 1970.
 std::int64_t AdjustUnixTimestampForNewTimeProviderService(std::int64_t unixTimestamp, bool isUtc);
-/// Adjusts what needs it. 0 and less is no time and stays.
+/// Adjusts the timestamp if necessary. 0 and less mean no time, and are returned unchanged.
 std::int64_t CheckTimestampAndAdjustForNewTimeProvider(std::int64_t unixTimestamp, bool isUtc);
 
 }  // namespace Vexo::DateUtilities

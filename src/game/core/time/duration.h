@@ -23,7 +23,7 @@ class IDuration {
   virtual void Reset(bool restartDirectly) = 0;
 };
 
-/// Not started, running, just ended (for one frame) or ended. Content gives its length as a bare number.
+/// A timer that is not started, running, just ended (for one frame) or ended. Content gives only its length.
 template <class Clock>
 class DurationOn final : public IDuration {
  public:
@@ -54,9 +54,9 @@ class DurationOn final : public IDuration {
     }
     return running;
   }
-  /// One that is switched off doesn't report its end, though its time goes on.
+  /// A timer that is switched off doesn't report its end, though its time goes on.
   void SetRunning(bool value) { running = value; }
-  /// True in the first frame in which a running timer is seen ended, however often it is asked there.
+  /// True in the first frame that finds a running timer ended, for every call in that frame.
   bool JustEnded() override {
     if (Clock::Now() != lastCheck && Ended()) {
       justEnded = running;
@@ -74,7 +74,7 @@ class DurationOn final : public IDuration {
     running = restartDirectly;
     startedAt = restartDirectly ? Clock::Now() : -1;
   }
-  /// Of the same length, not started.
+  /// Returns a timer of the same length that isn't started.
   DurationOn Copy() const { return DurationOn(length); }
 
   void Read(std::string_view text, const Engine::ReadContext& c) { Engine::ReadValue(length, text, c); }

@@ -7,7 +7,7 @@
 
 namespace Vexo {
 
-/// T is the clock itself. Clocks advance once a frame, before everything else.
+/// T is the derived clock. Clocks advance once a frame, before everything else.
 template <class T>
 class TimeGeneric {
  public:
@@ -33,7 +33,7 @@ class TimeGeneric {
   static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
   static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
   static bool IsPaused() { return Own().isPaused; }
-  /// The flag alone; the clock itself goes on as before.
+  /// Sets only the flag; the clock goes on as before.
   static void SetIsPaused(bool value) { Own().isPaused = value; }
   /// For routines: co_await Time::UI::WaitForSeconds(2).
   static auto WaitForSeconds(float seconds) {

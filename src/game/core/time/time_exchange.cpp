@@ -18,7 +18,7 @@ std::uint64_t Number(std::string_view bytes) {
   return number;
 }
 
-/// Lives and events hang on this time, so not every packet that comes along may tell it.
+/// Whether the reply is a server's answer to this question: stray packets must not set the time.
 bool Answers(std::string_view reply, std::string_view question) {
   return reply.size() >= packetLength && (reply[0] & modeBits) == serverMode && reply[1] >= 1 &&
          reply[1] <= highestStratum && reply.substr(originTime, timeLength) == question;
@@ -29,7 +29,7 @@ std::int64_t Milliseconds(std::string_view reply) {
   const std::uint64_t fraction = Number(reply.substr(transmitTime + 4, 4));
   if (seconds == 0 && fraction == 0) return 0;
   constexpr std::uint64_t topBit = 0x80000000;
-  if (!(seconds & topBit)) seconds += 2 * topBit;  // they begin anew in 2036
+  if (!(seconds & topBit)) seconds += 2 * topBit;  // the count starts again at 0 in 2036
   return static_cast<std::int64_t>(seconds * 1000 + (fraction * 1000 >> 32));
 }
 
@@ -62,7 +62,7 @@ TimeExchange::TimeExchange(const std::string& host, int port) {
   answer = promises->answer.get_future();
   Engine::StartWorker([promises, host, port] {
     Engine::UdpSocket socket;
-    const bool found = socket.Connect(host, port);  // as long as the network likes
+    const bool found = socket.Connect(host, port);  // may block for long
     promises->connected.set_value();
     promises->answer.set_value(found ? Ask(socket) : std::nullopt);
   }).detach();

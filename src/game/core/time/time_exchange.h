@@ -7,19 +7,19 @@
 
 namespace com::kvib::lib::time {
 
-/// Runs on a thread of its own. It may be dropped at any time: the thread then ends by itself.
+/// Runs on a thread of its own, which ends by itself if this object is destroyed earlier.
 class TimeExchange {
  public:
   struct Answer {
     std::int64_t utcMilliseconds;     // since 1900; 0 from a server that has no time itself
-    std::int64_t uptimeMilliseconds;  // of this device, when it came
+    std::int64_t uptimeMilliseconds;  // of this device, when the answer came
   };
 
   TimeExchange(const std::string& host, int port);
-  /// Waits for an answer, but for each step of the exchange no longer than this.
+  /// Waits for the answer, but no longer than this for each step of the exchange.
   void Wait(double secondsForEachStep) const;
   bool Done() const;
-  /// None without a sound answer in time. Waits until it is done.
+  /// Waits until the exchange is done. Empty if no valid answer came in time.
   std::optional<Answer> Result() const { return answer.get(); }
 
  private:

@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Whole seconds of uptime put this up to one second late, so that the next start without a reboot never
-  // finds a later one.
+  // Rounding the uptime down makes the stored boot time up to a second late, so that without a reboot the
+  // next start never finds a later boot time.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
@@ -74,14 +74,13 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// The time between the two starts of the device, by its own clock, takes the place of the uptime that was
-/// lost.
+/// A reboot resets the uptime, so this adds the time before it that isn't counted yet, by the device's clock.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;
   const std::int64_t thisBoot = Since1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t between = thisBoot - lastBoot;
-  // A clock that was set looks like a reboot; the system knows better, if the note is of the same save.
+  // Setting the clock looks like a reboot. The boot id tells them apart, if the same save stored it.
   const std::string note = Settings::Text(bootKey);
   const bool systemKnows = note.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   if (systemKnows ? note == TextOfBoot(lastBoot) : between <= 1000) return;

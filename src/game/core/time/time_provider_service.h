@@ -16,19 +16,19 @@ namespace com::kvib::lib::time {
 
 using Vexo::DateTime;
 
-/// As it is stored; all in milliseconds.
+/// The stored state; all times are in milliseconds.
 struct TimeProviderServiceVO {
   static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
   std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
-  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // before the device was last switched on
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from that exchange to the last boot since, or 0
   std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
   std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
 };
 
-/// Asks again every 150 s, or every 10 s without an answer. The server is a service setting; without one it
-/// is a public pool, and our own in debug builds, where time can be skipped. A Simulation has the engine's
-/// true time. The embedded services follow, through Clock::ServerUtcMilliseconds.
+/// Asks the time server every 150 s, or every 10 s until it has answered. The server is a service setting;
+/// the default is a public pool, or our own server in debug builds, where time can be skipped. A Simulation
+/// uses the engine's true time. The embedded services get the time from Clock::ServerUtcMilliseconds.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;
@@ -37,19 +37,19 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   TimeProviderService();
   ~TimeProviderService() override;
 
-  /// Once, by the application object. Waits for the first answer, three quarters of a second at most, and
-  /// calls back inside this call in any case.
+  /// Called once, by the application object. Waits at most 0.75 s for the first answer, and always calls back
+  /// inside this call.
   void Initialize(const std::function<void()>& onTimeServiceInitComplete = {});
 
   /// Before the first exchange ever it is the device's own time.
   DateTime ServerTimeUtc() const;
-  /// The same on the player's clock.
+  /// The server time in the player's time zone.
   DateTime DeviceTimeNow() const;
-  /// The last exchange brought a time.
+  /// Whether the server's last answer contained a time.
   bool IsServerTimeAvailable() const { return isServiceInSyncWithNTPTime; }
   EventList<>& EventOnNtpSyncDone() { return onNtpSyncDone; }
 
-  /// Ends the exchanges until the game comes back.
+  /// Saves the state, and stops asking the server until the game resumes.
   void SaveServiceState();
 
  private:
@@ -70,7 +70,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   bool isServiceInSyncWithNTPTime = false;
   EventList<> onNtpSyncDone;
   Engine::RoutineHandle syncRoutine;
-  std::unique_ptr<TimeExchange> exchange;  // on its way
+  std::unique_ptr<TimeExchange> exchange;  // the current or last one
   std::unique_ptr<Platform::TimeServer> ownServer;
 };
 

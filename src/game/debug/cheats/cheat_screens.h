@@ -1,4 +1,4 @@
-// The ways to the cheat screens. They exist in debug builds only.
+// Opens the cheat screens, in debug builds only.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/core/scene_behaviour.h"
@@ -6,11 +6,11 @@
 
 namespace QIV {
 
-/// Stands beside the game root, and opens a cheat screen when a cheat button asks for it.
+/// Opens a cheat screen when a cheat button is tapped.
 class CheatScreens : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CheatScreens>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  /// The level's while one is played, else that of the player's progress.
+  /// During a level, opens the cheats for it, otherwise those for the player's progress.
   static void ShowForWhatIsInView();
   void Started() override;
 

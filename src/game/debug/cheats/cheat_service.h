@@ -1,17 +1,17 @@
-// Gifts for testers. Gems and items come from the backend, which like this grants them in debug builds only.
+// Gifts for testers. Gems and items come from the backend, in debug builds only.
 #pragma once
 #include <functional>
 #include <string>
 
 namespace com::kvib::qiv::service::CheatService {
 
-inline constexpr bool isCheatsEnabled = false;  // for the boss levels' cheat alone
+inline constexpr bool isCheatsEnabled = false;  // only affects the boss levels' cheat
 bool IsBossLevelsCheatOn();
 void SetIsBossLevelsCheatOn(bool on);
 
-/// Offline these two show the offline notice and ask nothing.
+/// Offline, this and AddItem only show the offline notice.
 void AddGems(int gems);
-/// `onDone` comes after the backend's answer, also after a failure.
+/// Calls `onDone` after the backend's answer, or after a failure.
 void AddItem(const std::string& itemId, std::function<void()> onDone = {});
 
 void AddUnlmitedLives(float hours);

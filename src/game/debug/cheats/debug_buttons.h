@@ -7,11 +7,11 @@
 
 namespace QIV {
 
-/// Fills its object with buttons that code names: for the cheat screens and the debug menu.
+/// Adds buttons to its object from code, for the cheat screens and the debug menu.
 class DebugButtons : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DebugButtons>& d);
-  /// The button's object is called `title`. With `state`, its label is "title: state", renewed after each
+  /// The button's object is called `title`. With `state`, its label is "title: state", refreshed after each
   /// tap.
   void Add(std::string title, std::function<void()> action, std::function<std::string()> state = {});
 

@@ -47,7 +47,7 @@ void GameplayCheatUI::Close() {
 }
 
 void GameplayCheatUI::Disabled() {
-  if (gameService && gameService->Input()) gameService->Input()->UnPause(this);  // closed without Close
+  if (gameService && gameService->Input()) gameService->Input()->UnPause(this);  // if closed without Close
   UIContainer::Disabled();
 }
 
@@ -80,7 +80,7 @@ void GameplayCheatUI::FillLevelDropdown() {
 void GameplayCheatUI::FillSpecialPowerDropdown() {
   std::vector<std::string> options;
   for (const auto& power : Level().SpecialPowers().SpecialPowers()) {
-    const SpecialPower& one = *power;  // one without a file of its own has no name
+    const SpecialPower& one = *power;  // a power without its own file has no name
     options.push_back(one.Name().empty()
                           ? std::string(Engine::Detail::LastName(Engine::FullNameOf(typeid(one))))
                           : one.Name());

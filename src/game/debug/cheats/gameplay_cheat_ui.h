@@ -36,9 +36,9 @@ class GameplayCheatUI : public QIV::UI::UIContainer {
  private:
   void FillLevelDropdown();
   void FillSpecialPowerDropdown();
-  /// Beside those on the launcher.
+  /// `count` doesn't include the bubbles on the launcher.
   void SetBubblesInHopper(int count);
-  /// Closes the screen, and gives the level to act on.
+  /// Closes the screen, and returns the level to act on.
   GameplayService& CloseToLevel();
   GameplayService& Level() const;
 

@@ -6,7 +6,7 @@
 
 namespace QIV::Metagame {
 
-/// The cheat screen for the player's progress: currencies, items, unlimited lives, a new beginning.
+/// The cheat screen for the player's progress: currencies, items, unlimited lives, and a reset.
 class MetagameCheatUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<MetagameCheatUI>& d);

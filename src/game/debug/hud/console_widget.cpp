@@ -78,7 +78,7 @@ void ConsoleWidget::Draw() {
   if (scrollView->ActiveAndEnabled()) DrawLinesInView();
 }
 
-// It only stores the line: whatever drawing it writes to the log can't come back here without end.
+// Only stores the line: drawing it here might log again, without end.
 void ConsoleWidget::HandleEngineLog(const Engine::LogLine& line) {
   const EConsoleType type = ConsoleTypeOf(line.kind);
   ++counts[int(type)];
@@ -118,7 +118,7 @@ void ConsoleWidget::UpdateList() {
     if (!displayMode || items[i].type == displayMode) listed.push_back(i);
   itemLayout->SetSizeDifference({0, float(listed.size()) * consoleLineHeight});
   const float hidden = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  itemLayout->SetAnchoredPosition({0, std::max(hidden, 0.f)});  // the newest line
+  itemLayout->SetAnchoredPosition({0, std::max(hidden, 0.f)});  // scrolls to the newest line
 }
 
 void ConsoleWidget::DrawLinesInView() {

@@ -25,8 +25,8 @@ struct ConsoleItem {
   EConsoleType type;
 };
 
-/// Minimised it shows three counters, as a preview the newest line, on the full screen all lines with
-/// filters. Only the lines in view have a label, so a long list costs no more than a short one.
+/// Shows three counters when minimised, the newest line as a preview, or all lines with filters on the full
+/// screen. Only the lines in view have a label, so a long list costs no more than a short one.
 class ConsoleWidget : public HUDWidget {
  public:
   static constexpr std::size_t AUTO_CLEAR_LIMIT = 1000, keptByAutoClear = 100;
@@ -48,7 +48,6 @@ class ConsoleWidget : public HUDWidget {
   /// Sets the counters to 0.
   void ResetScreenLogs();
   void ClearLog();
-  /// Drops all but so many of the newest lines.
   void KeepNewest(std::size_t count);
 
   void Enabled() override;
@@ -74,9 +73,9 @@ class ConsoleWidget : public HUDWidget {
   void LineTapped(int viewIndex);
 
   OutputColor outputColor, minOutputColor;
-  std::vector<Engine::Ref<Engine::SceneObject>> views;  // by View
+  std::vector<Engine::Ref<Engine::SceneObject>> views;  // indexed by View
   Engine::Ref<Engine::Text> minErrorCountLabel, logText, stackTraceField;
-  std::vector<Engine::Ref<Engine::Toggle>> filterToggles;  // by EConsoleType, as the count labels
+  std::vector<Engine::Ref<Engine::Toggle>> filterToggles;  // indexed by EConsoleType, like countLabels
   std::vector<Engine::Ref<Engine::Text>> countLabels;
   Engine::Ref<Engine::ScrollView> scrollView;
   Engine::Ref<Engine::Rect> itemLayout;
@@ -84,10 +83,10 @@ class ConsoleWidget : public HUDWidget {
 
   std::deque<ConsoleItem> items;
   std::array<unsigned, 3> counts{};
-  std::optional<EConsoleType> displayMode;  // none: all
+  std::optional<EConsoleType> displayMode;  // empty: all types
   std::vector<std::size_t> listed;          // the items that pass the filter
   std::vector<Engine::Ref<Engine::Text>> itemViews;
-  std::size_t firstInView = 0;  // of `listed`
+  std::size_t firstInView = 0;  // index into `listed`
   bool changed = true;
 };
 

@@ -10,7 +10,7 @@ using Engine::Vec3;
 namespace {
 constexpr float halfWidth = 7, halfHeight = 10, toTheNext = 22, besideTheThing = 20;  // pixels
 
-/// White with a dark edge, to be read on anything.
+/// White with a dark outline, to be readable on any background.
 constexpr struct {
   Vec3 beside;  // pixels
   Engine::Colour colour;
@@ -20,7 +20,8 @@ constexpr struct {
               {{2, 2, 0}, {0, 0, 0}},
               {{0, 0, 0}, {}}};
 
-/// Each is one stroke over nine points, from 0 on the lower left to 8 on the upper right.
+/// Each character is one stroke through points of a 3 by 3 grid, from 0 on the lower left to 8 on the upper
+/// right.
 constexpr std::string_view digits[] = {"06820",  "371",    "685302", "6853520", "63582",
                                        "863520", "860253", "681",    "3682035", "536820"};
 constexpr std::string_view letters[] = {"068253", "60253", "8602",   "82035",  "8635302", "863530", "860254",

@@ -6,8 +6,7 @@
 
 namespace EditorDrawExtension {
 
-/// For one frame, and only in debug builds. Knows letters and digits; anything else is left out without a
-/// gap.
+/// Draws for one frame, in debug builds only. Skips all but letters and digits, without leaving a gap.
 void DrawText(Engine::Vec3 position, std::string_view text, bool useOffset = false);
 
 /// From `pos` along `direction`. The angle, in degrees, lies between the shaft and each side of the head.

@@ -25,7 +25,7 @@ void FPSView::Initialize() {
   FPSHistoryText->Object().SetActive(ShowFPSHistory);
 }
 
-/// By the clock: a frame's own length is cut when the game is very slow.
+/// Measures by the clock, since frame time is cut short when the game is very slow.
 void FPSView::Draw() {
   ++frames;
   const double now = Engine::Clock::SecondsSinceStart();

@@ -28,7 +28,7 @@ class FPSView : public HUDWidget {
   int frames = 0, timeRemainingForHistoryEntry = 0;
   double currentSecondBegan = Engine::Clock::SecondsSinceStart();
   std::vector<int> fpsHistoryList;          // the newest first
-  std::vector<int> fpsHistoryIntervalList;  // the seconds since the last entry
+  std::vector<int> fpsHistoryIntervalList;  // frames in each second since the last entry
   Vexo::GCFree::Strings::StringBuilder fpsTextBuilder{128};
 };
 

@@ -9,7 +9,7 @@ namespace Quillmoor::Log {
 class HUDDelegate : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDDelegate>& d);
-  /// None outside debug builds.
+  /// Null outside debug builds.
   static HUDDelegate* Instance();
 
   void Present(bool open);
@@ -24,7 +24,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
     static void Describe(Engine::Description<AdditionalPreferences>& d);
     float nodeRadius = 1;  // the ring's radius is the centre button's size divided by this
     Engine::Ref<Engine::Button> openBtn;
-    std::vector<Engine::Asset<Engine::Sprite>> openBtnImgs;  // closed, open
+    std::vector<Engine::Asset<Engine::Sprite>> openBtnImgs;  // for the closed and for the open menu
   };
   struct Menu {
     std::string title;
@@ -50,7 +50,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   int openCurrentClicks = 0;
 };
 
-/// In debug builds it makes the debug menu, which stays for good. Other builds never load that.
+/// Creates the debug menu, which stays for good. Only debug builds load it.
 class HUDLoader : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDLoader>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -17,8 +17,8 @@ struct RootNode {
 enum class NodeType { Toggle, Button };
 Engine::Enum<NodeType::Toggle, NodeType::Button> Names(NodeType);
 
-/// A Toggle node switches its widget on and off. A Button node opens its sub-menu and spawns its widget. It
-/// stands below the HUDDelegate.
+/// A Toggle node switches its widget on and off. A Button node opens its sub-menu and spawns its widget. All
+/// nodes are descendants of the HUDDelegate.
 class HUDNode : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDNode>& d);
@@ -37,7 +37,7 @@ class HUDNode : public Vexo::SceneBehaviour {
 
   NodeType nType = NodeType::Toggle;
   std::string title;
-  Engine::Asset<Engine::Sprite> icon;  // none: the title is shown
+  Engine::Asset<Engine::Sprite> icon;  // if null, the title is shown
   Engine::Template<HUDWidget> widgetTemplate;
   std::vector<RootNode> includeNodes;
 

@@ -8,12 +8,12 @@ namespace Quillmoor::Log {
 class HUDNode;
 }
 
-/// Floats above the game and survives scene changes: below the debug menu's object, or by itself.
+/// Floats above the game and survives scene changes, as a descendant of the debug menu or by itself.
 class HUDWidget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDWidget>& d) { d.Base<Vexo::SceneBehaviour>(); }
 
-  /// The node that has spawned it.
+  /// The node that spawned this widget.
   Engine::Ref<Quillmoor::Log::HUDNode> ParentNode;
 
   void Created() override {
@@ -25,7 +25,7 @@ class HUDWidget : public Vexo::SceneBehaviour {
 
  protected:
   virtual void Initialize() {}
-  /// In every frame.
+  /// Called in every frame.
   virtual void Draw() {}
   virtual void OnDismiss() {}
 };

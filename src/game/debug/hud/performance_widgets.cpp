@@ -15,12 +15,12 @@ constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 
 std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
 }  // namespace
 
-/// By the clock: a frame's own length is cut when the game is very slow.
+/// Measures by the clock, since frame time is cut short when the game is very slow.
 void FpsWidget::Calculate() {
   const double now = Engine::Clock::SecondsSinceStart();
   const double seconds = now - std::exchange(countedFrom, now);
   const int counted = std::exchange(frames, 0);
-  if (counted < 2) return;  // it has just been opened
+  if (counted < 2) return;  // the widget has only just been opened
   const auto rate = static_cast<float>(counted / seconds);
   Vexo::GCFree::Strings::StringBuilder(8).Append(rate, /*decimalPlaces=*/1).Draw(*text);
   text->SetColour(rate >= 30 ? fpsGreen : rate > 10 ? fpsRed : fpsYellow);

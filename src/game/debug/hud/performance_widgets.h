@@ -20,7 +20,7 @@ class MeasuringWidget : public HUDWidget {
   Engine::Ref<Engine::Text> text;
 };
 
-/// Green from 30 frames a second on, red above 10, else yellow.
+/// The number is green from 30 frames a second, red above 10, otherwise yellow.
 class FpsWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }
@@ -40,7 +40,7 @@ class HeapWidget : public MeasuringWidget {
   static void Describe(Engine::Description<HeapWidget>& d) {
     d.Base<MeasuringWidget>().Operations<&HeapWidget::Trim>();
   }
-  /// For a tap: gives free pages back to the system.
+  /// Called by a tap: returns free pages to the system.
   void Trim();
 
  protected:

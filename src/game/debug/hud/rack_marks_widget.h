@@ -9,9 +9,9 @@ class RackHexField;
 
 namespace Quillmoor::Log::Widget {
 
-/// Debug lines over the level: its fields, the anchor proxy row, the turns between two changes of ghosts,
-/// ethereal bubbles and active blockers, and the cones in which a finger aims. While it is there, aims and
-/// shots mark their ways, too.
+/// Draws debug lines over the level: its fields, the anchor proxy row, the number of turns between two
+/// changes of ghosts, ethereal bubbles and active blockers, and the cones in which a finger aims. While the
+/// widget is open, aims and shots draw their paths, too.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }

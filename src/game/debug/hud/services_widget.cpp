@@ -26,7 +26,7 @@ void ForAllServices(void (*change)(Platform::Faults&)) {
 bool NetworkIsOn() { return Engine::Device::Network() != Engine::Reachability::None; }
 bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).Delay() > 0; }
 
-/// From the table's choice through control and each variant, and round again.
+/// Forces the next choice for the experiment: the table's own, the control group, then each variant.
 void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
   std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
@@ -62,7 +62,7 @@ void ServicesWidget::AddNetworkAndFaults() {
   buttons->Add("Clear faults", &Faults::Clear);
 }
 
-// A pause comes between two frames, never inside a tap.
+// Posts each pause, since the game may only pause between two frames, not during a tap.
 void ServicesWidget::AddTime() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})

@@ -11,10 +11,10 @@ void AccountPlan::Want(const Robot& robot, std::string person) {
 }
 
 namespace {
-constexpr double patience = 300;  // seconds, through offline spells and lost answers
+constexpr double patience = 300;  // seconds, enough for offline times and lost answers
 
 struct AccountInView {
-  std::string id;  // where the robot was when it began to want another one, or has been since
+  std::string id;  // of the last account seen
 };
 
 void FollowAccounts(Robot& robot) {

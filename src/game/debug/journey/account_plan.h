@@ -6,12 +6,12 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory. An account that is connected with a person is found again by connecting as that person.
+/// Kept per device (Robot::Memory). To return to a connected account, the robot connects as its person.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 
   std::string home;        // the first account of this device
-  std::string homePerson;  // empty until it is connected
+  std::string homePerson;  // whom `home` is connected with; may be empty
   std::string wanted;      // a person, or anyoneElse; empty: the robot is content with its account
   double wantedSince = 0;
 
@@ -19,7 +19,7 @@ struct AccountPlan {
   bool IsHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
 };
 
-/// Known of an account (Robot::OfAccount).
+/// Kept per account (Robot::OfAccount).
 struct ConnectedPerson {
   std::string id;  // empty until the account is connected for the first time
 };

@@ -36,7 +36,7 @@ void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  constexpr std::int64_t sinceBoot = 1000;  // milliseconds; the game was closed for longer
+  constexpr std::int64_t sinceBoot = 1000;  // milliseconds; the game was closed for at least as long
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
   errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();

@@ -6,9 +6,10 @@ namespace QIV::Debug::DeviceClock {
 
 /// The player puts the game aside, sets the clock, right or wrong, and comes back.
 void Turn(Robot& robot, Engine::Random& random);
-/// At each start: the clock stays as it was set.
+/// Called at each start: sets the clock as wrong as it was before.
 void GameStarts(Robot& robot);
-/// After that: the device may have been switched off meanwhile. With an empty battery its clock is lost.
+/// Call this after GameStarts. Sometimes acts as if the device had been off since the last start, which may
+/// also change its clock.
 void MayHaveBeenOff(Robot& robot, Engine::Random& random);
 
 }  // namespace QIV::Debug::DeviceClock

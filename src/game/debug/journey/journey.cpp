@@ -37,18 +37,18 @@ using Engine::Simulation;
 
 namespace {
 constexpr const char* firstScene = "PreBoot";
-constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // of the seed's phone
+constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // the seed picks one
 constexpr std::size_t longestNote = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
 constexpr double longestGuestsTurn = 150;  // seconds
 
-/// The game also reports failed calls, so a report is a note and no fault.
+/// Notes crash reports, but doesn't treat them as faults, since the game also reports failed calls.
 class CrashReportNotes : public Platform::ICrashReports {
  public:
   explicit CrashReportNotes(Robot& robot) : robot(robot) {}
   void Send(std::string_view name, std::string_view reason, const Engine::Stack&) override {
     const std::string line = "crash report: " + std::string(name) + ": " + std::string(reason);
-    Engine::Log::Info(line);  // where secrets are searched for
+    Engine::Log::Info(line);  // checks/secrets.cpp searches the log
     if (!Simulation::Killed()) robot.Note(line.substr(0, longestNote));
   }
 
@@ -88,11 +88,11 @@ class Journey : public Engine::Tracked {
   JourneyReport report;
   bool goalReached = false;
 
-  // Of the start that runs, or the last one.
+  // About the current start, or else the last one.
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
-  std::optional<double> savedAt;  // by a device that is being laid aside
+  std::optional<double> savedAt;  // Robot::Time of the save before the device is laid aside
 };
 
 Journey::Journey(const JourneyOptions& options)
@@ -127,14 +127,14 @@ JourneyReport Journey::Make() {
   return report;
 }
 
-/// A device is laid aside with nothing in its queue: another one may play its account meanwhile.
+/// First lays the other device aside, once its queue is empty, since both may play the same account.
 void Journey::TakeTurn(Robot& whose) {
   if (robot && robot != &whose) RunGame(*robot, Purpose::LayAside);
   if (&whose == &guest) mishaps.TakesTurn(guest, player);
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Mishaps cost days and levels, so the promises hold for a journey without them.
+/// Mishaps cost days and levels, so the promises are only checked without them.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
@@ -152,7 +152,7 @@ void Journey::RunGame(Robot& whose, Purpose why) {
     RunInWindow();
   else
     RunUnseen();
-  // Also for what was logged while the game quit.
+  // Includes faults that were logged while the game quit.
   if (report.fault.empty() && !robot->Fault().empty()) report.fault = robot->Fault() + '\n';
   if (!report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ", profile " + robot->Profile() + ", start " +
@@ -219,7 +219,7 @@ bool Journey::BeforeFrame() {
   if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
   if (mishaps.Any() && purpose == Purpose::Play && !Simulation::Killed()) {
     mishaps.Step(*robot, frame);
-    robot->Look(0);  // at what a pause has brought about
+    robot->Look(0);  // checks what a pause has changed
   }
   if (Simulation::Killed() || !robot->Fault().empty() || quits || IsDone()) {
     GameEnds();
@@ -239,7 +239,7 @@ bool Journey::IsDone() {
   return goalReached || (mishaps.Any() && mishaps.WantsQuit());
 }
 
-/// The save of a pause has to arrive, too.
+/// Pauses the game once to trigger a save, and returns true when that has reached the backend.
 bool Journey::IsLaidAside() {
   constexpr double secondsUntilSaveIsQueued = 1;
   if (!robot->ChecksAreSettled()) return false;
@@ -254,7 +254,7 @@ void Journey::GameEnds() {
   ended = true;
   if (!robot->Fault().empty()) {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
-    Simulation::Kill();  // the notes end with the fault
+    Simulation::Kill();  // so that no notes follow the fault
   } else if (purpose == Purpose::LayAside) {
     robot->Note("lays the device aside");
     Simulation::Kill();

@@ -1,4 +1,4 @@
-// The whole game, played by a robot from the first start to a goal, over as many starts as its luck brings.
+// A robot plays the whole game, from the first start to a goal, with as many restarts as its luck brings.
 #pragma once
 #include <functional>
 #include <map>
@@ -11,27 +11,27 @@ namespace QIV::Debug {
 struct JourneyOptions {
   std::int32_t seed = 1;
   std::string goal = "level:3";  // see Goal
-  std::string figures = {};      // a file for what the goal "end" has earned and spent
+  std::string figures = {};      // a file for earnings and spending; needs the goal "end"
   std::string player = "robot";  // see Handicap::Of
-  /// As in MishapDeck. With any, a second device takes turns on the same services, too.
+  /// Names as in MishapDeck. If there are any, a second device takes turns on the same services.
   std::string mishaps = {};
-  bool strayTaps = false;           // it also taps anywhere and presses the back key
-  bool killAtEachStep = false;      // of the tutorials, once
+  bool strayTaps = false;           // the robot also taps anywhere and presses the back key
+  bool killAtEachStep = false;      // of the tutorials
   std::string backend = {};         // the address of ./dev backend; empty: the embedded one
   std::string shots = {};           // a folder for a picture of each screen
   int width = 1080, height = 1920;  // of those pictures
-  int notch = 0;                    // so many of their rows at the top are outside the safe area
-  bool watch = false;               // in a window, at the speed of life
+  int notch = 0;                    // rows of pixels at the top, outside the safe area
+  bool watch = false;               // in a window, at normal speed
   bool log = false;                 // the game's log and the robot's notes go to stderr
   bool tutorials = true;
-  /// For tests: before each frame.
+  /// For tests: called before each frame.
   std::function<void(Robot&)> beforeFrame = {};
 };
 
 struct JourneyReport {
   int levels = 0, starts = 0, kills = 0;
-  double days = 0;  // of the game's clock
-  /// "screen ShopUI", "step PetFeedingTap", "function purchasePet": all there are, and whether it met them.
+  double days = 0;  // by the game's clock
+  /// All that a robot can meet, such as "screen ShopUI" or "step PetFeedingTap", and whether it did.
   std::map<std::string, bool> met;
   std::string fault;  // with all that helps to find it; empty when the goal was reached
 };

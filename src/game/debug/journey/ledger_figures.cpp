@@ -36,10 +36,10 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
                                          {"pets", &Standing::pets},     {"chests", &Standing::chests}};
 
-/// Wins and coins are those of the row alone; what is owned is all so far.
+/// Shows wins and coins per row, but possessions in total.
 void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
                       const LedgerColumn& second) {
-  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: the change
+  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: per row
   for (const auto changes : {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
     for (const LedgerColumn& column : changes) columns.emplace_back(column, true);
   for (const LedgerColumn& column : ownedColumns) columns.emplace_back(column, false);
@@ -59,7 +59,7 @@ void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, cons
 
 constexpr int chartWidth = 400, chartHeight = 240, chartMargin = 70;
 
-/// 1, 2 or 5 times a power of ten, so that at most six of them reach `most`.
+/// Returns the smallest of 1, 2, 5, 10, 20 … with which six steps reach `most`.
 int StepOfAxis(int most) {
   for (int power = 1;; power *= 10)
     for (const int digit : {1, 2, 5})

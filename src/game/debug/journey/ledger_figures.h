@@ -1,4 +1,4 @@
-// A ledger for people to read.
+// Turns a ledger into tables and charts.
 #pragma once
 #include <string>
 
@@ -6,8 +6,8 @@
 
 namespace QIV::Debug {
 
-/// Tables in Markdown, and beside them a picture with the same name and the ending ".svg". `player` is that
-/// of JourneyOptions. Throws when the disk refuses.
+/// Writes tables in Markdown, and beside them a picture with the same name and the ending ".svg". `player` is
+/// that of JourneyOptions. Throws if it can't write.
 void WriteFigures(const Ledger& ledger, const std::string& player, const std::string& file);
 
 }  // namespace QIV::Debug

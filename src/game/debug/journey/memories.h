@@ -1,4 +1,4 @@
-// What a robot of the journey remembers, and what all of them know of an account.
+// What one robot remembers, and what all robots know of an account.
 #pragma once
 #include <map>
 #include <memory>
@@ -25,9 +25,9 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // profile of the robot that plays it, or has played it last; or noDevice
-  /// A login that tells a device of another one's play writes nothing: a kill before the next save takes the
-  /// game back to this file, and noDevice has the account as it is known.
+  std::string lastDevice;  // profile of the robot that played it last, or noDevice
+  /// The player's record on disk when a login told the device that another one had played. If it is still the
+  /// same at the next start, a kill has lost that news, and `lastDevice` becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

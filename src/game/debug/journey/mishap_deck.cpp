@@ -9,7 +9,7 @@ namespace {
 struct Card {
   Mishap mishap;
   std::string_view name;
-  int count;  // in the deck; 0: a trait
+  int count;  // of these cards in the deck; 0 for a trait
 };
 constexpr Card cards[] = {
     {Mishap::Offline, "offline", 2},

@@ -1,4 +1,4 @@
-// What may go wrong in a journey, by name, and how often each of it does.
+// The mishaps of a journey, their names, and how often each one happens.
 #pragma once
 #include <optional>
 #include <set>
@@ -31,13 +31,12 @@ enum class Mishap {
 
 class MishapDeck {
  public:
-  /// Names with commas between them; "all" stands for every one. Throws, with the list, when there is no such
-  /// name.
+  /// Takes names separated by commas, or "all". Throws for an unknown name, and lists the known ones.
   explicit MishapDeck(std::string_view names);
   static std::string AllNames();
 
   bool Has(Mishap mishap) const { return chosen.contains(mishap); }
-  /// None when it holds only traits.
+  /// Empty if the deck holds only traits.
   std::optional<Mishap> Draw(Engine::Random& random) const;
 
  private:

@@ -25,7 +25,7 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-constexpr double suspiciousStall = 15;  // from then on a restart could hide that the game hangs
+constexpr double suspiciousStall = 15;  // after so many seconds a restart could hide a hang
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -70,8 +70,8 @@ void Mishaps::GameStarts(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
-/// What could not be written may be lost, with it a change of the account, so from now on the robot takes
-/// what it finds. A game that is closed saves all of it, where the disk has room.
+/// A full disk may lose anything, even a change of account, so the robot forgets what it knew. This isn't
+/// necessary if the game closes normally while the disk has room, since it then saves everything.
 void Mishaps::GameEnds(Robot& robot) {
   constexpr double secondsUntilAllIsWritten = 300;
   const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
@@ -82,12 +82,12 @@ void Mishaps::GameEnds(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.afterFullDisk = earnings.areUnknown = true;
   });
-  // Without the device's id the game begins anew.
+  // If the device's id is lost, too, the game starts with a new account.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
 void Mishaps::Step(Robot& robot, double seconds) {
-  // What another device has done is there for a player who waits for it.
+  // No mishaps until this device has learnt what another one has done.
   if (robot.IsBehind()) {
     wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
     return Calm();
@@ -147,7 +147,7 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// The first pets are led to with the network only, and each lesson belongs to its level.
+/// Sometimes goes offline at a lesson. The first pets need the network, but later lessons must come in time.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
@@ -158,7 +158,7 @@ void Mishaps::DisturbLesson(Robot& robot) {
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
 }
 
-/// What it sells may be of no use any more when the player comes back.
+/// Leaves the game with an offer open, which may be useless when the player comes back.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::StandingScreen();
@@ -168,8 +168,8 @@ void Mishaps::LeaveOffer(Robot& robot) {
     robot.GoAway(double(random.Float(1, SparesChallenge(robot) ? 10 : day)));
 }
 
-/// So that it ends before the player's eyes, wherever that is. Most are left to be played out, unless one of
-/// their own screens or levels is open.
+/// Pauses the game until just before an event ends, so that it ends while the player watches. Does so rarely,
+/// unless a screen or level of the event is open.
 void Mishaps::SkipToEndOfEvent(Robot& robot) {
   constexpr float chanceOfEnding = 0.15f, chanceInside = 0.5f, mostSecondsLeft = 5;
   if (!Sight::GameIsLoaded()) return;
@@ -215,7 +215,7 @@ void Mishaps::DisturbService(Robot& robot) {
   faults.secondsLeft = double(random.Float(1, longestFaults));
 }
 
-/// A slow line slows all of them. The game gives a call up after 15 seconds, whatever has been carried out.
+/// Slows down all answers, or delays some until the game has given up on the call (after 15 seconds).
 void Mishaps::SlowServices(Robot& robot) {
   constexpr float slowest = 14, latest = 40;
   if (Chance(0.5f)) {
@@ -230,7 +230,8 @@ void Mishaps::SlowServices(Robot& robot) {
   faults.secondsLeft = double(random.Float(1, longestFaults));
 }
 
-/// A hotel's login page, a firewall, a balancer: they answer in place of the service, or cut what it says.
+/// Simulates a hotel's login page, a firewall or a load balancer, which answers instead of the service or
+/// cuts its answer short.
 void Mishaps::PutBoxOnTheWay(Robot& robot) {
   constexpr int statuses[] = {200, 403, 404, 511}, mostCalls = 12;
   const int calls = random.Int(1, mostCalls), status = statuses[random.Int(0, std::size(statuses))];
@@ -249,7 +250,7 @@ void Mishaps::FillDisk(Robot& robot) {
   Engine::Simulation::FillDisk(true);
 }
 
-/// Only from an account to which a way leads back.
+/// Leaves the account only if the robot can return to it.
 void Mishaps::WantOtherAccount(Robot& robot) {
   auto& plan = robot.Memory<AccountPlan>();
   if (!plan.wanted.empty() || robot.OfAccount<ConnectedPerson>().id.empty()) return;
@@ -267,7 +268,7 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
   plan.Want(robot, plan.homePerson);
 }
 
-/// Else a robot that is out for a challenge's reward would hardly ever get through its levels.
+/// Mostly true during a challenge that a goal needs: otherwise the robot would hardly ever finish its levels.
 bool Mishaps::SparesChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();

@@ -11,31 +11,30 @@ class Mishaps {
   Mishaps(std::int32_t seed, std::string_view names);
   bool Any() const { return deck.has_value(); }
 
-  /// Before the first start: what kind of player it is.
+  /// Decides what kind of player the robot is, before its first start.
   void Meets(Robot& robot);
-  /// Before a second device has its turn: it may want to play the first one's account, or its own again.
+  /// Called before the second device's turn: it may want to play the first one's account.
   void TakesTurn(Robot& second, Robot& first);
-  /// After each start. The services are sound again; network and disk go on as they were.
+  /// After each start, the services work again; network and disk stay as they were.
   void GameStarts(Robot& robot);
-  /// Also when it is killed.
+  /// Called even if the game was killed.
   void GameEnds(Robot& robot);
-  /// Before each frame. A kill shows in Simulation::Killed, at once or some writes later.
+  /// Called before each frame. May kill the game, at once or some writes later: see Simulation::Killed.
   void Step(Robot& robot, double seconds);
-  /// With a full disk the action queue says at each save that it can't.
+  /// Whether the error only says that the action queue can't be saved to the full disk.
   bool Explains(std::string_view error) const {
     return sinceFullDisk < 1 && error.starts_with("[ActionService.SaveQueue]");
   }
-  /// The player closes the game.
   bool WantsQuit() const { return wantsQuit; }
-  /// From a second to days.
+  /// How long the player stays away: from a second to days.
   double SecondsAway(Robot& robot);
   bool Chance(float probability) { return random.Float() < probability; }
 
-  /// The network, the services and the disk work, and will.
+  /// Makes the network, the services and the disk work again.
   static void Calm();
 
  private:
-  /// Something that lasts a while. The game may wait for its end, but not for long once it is over.
+  /// A mishap that lasts a while. The game may stall until its end, but must then go on.
   struct Spell {
     const char* nameOfEnd;
     void (*end)();

@@ -13,7 +13,7 @@
 
 namespace QIV::Debug {
 
-/// It has a device of its own, and outlasts the starts of its game.
+/// Has a device of its own, and outlives restarts of its game.
 class Robot {
  public:
   Robot(std::string profile, std::int32_t seed, KnownAccounts& accounts);
@@ -21,33 +21,33 @@ class Robot {
 
   // ---- For rules and checks
 
-  /// Names as in engine/app/tap_targets.h. False when no finger reaches it. Else the robot taps it as soon as
-  /// it stands still, and follows no rule meanwhile.
+  /// Taps the target as soon as it stands still, and follows no rule meanwhile. Returns false if no finger
+  /// can reach it. Names are as in engine/app/tap_targets.h.
   bool Tap(std::string_view name);
-  /// Down at the pixel, and up after so many seconds.
+  /// Holds a finger on the pixel for so many seconds.
   void Press(Engine::Vec2 pixel, double seconds, std::string_view what);
   void PressBackKey();
   void Type(std::string_view text);
-  /// Puts the phone aside, until a life is back for example.
+  /// Pauses the game for so long, for example until a life is back.
   void GoAway(double seconds, const std::function<void()>& meanwhile = {});
 
-  /// Its own generator: a rule never draws from the game's.
+  /// Draws from the robot's own generator, never from the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
-  /// What a rule or check remembers of this device, also over a restart.
+  /// What a rule or check remembers for this device, even after a restart.
   template <class T>
   T& Memory() {
     return memories.Of<T>();
   }
-  /// What is known of the account that is played, on whichever device. It is blank while the game changes the
-  /// account, and while it has not heard yet what another device has done.
+  /// What is known of the current account, from all devices. Blank while the game changes accounts, or has
+  /// yet to learn what another device has done.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
   /// Empty while OfAccount is blank.
   const std::string& AccountId() const { return account.id; }
-  /// Seconds of frames in all starts of this device.
+  /// Seconds of frame time, over all starts of this device.
   double Time() const { return time; }
   /// The number of this start, counted over all devices of the journey; 0 before the first.
   int Starts() const { return starts; }
@@ -56,39 +56,38 @@ class Robot {
   /// Where its finger is down.
   std::optional<Engine::Vec2> Finger() const { return fingerDown; }
 
-  /// The game has come nearer to a goal. A minute without this is a fault; taps alone don't count.
+  /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { stalled = 0; }
-  /// The next seconds are a bad time for the game to end, so mishaps like them: a level is won, a purchase
-  /// made.
+  /// Marks a bad moment for the game to end, such as a win or a purchase: mishaps prefer these.
   void NoteDelicateMoment() { delicate = true; }
-  /// A line for the report of a fault.
+  /// Adds a line to the report of a fault.
   void Note(std::string_view what);
-  /// Ends the journey. The first fault holds.
+  /// Ends the journey. Only the first fault is reported.
   void Fail(std::string what);
 
   // ---- For the journey
 
-  /// Notes go to stderr as they come.
+  /// Whether to print notes to stderr at once.
   void Echo(bool on) { echo = on; }
   void GameStarts(int number);
   /// Every press lasts at least so long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
-  /// The checks, after a frame of so many seconds.
+  /// Runs the checks after a frame of so many seconds.
   void Look(double seconds);
-  /// The first rule that fits, unless the hand is busy. `errands`: else it only answers what comes up.
+  /// Follows the first rule that fits, unless the hand is busy. Without `errands` it only reacts.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// What is known of each account that this device has played last.
+  /// Calls `change` with what is known of each account that this device was the last to play.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
-  /// Another device has played the account since, and this one has not heard of it yet.
+  /// Whether another device has played the account, and this one hasn't learnt of it yet.
   bool IsBehind() const { return isBehind; }
 
   double SecondsWithoutProgress() const { return stalled; }
   bool TakeDelicateMoment() { return std::exchange(delicate, false); }
-  /// The name of a view that it has just looked at for the first time.
+  /// Returns the name of a view that the robot has just looked at for the first time.
   std::optional<std::string> TakeNewView() { return std::exchange(newView, std::nullopt); }
   const std::string& Fault() const { return fault; }
-  /// Its last taps and what else was noted, a line each.
+  /// Returns the last notes, which include taps, one per line.
   std::string LastNotes() const;
 
  private:

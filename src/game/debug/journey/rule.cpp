@@ -12,7 +12,7 @@ std::vector<const T*>& Registered() {
   return all;
 }
 
-/// Sorted, since the order in which files start differs from build to build.
+/// Keeps the entries sorted, since the order in which static objects are created may differ between builds.
 template <class T, class Key>
 void RegisterSorted(const T* entry, Key key) {
   auto& all = Registered<T>();

@@ -1,8 +1,8 @@
-// What the journey robot knows about the game. A screen brings its rule in a file of rules/:
+// How the journey robot plays, and what it checks. A screen has its rule in one of the files in rules/:
 //
 //   static const ScreenRule<ShopUI> shopRule([](Robot& robot, ShopUI&) { robot.Tap("Close"); });
 //
-// and what must stay true brings a Check in a file of checks/. Nothing has to be entered anywhere else.
+// What must always be true has a Check in one of the files in checks/. Both register themselves.
 #pragma once
 #include <functional>
 #include <string>
@@ -22,7 +22,7 @@ struct Rule {
     Popup,   // the top one, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
   };
-  /// True when it fits, also when it only waits.
+  /// Returns whether the rule fits, even if it only waits.
   using Follow = std::function<bool(Robot&)>;
   Rule(Rank rank, std::string name, Follow follow);
   static const std::vector<const Rule*>& All();
@@ -44,7 +44,7 @@ struct ScreenRule : Rule {
         }) {}
 };
 
-/// Looks at the game after every frame, also after the one in which it is killed, and calls Robot::Fail.
+/// Runs after every frame, even the one in which the game is killed, and calls Robot::Fail for a fault.
 struct Check {
   using Look = std::function<void(Robot&)>;
   using Settled = std::function<bool(Robot&)>;
@@ -61,7 +61,7 @@ struct Check {
 struct Goal {
   using Reached = std::function<bool(Robot&, int number)>;
   Goal(std::string name, bool takesNumber, Reached reached);
-  /// Throws, with the list of goals, when the text names none.
+  /// If the text names no goal, it throws and lists them.
   static std::function<bool(Robot&)> Parse(const std::string& text);
 
   const std::string name;

@@ -22,7 +22,7 @@ namespace QIV::Debug::Sight {
 namespace {
 std::string ClassName(const Vexo::UIContainer& screen) { return std::string(screen.Class().name); }
 
-/// Another screen may just have opened above it.
+/// Searches all open dialogs, since another screen may just have opened on top.
 bool DialogSays(const std::string& (*term)()) {
   if (!GameIsLoaded() || ServiceLocator::GetUIService()->PopupCount() == 0) return false;
   std::vector<Engine::Text*> texts;

@@ -12,26 +12,26 @@ namespace QIV::Debug::Sight {
 
 /// The game root is there and the loading bar has gone.
 bool GameIsLoaded();
-/// A curtain or the spinner keeps fingers off.
+/// The loading screen or the spinner blocks taps.
 bool IsCovered();
-/// Of the player whom the game holds; empty while it changes him.
+/// The current account; empty while the game changes it.
 std::string AccountId();
-/// The game has heard from the backend in this start, and still can.
+/// The game is online, and has loaded the player's data from the backend.
 bool IsLoggedIn();
-/// The top screen, when it is open and neither curtain nor spinner covers it.
+/// Returns the top screen, or null unless it is open and neither curtain nor spinner covers it.
 Vexo::UIContainer* StandingScreen();
-/// None between levels.
+/// Null between levels.
 Gameplay::GameplayService* Level();
 
-// These dialogs are open:
-/// The back key's on a main screen.
+// Whether these dialogs are open:
+/// Opened by the back key on a main screen.
 bool AsksWhetherToQuit();
-/// A new account for another person's login.
+/// Warns that a login leads to another account's game, or a new one.
 bool AsksWhetherToStartOver();
-/// A locked pet's: it leads to the next level, past the tutorial's arrows.
+/// Opened by a locked pet. Leads to the next level, past the tutorial's arrows.
 bool OffersLevelForAPet();
 
-/// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
+/// The name of what fills the player's view, fit for a file: "SettingsUI". Empty while screens change.
 std::string NameOfView();
 /// For the report of a fault: open screens, what pauses the input, the action queue, what a finger reaches.
 std::string Describe();

@@ -1,4 +1,4 @@
-// Kills the game once at each step of the tutorials: while it waits, and again while it shows.
+// Kills the game twice at each step of the tutorials: once while the step waits, once while it shows.
 #pragma once
 #include "game/debug/journey/robot.h"
 
@@ -6,7 +6,7 @@ namespace QIV::Debug {
 
 class StepKills {
  public:
-  /// After each frame.
+  /// Called after each frame.
   void Step(Robot& robot);
 
  private:

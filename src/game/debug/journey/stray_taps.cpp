@@ -12,10 +12,10 @@ constexpr float longestInABurst = 0.4f, longestBetweenBursts = 8, longestUntilSe
 constexpr float chanceOfBurst = 0.6f, chanceOfSecondTap = 0.15f;
 constexpr float chanceOfStrayBackKey = 0.25f, chanceOfSomeControl = 0.4f;
 constexpr float chanceWhileShooting = 0.08f;    // each is a wasted bubble, and levels must still be won
-constexpr double stallThatStopsStrayTaps = 15;  // they would keep the robot from its way, or hide a dead end
+constexpr double stallThatStopsStrayTaps = 15;  // seconds; stray taps might cause or hide a dead end
 constexpr double secondsOfAStrayTap = 0.03;
 
-/// From there no way may lead back to what the robot has played for.
+/// Whether a tap there could lose the account for good.
 bool LeavesTheAccount(Engine::Vec2 pixel) {
   if (Sight::AsksWhetherToStartOver()) return true;
   std::vector<Engine::UIHit> hits;

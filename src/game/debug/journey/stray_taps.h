@@ -7,15 +7,15 @@ namespace QIV::Debug {
 
 class StrayTaps {
  public:
-  /// Before the robot acts in this frame.
+  /// Called in each frame before the robot acts.
   void Step(Robot& robot, double seconds);
 
  private:
   void Strike(Robot& robot);
 
   double untilNext = 0;
-  std::optional<Engine::Vec2> lastFinger;  // of the frame before
-  std::optional<Engine::Vec2> again;       // where the next one taps a second time
+  std::optional<Engine::Vec2> lastFinger;  // in the frame before
+  std::optional<Engine::Vec2> again;       // where the next tap repeats the last one
 };
 
 }  // namespace QIV::Debug

@@ -4,11 +4,11 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory. The rules are in rules/thrift.cpp.
+/// Kept per device (Robot::Memory). The rules are in rules/thrift.cpp.
 struct Thrift {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
   bool on = false;
-  bool slips = false;  // a stray tap may press what is too dear
+  bool slips = false;  // makes stray taps, which may choose something too expensive
 };
 
 }  // namespace QIV::Debug

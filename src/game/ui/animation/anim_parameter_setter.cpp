@@ -31,7 +31,7 @@ void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) 
 }
 
 void AnimParameterSetter::Enabled() {
-  written = false;  // the machine has gone back to its start
+  written = false;  // the state machine has been reset
   if (hasRestartFeature)
     StartRoutine(RestartAnimator());
   else if (animator)

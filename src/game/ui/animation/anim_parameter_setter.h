@@ -6,26 +6,26 @@
 
 namespace Vexo::Animation {
 
-/// Keeps a bool parameter of the machine on its object as `value` says. Triggers that come before the machine
-/// runs wait for it.
+/// Copies `value` to a bool parameter of the state machine on its object. Triggers that are set before the
+/// machine runs are fired later.
 class AnimParameterSetter : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimParameterSetter>& d);
 
-  /// Without a name it is the parameter's.
+  /// An empty name means `parameterName`.
   void SetTrigger(std::string_view triggerName = {});
   void SetValue(bool wanted) { value = wanted; }
-  /// The parameter is written once more, whatever its value.
+  /// Makes the next update write the parameter, even if `value` hasn't changed.
   void ClearValue() { written = false; }
 
   /// Puts a stretched object "Content" between this one and its only child, for clips to move.
   void CreateHolderForAnimation();
 
-  /// For clips: raises onAnimEnded and onAnimEndedDetailed.
+  /// Called by clips. Raises onAnimEnded and onAnimEndedDetailed.
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
 
-  /// For StartRoutine, which it has when its object becomes active: switches "IsRestarted" on for two frames.
+  /// Sets "IsRestarted" for two frames. Runs when the object becomes active, if `hasRestartFeature` is set.
   Engine::Routine RestartAnimator();
 
   void Enabled() override;
@@ -36,17 +36,17 @@ class AnimParameterSetter : public SceneBehaviour {
   Engine::Ref<Engine::Animator> animator;
   std::string parameterName;  // a bool, or a trigger that SetTrigger fires
   bool value = false;
-  bool hasRestartFeature = true;     // without, the animation has ended as soon as the object becomes active
-  bool CreateHolderForAnim = false;  // once, before the first update or trigger
+  bool hasRestartFeature = true;     // if false, becoming active calls AnimationEnded
+  bool CreateHolderForAnim = false;  // calls CreateHolderForAnimation on first use
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 
-  bool previousValue = false, written = false;  // the machine's, if it has been written
+  bool previousValue = false, written = false;  // the last value written, and whether there is one
   bool running = false;
   std::vector<std::string> triggerQueue;
 };
 
-/// Starts a state somewhere within its clip each time the object becomes active.
+/// Starts a state at a random point of its clip each time the object becomes active.
 class RandomizeInitialAnimationTime : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<RandomizeInitialAnimationTime>& d);
@@ -58,7 +58,7 @@ class RandomizeInitialAnimationTime : public SceneBehaviour {
   std::string nameOfInitialState;
 };
 
-/// For clips that want something done elsewhere.
+/// Lets clips trigger events on other objects.
 class AnimationEventHelper : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimationEventHelper>& d);

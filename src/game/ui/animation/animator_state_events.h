@@ -9,17 +9,17 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
 
   StateEvent OnEnterState, OnUpdateState, OnExitState;
-  /// Once the frame's pose is set: for what moves the object as a whole, then for what bends its limbs.
+  /// Called after the frame's pose is set: first to move the whole object, then to bend its limbs.
   StateEvent OnMoveState, OnIKState;
-  /// Once for each time the state is entered, when its clip has played through. A listener that comes later
-  /// is called in the next frame.
+  /// Called once per entry, when the clip has played through. If nobody listens then, the first listener that
+  /// is added is called in the next frame.
   StateEvent OnStateAnimationComplete;
-  /// After OnEnterState.
+  /// Called after OnEnterState, and also passes this behaviour.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;
 
-  /// Plays of the state so far, and how much of the present one.
+  /// How often the clip has played since the state was entered: 1.5 is halfway through the second time.
   float NormalizedTime() const { return normalizedTime; }
-  /// Holds until the state's next Enter, Update or Exit.
+  /// The state's next Enter, Update or Exit overwrites it.
   void SetNormalizedTime(float value) { normalizedTime = value; }
 
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;

@@ -32,7 +32,7 @@ void PoolItemAnimationTrigger::SetupEvents() {
   referencedPoolItem->OnSpawn().RegisterListener(Engine::Listen<&PoolItemAnimationTrigger::Spawned>(this));
   referencedPoolItem->OnDespawned().RegisterListener(
       Engine::Listen<&PoolItemAnimationTrigger::Despawned>(this));
-  Spawned();  // the spawn that woke this up has passed
+  Spawned();  // the first OnSpawn came before this could listen
 }
 
 void PoolItemAnimationTrigger::Despawned() {

@@ -10,7 +10,7 @@ struct AnimationSettings {
   bool loop = false;  // again and again after pauses; else once
   float minTimeInBetweenLoops = 0, maxTimeInBetweenLoops = 0;
   int weighting = 0;
-  float offset = 0;  // seconds before a clip that plays once
+  float offset = 0;  // seconds of delay, if the clip plays only once
   float speed = 1;   // of the whole figure, until the next clip starts
 
   static void Describe(Engine::Description<AnimationSettings>& d) {
@@ -20,28 +20,29 @@ struct AnimationSettings {
   }
 };
 
-/// What such triggers share. The routines are for StartRoutine.
+/// Base class with shared routines; callers pass them to StartRoutine.
 class BoneAnimationTrigger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BoneAnimationTrigger>& d) {
     d.Base<Vexo::SceneBehaviour>().Fields<&BoneAnimationTrigger::animator>();
   }
 
-  /// Ends after the clip's length at normal speed, whatever its speed is.
+  /// Ends after the clip's length at normal speed, even if `speed` differs.
   Engine::Routine PlayOffsetAnimation(std::string name, float offset, float speed,
                                       std::function<void()> onDone = nullptr, bool playIdleAfter = false);
-  /// Once after a pause between the two, then again and again: each pause begins with the clip before it.
+  /// Plays the clip again and again, each time after a random pause, which begins when the clip before it
+  /// starts.
   Engine::Routine ScheduleRepeatingAnimation(std::string name, float speed, float shortestPause,
                                              float longestPause);
 
  protected:
   virtual void SetupEvents() {}
   virtual void TriggerIdle() {}
-  /// Starts the second one, as the latest.
+  /// Starts ScheduleRepeatingAnimation as currentlyScheduledIdle.
   void Repeat(std::string name, float speed, float shortestPause, float longestPause);
 
   Engine::Ref<Engine::Skeleton> animator;
-  Engine::RoutineHandle currentlyScheduledIdle;  // the latest
+  Engine::RoutineHandle currentlyScheduledIdle;  // the last one started
 };
 
 /// Each time its object comes out of the pool, plays the clips in their order, then repeats the last one that

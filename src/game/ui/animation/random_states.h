@@ -12,7 +12,7 @@ struct AutomatedTransitionInformation {
   }
 };
 
-/// Fires one of its triggers when the state is entered, the heavier ones more often.
+/// Fires a random trigger when the state is entered, chosen by weight.
 class AutomatedStateTransition : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<AutomatedStateTransition>& d) {
@@ -24,7 +24,7 @@ class AutomatedStateTransition : public Engine::StateBehaviour {
   std::vector<AutomatedTransitionInformation> transitions;
 };
 
-/// The first time, the state begins somewhere between its start and maxPosition.
+/// Starts the state at a random point up to maxPosition, but only the first time.
 class RandomAnimationStartingPoint : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomAnimationStartingPoint>& d) {
@@ -33,11 +33,12 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;
 
  private:
-  float maxPosition = 0.8f;  // in plays
+  float maxPosition = 0.8f;  // fraction of the clip
   bool randomStartPositionPicked = false;
 };
 
-/// Stands at a sub-machine, whose entries choose by the number "IdleIndex", from 0 to numberOfStates - 1.
+/// Sets the number "IdleIndex" at random from 0 to numberOfStates - 1, by which a sub-machine chooses its
+/// first state.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomIdleBehaviour>& d) {
@@ -51,7 +52,7 @@ class RandomIdleBehaviour : public Engine::StateBehaviour {
 
 namespace Vexo::Animation {
 
-/// Fires "canStart" some time after the state was entered.
+/// Fires "canStart" a random time after the state was entered.
 class RandomAnimationStartTime : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomAnimationStartTime>& d) {

@@ -87,7 +87,7 @@ void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* refer
   if (!element || !lerperSettings.burst) return;
   const float deviation =
       degreesOfDeviation < 0 ? lerperSettings.degreesOfDeviationForDirectedBursts : degreesOfDeviation;
-  // Unsigned: a burst aimed below the axis goes above it, away from the launcher.
+  // Mirrors downward bursts upwards, away from the launcher.
   const float centre = glm::degrees(std::atan2(std::fabs(burstDirection.y), burstDirection.x));
   StartBurst(*element, centre - deviation, centre + deviation);
 }
@@ -127,14 +127,14 @@ void SwarmLerperAnimation::Move(LerpingTransform& element, Vec3 to) const {
 void SwarmLerperAnimation::Update() {
   if (currentState != State::Lerping) return;
   SceneObject* shared = lerperSettings.target ? lerperSettings.target.Get() : lerperSettings.uiTarget.Get();
-  // From the last to the first: a listener for an arrival may give back others, or the whole swarm.
+  // Runs backwards, as a listener for an arrival may despawn other elements, or the whole swarm.
   for (int i = lerperPool.ActiveItemCount(); i-- > 0;) {
     if (i >= lerperPool.ActiveItemCount()) continue;
     auto& element = lerperPool.GetActiveItemByIndex(i);
     SceneObject* target = shared ? shared : element.target.Get();
     if (!target)
       Log::Error("no target specified for lerper!");
-    else if (element.object)  // else it was destroyed on its way, and only its time runs out
+    else if (element.object)  // else it was destroyed, and its time just runs out
       Move(element, target->GetTransform().Position());
     if (element.duration.Ended()) DespawnFromSwarm(i, true);
   }

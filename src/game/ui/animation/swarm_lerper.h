@@ -1,4 +1,4 @@
-// Flies objects to a target: straight, or outward in a burst first and then on.
+// Flies objects to a target, either straight or with an outward burst at first.
 #pragma once
 #include "engine/base/curve.h"
 #include "game/core/pools/pool.h"
@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// How a burst turns into the way to the target. Curves run over the fraction of the flight.
+/// How the burst blends into the flight to the target. The curves' time is the fraction of the flight.
 struct SwarmAnimationValues {
   static void Describe(Engine::Description<SwarmAnimationValues>& d) {
     d.Fields<&SwarmAnimationValues::transitionTowardsTargetOverTime,
@@ -25,18 +25,18 @@ struct SwarmLerperAnimationSettings {
   Engine::Curve lerpingAnimation{{{0, 0}, {1, 1}}};  // of flights without a burst
   SwarmAnimationValues swarmAnimationValues;
   DurationAnimation lerpingDuration;
-  Engine::Ref<Engine::SceneObject> target, uiTarget;  // the second counts when there is no first
+  Engine::Ref<Engine::SceneObject> target, uiTarget;  // uiTarget counts only without a target
   bool burst = true;
   float degreesOfDeviationForDirectedBursts = 90;
 };
 
-/// Pooled itself, so that an effect can take a whole swarm. Given back, it stops its flights without events.
+/// A swarm can come from a pool, as part of an effect. Despawning it ends its flights without events.
 class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
  public:
   enum class State { Uninitalized, Idle, Lerping, Deactivated };
   static void Describe(Engine::Description<SwarmLerperAnimation>& d);
 
-  /// The object that has arrived, and what the caller gave along with it.
+  /// Called with the object that has arrived, and the two references that were added with it.
   EventList<Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*> OnTransformReachedTarget{2};
 
   State CurrentState() const { return currentState; }
@@ -46,13 +46,14 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   void Activate();
   void Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements);
   virtual void Clear() { Deactivate(false); }
-  /// Ends all flights without events. A swarm that never flew keeps its own settings.
+  /// Ends all flights without events. Ignored before the swarm is initialised.
   void SwitchSettings(const SwarmLerperAnimationSettings& settings);
 
-  /// Bursts in all directions. The target given here counts only when the settings name none.
+  /// Adds an object whose burst goes in a random direction. `target` counts only if the settings have none.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1 = nullptr,
                          Engine::Tracked* reference2 = nullptr, Engine::SceneObject* target = nullptr);
-  /// Bursts around a direction, by the settings' deviation unless another is given.
+  /// Adds an object whose burst deviates from the given direction by up to `degreesOfDeviation`; -1 takes the
+  /// settings' value.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1,
                          Engine::Tracked* reference2, Engine::SceneObject* target,
                          Engine::Vec2 burstDirection, float degreesOfDeviation = -1);

@@ -7,19 +7,19 @@
 
 namespace Vexo {
 
-/// Drives one parameter of the state machine on its object. Every clip that the parameter starts ends with
-/// the event OnAnimationEnded.
+/// Drives one parameter of the state machine on its object. Every clip that the parameter starts must end
+/// with the event OnAnimationEnded.
 class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
  public:
   enum class State { Idle, SetBool, SetTrigger };
   static void Describe(Engine::Description<UIAnimationHelper>& d);
 
-  /// With the value that the parameter has by then; after a trigger with false.
+  /// Called with the parameter's current value, or with false after a trigger.
   EventList<bool> AnimationEnded{1};
 
   void SetAnimationParameterValue(bool value);
   void SetAnimationTrigger();
-  /// For the clips' event. Nothing happens unless the parameter was set before.
+  /// Called by the clips' event. Ignored unless the parameter was set before.
   void OnAnimationEnded();
   /// Its state, parameter and number of listeners, for logs.
   std::string ToString() const;

@@ -11,7 +11,7 @@ using Engine::Colour;
 namespace ColorExtensions {
 
 namespace {
-/// From 0 to 1.
+/// Reads two hex digits as a value from 0 to 1.
 float Channel(std::string_view text, std::size_t at) {
   std::string_view digits = at + 2 <= text.size() ? text.substr(at, 2) : "";
   while (digits.starts_with(' ')) digits.remove_prefix(1);
@@ -76,8 +76,8 @@ Colour FromHSV(float hue, float saturation, float value) {
 
 namespace Vexo::Colors {
 
-// Seven mixes of the three lights, at full brightness, then at each half of what lies between the earlier
-// ones: 128; 64, 192; 32, 96, 160, 224 …
+// Seven mixes of red, green and blue at full brightness, then at levels halfway between the earlier ones:
+// 128; 64, 192; 32, 96, 160, 224 …
 Colour ColourGenerator::NextColour() {
   static constexpr bool mixes[][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0},
                                       {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};

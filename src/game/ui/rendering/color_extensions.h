@@ -1,4 +1,4 @@
-// Colours as text and by their hue.
+// Converts colours from and to text and HSV.
 #pragma once
 #include <string>
 
@@ -9,7 +9,7 @@ namespace ColorExtensions {
 
 /// "#FF7F00", without opacity.
 std::string ToWebString(Engine::Colour colour);
-/// Reads that. Throws std::invalid_argument, as HexToColor does.
+/// Reads "#FF7F00". Throws std::invalid_argument for malformed text, as HexToColor does.
 Engine::Colour FromWebString(std::string_view text);
 /// "FF7F00", "#FF7F00", "0xFF7F00", or with opacity "FF7F00C0".
 Engine::Colour HexToColor(std::string_view text);
@@ -17,7 +17,7 @@ Engine::Colour HexToColor(std::string_view text);
 /// Hue from 0 to 360 (red is 360), saturation, brightness.
 Engine::Vec3 ToHSV(Engine::Colour colour);
 Engine::Colour FromHSV(float hue, float saturation, float value);
-/// Fully saturated and bright; any angle.
+/// Returns the pure, bright colour of a hue. `degrees` may be any angle.
 Engine::Colour ColorFromHue(float degrees);
 
 }  // namespace ColorExtensions

@@ -14,34 +14,33 @@ struct Line2DPoint {
 
   Engine::Vec3 pos;
   float width;
-  Engine::Colour color;  // for the code that draws the line: the strip's own colours tell how far it has come
-  /// Found when the line is built: its way on, what lies across, and that as long as the joint needs.
+  Engine::Colour color;  // not drawn: the strip's vertex colours hold the distance
+  /// Computed when the line is built: unit vectors along and across it, and the vector across the joint.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
-/// The corners of a line. Joints are mitred; where the next piece is too short for that, the line ends.
-/// Colours hold the distance from the start, 1 being PhysicalMaxLength; the second place on the picture runs
-/// from 0,0 to 1,1 over the whole line.
+/// The mesh of a line. Joints are mitred; if the next piece is too short for that, the line ends there.
+/// Colours hold the distance from the start, where 1 is PhysicalMaxLength. The second UVs run from 0,0 to 1,1
+/// over the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // units, at which the colours of this line reach 1
+  float PhysicalMaxLength = 20;  // units; the distance at which colours reach 1
   struct Look {
-    float tilingV = 1;     // how often the picture goes along the first piece
-    float uvAdjuster = 1;  // and along each further one, beyond what its length asks for
+    float tilingV = 1;     // repeats of the texture along the first piece
+    float uvAdjuster = 1;  // factor on tilingV for all further pieces
     float widthMultiplier = 1;
-    bool useStraightTangent = false;  // in the points: halfway between two pieces, whatever came before
+    bool useStraightTangent = false;  // if false, tangents are smoothed along the line
   };
-  /// What an update works out anew. The others keep what they hold.
+  /// The vertex data that an update recomputes. The rest stays as it is.
   struct Channels {
     bool verts = true, uvs = true, uv2 = true, colors = true;
   };
   Line2DMeshBuffer() { mesh->MarkDynamic(); }
 
-  /// A line of fewer than two points changes nothing.
+  /// Does nothing with fewer than two points.
   void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
                   Channels channels);
-  /// For one piece: what it shows of the second picture, from the next upload until the channel uv2 is worked
-  /// out anew.
+  /// Sets the second UVs of one piece. They are used from the next upload until `uv2` is recomputed.
   void UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX, float endValueX);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
@@ -65,8 +64,8 @@ class Line2DMeshBuffer {
   std::vector<float> rightEdgePointDistances, leftEdgePointDistances;
 };
 
-/// Draws its points anew each frame; a static line only once. Without a material it takes
-/// Line2DRenderer-Default. In content:
+/// Draws a line through its points. Rebuilds the mesh each frame, unless the line is static. The default
+/// material is Line2DRenderer-Default. In content:
 ///
 ///   Rope
 ///     +Line2DRenderer isStatic=yes
@@ -78,7 +77,7 @@ class Line2DRenderer : public SceneBehaviour {
   static void Describe(Engine::Description<Line2DRenderer>& d);
 
   std::vector<Line2DPoint> points;
-  bool useWorldSpace = false;  // for the points
+  bool useWorldSpace = false;  // whether the points are world positions
   bool isStatic = false;
   Line2DMeshBuffer::Look look;
   Line2DMeshBuffer::Channels eachFrame;

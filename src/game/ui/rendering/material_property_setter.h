@@ -1,4 +1,4 @@
-// Values of one renderer's material, by what they mean here and not by their names in the shader.
+// Sets values of one renderer's material. Content names the shader's properties, so that callers needn't.
 #pragma once
 #include "engine/render/renderer.h"
 #include "game/collections/dictionary.h"
@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// Gives its renderer a copy of its material, which then is its own. Before that nothing can be applied.
+/// Gives the renderer its own copy of the material when created. Before that, nothing can be applied.
 class MaterialPropertySetter : public SceneBehaviour {
  public:
   enum class PropertyType { Int, Float, Color };
@@ -26,7 +26,7 @@ class MaterialPropertySetter : public SceneBehaviour {
   void Created() override;
 
  protected:
-  Engine::Asset<Engine::Material> material;  // may be replaced
+  Engine::Asset<Engine::Material> material;  // subclasses may replace it
 
  private:
   template <class T>

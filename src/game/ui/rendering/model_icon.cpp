@@ -13,8 +13,8 @@ ENGINE_REGISTER(ModelIcon);
 
 namespace {
 
-constexpr Engine::Vec3 iconAngles{24, 18, 0};  // of the view, from the model's front
-constexpr float iconDistance = 4;              // in diagonals of the model's box
+constexpr Engine::Vec3 iconAngles{24, 18, 0};  // degrees by which the view turns from the model's front
+constexpr float iconDistance = 4;              // of the camera, in diagonals of the model's box
 constexpr float iconBorder = 1.11f;
 constexpr int iconSamples = 4;
 constexpr float iconLine = 1.3f;  // as bold as the outlines of the flat pictures beside it
@@ -42,7 +42,7 @@ bool ShowsModel(const Engine::MeshRenderer* renderer) {
   return renderer && renderer->Mesh() && renderer->Mesh()->IsModel();
 }
 
-/// Fits the corners of the models that lie in the icon's box into the picture.
+/// Returns a view that fits all vertices within the icon's box into the picture.
 Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
   const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());

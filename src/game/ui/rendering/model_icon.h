@@ -6,7 +6,7 @@
 
 namespace QIV::UI {
 
-/// Stands beside a MeshRenderer with a model of the packer.
+/// Needs a MeshRenderer with a packed model on the same object.
 class ModelIcon : public Engine::Behaviour {
  public:
   static constexpr int pixels = 320;
@@ -14,14 +14,14 @@ class ModelIcon : public Engine::Behaviour {
     d.Base<Behaviour>().Fields<&ModelIcon::centre, &ModelIcon::sides, &ModelIcon::turn, &ModelIcon::with>();
   }
 
-  /// The box of the model that has to be seen; the rest may be cut off.
+  /// The part of the model that must be visible, as a box. The rest may be cut off.
   Engine::Vec3 centre{0}, sides{1000};
-  float turn = 0;  // degrees by which the view goes round it
+  float turn = 0;  // degrees by which the view turns round the model
   /// Further models in the picture, such as the other pieces of a landmark.
   std::vector<Engine::Ref<Engine::MeshRenderer>> with;
 
-  /// The model at rest, from its front and a little above, with a line round it. It is drawn when first asked
-  /// for, also while the object is off, but not in the middle of a picture. None without a model.
+  /// The model at rest, seen from the front and a little above, with an outline; null without a model. The
+  /// first call draws it, even if the object is inactive, and must not happen while a frame is drawn.
   const Engine::Asset<Engine::Sprite>& Sprite();
 
  private:

@@ -14,12 +14,12 @@ class Billboard : public SceneBehaviour {
   void Update() override;
 
  private:
-  bool mirrorTransform = true;  // without, the back is turned to it, and upside down
+  bool mirrorTransform = true;  // if false, the camera sees the back, upside down
 };
 
 }  // namespace Vexo
 
-/// Spins about the upright axis of the world.
+/// Spins about the world's vertical axis.
 class RotateParticles : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RotateParticles>& d) {
@@ -31,8 +31,7 @@ class RotateParticles : public Vexo::SceneBehaviour {
   float mprSpeed = 1.75f;  // degrees in a sixtieth of a second
 };
 
-/// Shows one cell of a picture that is divided into equal ones. All renderers with the same material show it
-/// too.
+/// Shows one cell of a texture that is a grid of equal cells. Renderers that share the material show it, too.
 class UvMover : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<UvMover>& d);
@@ -42,7 +41,7 @@ class UvMover : public Vexo::SceneBehaviour {
   void Created() override { ChangeUVs(); }
 
  private:
-  /// By a clip, which so plays the cells as a film.
+  /// Called when a clip changes a field, to play the cells as an animation.
   void FieldsChanged() {
     if (Object().Active()) ChangeUVs();
   }
@@ -50,5 +49,5 @@ class UvMover : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Renderer> currentRenderer;
   std::string textureName = "_MainTex";
   int width = 1, height = 1;             // how many cells
-  int xCoordinate = 1, yCoordinate = 1;  // from 1 on, from the lower left
+  int xCoordinate = 1, yCoordinate = 1;  // counted from 1 at the lower left
 };

@@ -60,7 +60,7 @@ void TakeScreenshot(const std::string& path, Engine::Camera& camera,
 namespace EditorTextureExtension {
 
 namespace {
-/// Each pixel goes where `to` says.
+/// Moves each pixel to the position that `to` returns.
 template <class F>
 Bitmap Moved(const Bitmap& from, int width, int height, F&& to) {
   Bitmap moved(width, height);

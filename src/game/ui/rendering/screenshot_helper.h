@@ -10,20 +10,20 @@ namespace ScreenshotHelper {
 
 constexpr int wholePicture = std::numeric_limits<int>::max();
 
-/// All that it sees now. Canvases without a camera are no part of it.
+/// Renders all that the camera sees. Canvases without a camera are left out.
 Engine::Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera);
-/// A part, in pixels from the lower left.
+/// Renders a part, in pixels from the lower left.
 Engine::Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int height, Engine::Camera& camera,
                                                  int depthBits = 24);
-/// From the middle, or so many pixels above it.
+/// Renders a part from the middle, moved up by `yPixleOffsetFromCenter`.
 Engine::Bitmap GetCurrentlyRenderedScreenCroppedAndCentered(int width, int height, Engine::Camera& camera,
                                                             int yPixleOffsetFromCenter);
 
-/// The largest square that the picture holds, or a smaller one of so many pixels a side, goes to a file.
-/// False when it can't be written.
+/// Writes the largest square from the middle, at most `largestSide` pixels wide, to a file. False when
+/// writing fails.
 bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
                                    int yPixleOffsetFromCenter, int largestSide = wholePicture);
-/// And comes back from it. Either answer may be none.
+/// Does the same, then loads the picture from the file. Both callbacks may be empty.
 void TakeScreenshot(const std::string& path, Engine::Camera& camera,
                     Engine::Answer<Engine::Asset<Engine::Sprite>> onDone, Engine::Answer<> onFailed,
                     int yPixleOffsetFromCenter, int largestSide = wholePicture);
@@ -35,9 +35,9 @@ enum class TextureRotation { cw90Deg, cw180Deg, ccw90Deg };
 namespace EditorTextureExtension {
 
 Engine::Bitmap Rotate(const Engine::Bitmap& texture, TextureRotation rotation);
-/// Left for right, top for bottom, or both.
+/// Swaps left and right, top and bottom, or both.
 Engine::Bitmap Mirror(const Engine::Bitmap& texture, bool xAxis, bool yAxis);
-/// Seen from behind: with y upwards, clockwise turns to the left.
+/// Assumes that y points down. If it points up, `clockwise` turns the other way.
 Engine::Vec2 RotateBy90Degrees(Engine::Vec2 v, bool clockwise);
 
 }  // namespace EditorTextureExtension

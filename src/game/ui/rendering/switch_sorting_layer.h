@@ -1,4 +1,4 @@
-// Moves things in front of others, or lets what lies behind them show through.
+// Moves sprites and meshes to another sorting layer, and can make the sprites translucent.
 #pragma once
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/sprite_renderer.h"
@@ -6,22 +6,22 @@
 
 namespace Vexo {
 
-/// Without lists it means all sprites and meshes below it.
+/// When both lists are empty, affects all sprites and meshes on its object and its descendants.
 class SwitchSortingLayer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SwitchSortingLayer>& d);
 
-  /// The textures of the sprites, in their order; none for a renderer without a sprite.
+  /// The textures of the sprites, in their order; null for a renderer without a sprite.
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
 
   void Created() override;
-  /// In place of its lists, for an object whose pictures have changed.
+  /// Fills both lists anew, for an object whose sprites or meshes have changed.
   void CollectAllBelow();
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }
   void SwitchSortingLayerOnAllSprites(Engine::SortingLayer layer);
 
-  /// Of the sprites alone.
+  /// Affects the sprites only.
   void SetTransparency(float alpha);
   void ToggleSemiTransparency(bool enabled, float fadedOutValue, float opaqueValue) {
     SetTransparency(enabled ? fadedOutValue : opaqueValue);

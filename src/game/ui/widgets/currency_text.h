@@ -1,4 +1,4 @@
-// A price: how much of what.
+// A price: an amount, and the picture of its currency.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -7,7 +7,7 @@
 class CurrencyText : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CurrencyText>& d);
-  /// Nothing is written for what costs nothing.
+  /// A price of 0 shows no number.
   void Initialize(const Engine::Asset<Engine::Sprite>& sprite, int price);
 
  private:

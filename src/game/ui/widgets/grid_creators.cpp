@@ -7,7 +7,7 @@ namespace Vexo::CanvasUI::GridCreators {
 using Engine::Vec2;
 
 namespace {
-/// Stands on the content and moves it.
+/// Added to the content, to scroll it.
 class PageScroller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PageScroller>& d) { d.Base<SceneBehaviour>(); }
@@ -22,7 +22,7 @@ void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*
                     bool isVerticalList) {
   const int scroll = isVerticalList ? 1 : 0, line = 1 - scroll;
   const float room = contentCanvas.Length(line), seen = contentCanvas.Length(scroll);
-  Vec2 next(0);  // down and to the right
+  Vec2 next(0);  // position of the next element, down and to the right
   float total = 0;
   for (Engine::Rect* element : gridElements) {
     const Vec2 size = element->Size();

@@ -1,4 +1,4 @@
-// Stretches a grid over the whole width of something else, once.
+// Stretches a grid to the width of another rectangle, once at the start.
 #pragma once
 #include "engine/ui/arrangement.h"
 #include "game/core/scene_behaviour.h"
@@ -14,7 +14,7 @@ class GridLayoutGroupAdjuster : public SceneBehaviour {
   Engine::Ref<Engine::Grid> reference;
   int elementAmountX = 1;
   Engine::Ref<Engine::Rect> targetRectTransform;
-  bool useFullWidthBySpacing = false, useFullWidthBySize = false;  // the first one counts
+  bool useFullWidthBySpacing = false, useFullWidthBySize = false;  // if both are set, the first counts
   bool keepSizeRatio = false;                                      // wider cells are higher too
 };
 

@@ -5,7 +5,7 @@
 
 namespace QIV::UI {
 
-/// For numbers from 0 on.
+/// `number` must not be negative.
 inline Vexo::GCFree::Strings::StringBuilder& AppendGrouped(Vexo::GCFree::Strings::StringBuilder& text,
                                                            int number) {
   if (number < 1000) return text.Append(number);

@@ -22,7 +22,7 @@ void Images::Clear() {
 Engine::Image* Images::GetFreeImage() {
   const auto free =
       std::find_if(images.begin(), images.end(), [](auto& image) { return !image->HasSprite(); });
-  // A single picture stands in the middle.
+  // Without spacing, a single picture stands in the middle.
   horizontalLayoutGroup->SetSpacing(free == images.begin() ? 0 : originalHorizontalLayoutGroupSpacing);
   return free == images.end() ? images.front().Get() : free->Get();
 }

@@ -8,7 +8,7 @@ class Images : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<Images>& d);
 
-  /// So many of the picture with this name. When all places are taken, the first one changes.
+  /// Adds the sprite with this name `amount` times. When the row is full, the first image is replaced.
   void Add(std::string_view name, int amount);
   void Clear();
   Engine::Image* GetFreeImage();

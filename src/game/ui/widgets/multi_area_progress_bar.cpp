@@ -9,7 +9,7 @@ namespace Vexo::UI {
 ENGINE_REGISTER(MultiAreaProgressBar);
 
 namespace {
-constexpr float sparksOfAFullArea = 30;  // a second
+constexpr float sparksOfAFullArea = 30;  // particles per second
 }
 
 void MultiAreaProgressBar::Describe(Engine::Description<MultiAreaProgressBar>& d) {
@@ -55,7 +55,7 @@ void MultiAreaProgressBar::Update() {
 }
 
 void MultiAreaProgressBar::CheckForProgressBarUpdate() {
-  currentPointValue = std::min(currentPointValue, targetPointValue);  // it never runs backwards: it jumps
+  currentPointValue = std::min(currentPointValue, targetPointValue);  // jumps back, without an animation
   const int area = FullAreas(currentPointValue);
   if (area == Count()) {
     currentPointValue = targetPointValue;
@@ -76,7 +76,7 @@ void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   currentPointValue = targetPointValue;
   const int reached = FullAreas(targetPointValue);
   if (reached < Count()) Show(reached, PartOf(reached, targetPointValue));
-  needsUpdate = reached != area;  // once more, to tell of it
+  needsUpdate = reached != area;  // the next update reports the new area
   if (!needsUpdate && particles) particles->Stop();
 }
 

@@ -10,8 +10,8 @@ namespace Vexo::UI {
 
 struct MultiAreaProgressBarStep {
   float step = 0;                   // the points at which the area ends
-  Engine::Curve areaCurvature;      // how full it looks, from 0 to 1; without: even
-  float targetPercentageInBar = 0;  // its part of the slider's value
+  Engine::Curve areaCurvature;      // maps progress to how full it looks; empty: linear
+  float targetPercentageInBar = 0;  // its fraction of the whole bar
 
   static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
     d.Fields<&MultiAreaProgressBarStep::step, &MultiAreaProgressBarStep::areaCurvature,
@@ -19,18 +19,18 @@ struct MultiAreaProgressBarStep {
   }
 };
 
-/// Pauses at the start of each new area. The particle system that plays meanwhile is a sibling of its object.
+/// Pauses at the start of each new area. While the bar moves, a particle system beside its object plays.
 class MultiAreaProgressBar : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MultiAreaProgressBar>& d);
 
-  /// Called with the number of full areas when that has grown: not for the very first value, unless it fills
-  /// the bar.
+  /// Called with the number of full areas when it has grown. The first value is reported only if it fills the
+  /// bar.
   EventList<int> OnReachedNewArea;
 
-  /// Of its areas.
+  /// The number of areas.
   int Count() const { return static_cast<int>(progressBarSteps.size()); }
-  /// Where the areas end. An error, and no change, when there are more or fewer.
+  /// Sets where the areas end. If their number differs, logs an error and changes nothing.
   void Init(const std::vector<float>& costs);
   /// Sets the target, with an animation or at once. Returns the target.
   int UpdateBar(int value, bool showAnimation, bool add);
@@ -43,10 +43,10 @@ class MultiAreaProgressBar : public SceneBehaviour {
   void Update() override;
 
  private:
-  /// How many areas are full at so many points.
+  /// The number of areas that are full at this number of points.
   int FullAreas(float points) const;
   float StartOf(int area) const;
-  /// 0 to 1.
+  /// The filled fraction of an area.
   float PartOf(int area, float points) const;
   void CheckForProgressBarUpdate();
   /// False when OnReachedNewArea has reported that number already.
@@ -56,7 +56,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   std::vector<MultiAreaProgressBarStep> progressBarSteps;
   Engine::Ref<Engine::Slider> slider;
   Engine::Ref<Engine::ParticleSystem> particles;
-  float timeInBetweenNewSteps = 1;  // seconds of rest
+  float timeInBetweenNewSteps = 1;  // seconds of pause at a new area
   float speedMultiplier = 1;        // areas a second
 
   float targetPointValue = 0, currentPointValue = 0, rest = 0;

@@ -1,4 +1,4 @@
-// Particles, sprites and canvases within a screen that lie above or below the rest of it.
+// Puts particles, sprites and canvases of a screen above or below the rest of it.
 #pragma once
 #include "engine/render/renderer.h"
 #include "game/ui/ui_container.h"
@@ -8,8 +8,8 @@ namespace Vexo::UI {
 class RelativeUISortingOrder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<RelativeUISortingOrder>& d);
-  /// Sorts them by the screen's order and the offset. Happens by itself whenever the screen around
-  /// it opens, or the one that content names.
+  /// Gives its elements the screen's order plus the offset. Called whenever the screen opens: the one that
+  /// content names, else the one around its object.
   void Setup(UIContainer* parent);
   void Started() override;
 

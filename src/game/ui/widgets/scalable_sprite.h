@@ -7,12 +7,12 @@ namespace Vexo::UI {
 class ScalableSprite : public Engine::Resource {
  public:
   static void Describe(Engine::Description<ScalableSprite>& d);
-  /// The image fills this part of its parent, and takes the picture.
+  /// Shows the sprite in this image, at its place within the image's parent.
   void ShowIn(Engine::Image& image) const;
 
  private:
   Engine::Asset<Engine::Sprite> sprite;
-  float anchorMinX = 0, anchorMinY = 0, anchorMaxX = 1, anchorMaxY = 1;  // parts of the parent
+  float anchorMinX = 0, anchorMinY = 0, anchorMaxX = 1, anchorMaxY = 1;  // fractions of the parent
 };
 
 }  // namespace Vexo::UI

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/core/scene_behaviour.h"
 
-/// For developers: lists, in the Text on its object, the pictures of icons/ that a text can hold.
+/// For developers: lists the pictures in icons/ that texts can contain, in the Text on its object.
 class TextIconEvaluator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<TextIconEvaluator>& d);
@@ -9,5 +9,5 @@ class TextIconEvaluator : public Vexo::SceneBehaviour {
   void Started() override;
 
  private:
-  int start = 0, end = 0;  // in the order of their names; without the one at `end`
+  int start = 0, end = 0;  // range of the icons, sorted by name; excludes `end`
 };

@@ -1,4 +1,4 @@
-// Takes parts of screens out of pictures and films that advertise the game.
+// Hides parts of screens for screenshots and videos that advertise the game.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -7,8 +7,8 @@
 
 namespace Vexo::UI {
 
-/// Its picture and its text become clear from a level of hiding on. They stay where they are, and buttons go
-/// on working.
+/// Makes its image and text invisible from `levelAtWhichToHide` on. They keep their place, and buttons still
+/// work.
 class UIMarketingHider : public SceneBehaviour {
  public:
   enum class HidingLevel { NoHiding, HideCheatButtons, HideClutter };
@@ -16,7 +16,7 @@ class UIMarketingHider : public SceneBehaviour {
 
   static Fresh<HidingLevel>& CurrentHidingLevel();
   static void HideUIForMarketing(HidingLevel level) { CurrentHidingLevel().Set(level); }
-  /// The next level; after the last one nothing is hidden.
+  /// Switches to the next level; after the last one, nothing is hidden.
   static void ToggleUIForMarketing();
 
   void Created() override;

@@ -1,4 +1,4 @@
-// Lets content react to a control that becomes active, for instance to fill it.
+// Raises an event when a control becomes active, for instance to fill a dropdown.
 #pragma once
 #include "engine/ui/dropdown.h"
 #include "game/core/scene_behaviour.h"

@@ -16,15 +16,15 @@
 namespace QIV::Debug {
 
 namespace {
-using Counts = std::map<std::string, int>;  // none is 0
+using Counts = std::map<std::string, int>;  // a missing one is 0
 
 constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
-constexpr int differencesForFault = 3;  // in a row: a life may come back a moment later on one side
+constexpr int differencesForFault = 3;  // in a row, as game and backend may add a life at different times
 
 struct Audit {
   int start = 0, differences = 0;
   double due = 0;
-  bool agrees = false;  // since the queue last had something
+  bool agrees = false;  // with the backend, since the queue became empty
 };
 
 bool BackendIsQuiet() {
@@ -87,7 +87,7 @@ void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
-  // An opened chest is seen as such only once its island is known.
+  // Opened chests are only counted once the islands are loaded.
   if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) {
@@ -106,12 +106,12 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
-  // An answer that came late told how long the next life takes from when it was sent.
+  // If the backend's answer came late, so does the game's next life, and the backend may be a life ahead.
   constexpr double latestAnswer = 20;  // seconds
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)
     --backend["EN"];
-  // A won level whose save a full disk has cost reaches the backend with the next win.
+  // If a full disk has lost the save of a win, the backend only hears of it with the next win.
   const auto& earnings = robot.OfAccount<Earnings>();
   if (earnings.afterFullDisk && earnings.levels.empty())
     backend["level"] = std::max(backend["level"], CountOf(asked, "level"));

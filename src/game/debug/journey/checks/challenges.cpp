@@ -17,18 +17,18 @@ namespace {
 constexpr double mostSecondsBehindTheCalendar = 2;
 
 struct CalendarWatch {
-  double lastTimeInStep = 0;  // of the challenge with its calendar
+  double lastTimeInStep = 0;  // when challenge and calendar last agreed
 };
 
-/// The last one whose challenge ran while the time was known. A wrong clock may begin another meanwhile; this
-/// one is kept on the device then, until the account changes.
+/// The last record seen while its challenge ran and the true time was known. If a wrong clock starts another
+/// challenge, the device keeps this record until the account changes.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
 };
 
-/// A device whose clock is wrong, and which has not heard the time server yet, may play a challenge before
-/// its day. The backend refuses the reward then; that of the tutorial has no day.
+/// Whether the challenge is played before its day, which a wrong clock allows until the time server answers.
+/// The backend then refuses the reward, except the tutorial's, which has no day.
 bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
   return running && running->Id == record.Id && record.Id != DailyChallengeService::TUTORIAL_ID &&
@@ -39,7 +39,7 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // What only a wrong clock has ended goes on once the time is known and the calendar has come.
+  // If only a wrong clock has ended the challenge, it goes on once time and calendar are known.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -48,7 +48,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (const auto& last = isNew ? confirmed.record : seen.record;
       last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
-    // A device that has missed the rest of a challenge keeps its own record of it once that is over.
+    // A device that missed the end of a challenge keeps its older record of it.
     if (!running || running->Id != now.Id) return;
     // The backend still knows a loss that a full disk has made the device forget.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
@@ -72,7 +72,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// One that was claimed before a full disk has made the robot forget it is in its purse already.
+/// The balances already include a reward that was claimed before a full disk made the robot forget it.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -87,7 +87,7 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // Won before a full disk has made the robot forget it.
+  // The waiting reward may have been won before a full disk made the robot forget it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {
@@ -109,7 +109,7 @@ void LookAtChallenges(Robot& robot) {
     robot.Fail("the record of the challenge " + seen.record->Id + " is lost");
   CountChallengeRewards(robot);
 
-  // A win may bring the level that challenges need; one that is running then begins on the island.
+  // If a win unlocks challenges while one is running, the player joins it only on the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
   double& lastTimeInStep = robot.Memory<CalendarWatch>().lastTimeInStep;
   if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
@@ -131,7 +131,7 @@ const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, in
   return seen.played.size() >= 2 && !seen.claimedRewards.empty();
 });
 
-/// It has come back on so many days, and played the challenge of each.
+/// The robot has played the challenges of so many days.
 const Goal challengeDaysGoal("challenge-days", /*takesNumber=*/true, [](Robot& robot, int number) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   seen.seeksChallenges = true;

@@ -10,9 +10,9 @@
 
 namespace QIV::Debug {
 
-/// Known of an account (Robot::OfAccount).
+/// Kept per account (Robot::OfAccount).
 struct ChallengesSeen {
-  /// The last one of a living game.
+  /// As last seen, but not in a frame in which the game was killed.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.

@@ -1,5 +1,5 @@
 // A level of the collection event has its collectibles, a win brings its items, and each reward that the
-// group reaches comes once: by a claim, or with the finish.
+// group reaches comes once: by a claim, or at the end of the event.
 #include "game/debug/journey/checks/collection_event.h"
 
 #include "engine/system/simulation.h"
@@ -79,7 +79,7 @@ void LookAtGroup(Robot& robot) {
   for (const auto& other : payload->participants) group.total += other.collectedItems;
   for (const int index : payload->collectedRewards) {
     if (!group.counted.insert(index).second) continue;
-    if (index >= std::ssize(group.rewards)) continue;  // first seen when its event was over
+    if (index >= std::ssize(group.rewards)) continue;  // the event was over when first seen
     const auto& reward = group.rewards[static_cast<std::size_t>(index)];
     robot.Note("has claimed " + reward.itemId);
     robot.NoteProgress();
@@ -116,7 +116,7 @@ void LookAtEventLevel(Robot& robot) {
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
-  // The lesson of the next main level would come, with its free power-up, in every level of the event.
+  // The next main level's lesson, with its free power-up, must not come in event levels.
   const auto* tutorials = ServiceLocator::GetFTUEService();
   if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
       showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
@@ -135,7 +135,7 @@ void LookAtEventLevel(Robot& robot) {
 const Check collectionGroupCheck("collection event: group", LookAtGroup);
 const Check collectionLevelCheck("collection event: level", LookAtEventLevel);
 
-/// It has won a level of an event, and seen one to its end that has brought a reward.
+/// The robot has won an event level, and finished an event that brought a reward.
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
   auto& record = robot.OfAccount<CollectionEventRecord>();
   record.isTheGoal = true;

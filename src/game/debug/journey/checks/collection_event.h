@@ -1,14 +1,14 @@
-// What a robot has met of collection events.
+// What a robot has seen of collection events.
 #pragma once
 
 namespace QIV::Debug {
 
-/// Known of an account (Robot::OfAccount).
+/// Kept per account (Robot::OfAccount).
 struct CollectionEventRecord {
   bool isTheGoal = false;  // the robot seeks events out, and waits for their start and their end
   int levelsWon = 0;
-  int rewardsOfGroup = 0;   // claimed in the group that it is in
-  int rewardingGroups = 0;  // finished ones that have brought a reward
+  int rewardsOfGroup = 0;   // claimed in the current group
+  int rewardingGroups = 0;  // finished groups that have brought a reward
 };
 
 }  // namespace QIV::Debug

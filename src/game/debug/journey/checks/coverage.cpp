@@ -20,7 +20,7 @@ std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::Enu
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
 struct CoverageWatch {
-  int start = 0, startWithSteps = 0;  // in which it listens
+  int start = 0, startWithSteps = 0;  // Robot::Starts when the listeners were last registered
   const Engine::ClassInfo* lastScreen = nullptr;
   Coverage* coverage = nullptr;
 

@@ -5,7 +5,7 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory.
+/// Kept per device (Robot::Memory).
 struct Coverage {
   std::map<std::string, bool> met;  // as JourneyReport::met
 };

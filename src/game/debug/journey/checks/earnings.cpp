@@ -37,7 +37,7 @@ bool Earnings::Explain(const Amounts& owned, int levelsWon) {
 }
 
 namespace {
-/// Of any new account.
+/// What every new account begins with.
 struct FirstPurse {
   std::optional<Earnings::Amounts> amounts;
 };
@@ -55,7 +55,7 @@ Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
   return sum;
 }
 
-/// As the result screen is told.
+/// What the result screen shows.
 Earnings::Amounts PayOfLastWin() {
   const Gameplay::PostGameReward& paid = LevelPlay::CurrentPostGameReward();
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
@@ -63,8 +63,8 @@ Earnings::Amounts PayOfLastWin() {
 
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// A new account that was connected at once may hold the reward for it already, also when a full disk has not
-/// taken the login.
+/// A new account that was connected at once may already include the link reward, even if a full disk has lost
+/// the login.
 void OpenPurse(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();

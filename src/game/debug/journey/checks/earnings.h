@@ -1,4 +1,4 @@
-// What a robot has seen coming into its purse, apart from any balance that game or backend keep.
+// What a robot has earned and spent, counted independently of the balances in game and backend.
 #pragma once
 #include <map>
 #include <optional>
@@ -8,8 +8,8 @@
 
 namespace QIV::Debug {
 
-/// Known of an account (Robot::OfAccount). The balances must be the first ones plus all of this, or something
-/// is lost or doubled.
+/// Kept per account (Robot::OfAccount). The balances must equal the sum of these amounts, or something was
+/// lost or counted twice.
 struct Earnings {
   struct Amounts {
     int coins = 0, gems = 0;
@@ -19,28 +19,28 @@ struct Earnings {
     }
     friend bool operator==(const Amounts&, const Amounts&) = default;
   };
-  std::optional<Amounts> first{};   // of the new account, or since a full disk
-  std::map<int, Amounts> levels{};  // by the level's number; one that a kill took back is paid anew
-  /// What was collected, and prices as negatives. Purchases of items and coins are counted by purchases.cpp.
+  std::optional<Amounts> first{};   // balances of the new account, or after a full disk
+  std::map<int, Amounts> levels{};  // by level number; a win that a kill has undone is paid again
+  /// What was collected, minus what was spent. purchases.cpp counts purchases of items and coins.
   Amounts other{};
-  Amounts linkReward{};  // for connecting with friends: it comes once, or a mishap has taken it
+  Amounts linkReward{};  // for connecting with friends; paid at most once, as a mishap may lose it
   bool linkRewardPaid = false;
-  bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
-  bool afterFullDisk = false;     // what is known begins there, and not with the account
-  bool areUnknown = false;        // a full disk may have cost some: the next sure balances are the first
-  /// The item that was bought last, until some of its contents have come.
+  bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
+  bool afterFullDisk = false;     // counting began after a full disk, not with the account
+  bool areUnknown = false;        // a full disk may have lost earnings, so counting must start anew
+  /// The item that was bought last, until some of its contents have arrived.
   struct {
     std::string itemId;
     int owned = 0;  // of its contents, when last seen
   } awaited{};
-  std::vector<Amounts> unsure{};  // from the frame of a kill: each counts wholly or not at all
+  std::vector<Amounts> unsure{};  // may or may not be in the balances, for example after a kill
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);
 
-  /// For a player who has won so many levels.
+  /// The balances of a player who has won so many levels.
   Amounts Expected(int levelsWon) const;
-  /// True when these balances are what was earned. The link reward counts from when they first hold it.
+  /// Whether these balances match the earnings. Counts the link reward as paid once they include it.
   bool Explain(const Amounts& owned, int levelsWon);
 };
 

@@ -16,7 +16,7 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// The most that a living game has had.
+/// As last seen, but not in a frame in which the game was killed.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;
@@ -49,8 +49,8 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  // A kill may come amid a change of the account, which the next start has not seen. What was built since a
-  // full disk has lost an upgrade gives way to the backend's copy if that is ahead.
+  // No fault in two cases: a kill during a change of account, and a full disk, after which the backend's copy
+  // may replace what was built.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));
@@ -73,7 +73,7 @@ void LookAtIslands(Robot& robot) {
 
 const Check islandsCheck("islands", LookAtIslands);
 
-/// Counted from 1: the robot has arrived there.
+/// The robot has arrived on this island, counted from 1.
 const Goal islandGoal("island", /*takesNumber=*/true, [](Robot&, int number) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
   return metagame && metagame->IslandLoaded() && metagame->IslandData()->Index() + 1 >= number;

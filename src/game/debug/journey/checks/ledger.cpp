@@ -48,7 +48,7 @@ namespace {
 
 struct Bookkeeper {
   Ledger* ledger = nullptr;
-  int start = 0;  // in which it listens
+  int start = 0;  // Robot::Starts when the listeners were last registered
   bool atRest = false;
 
   void PetGave(Reward reward) {
@@ -116,7 +116,7 @@ bool CanAffordSomething(int coins) {
          std::ranges::any_of(Wares::Pets(), isAffordable);
 }
 
-/// Each time the island's screen is in front again, since only popups and levels change what is owned.
+/// Called when the island's screen is on top again, since only popups and levels change what is owned.
 void BookVisit(Ledger& ledger, const Earnings& earnings) {
   BookIslands(ledger);
   BookPets(ledger);
@@ -171,7 +171,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.days.push_back(ledger.now);
 });
 
-/// Whether the time has sufficed is for BrokenPromises to say.
+/// Reached when the player has everything, or when the time is up: BrokenPromises tells which.
 const Goal endGoal("end", /*takesNumber=*/false, [](Robot& robot, int) {
   const Ledger& ledger = robot.Memory<Ledger>();
   return ledger.HasEverything() || ledger.now.day > Ledger::mostDays;

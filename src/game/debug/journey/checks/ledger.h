@@ -6,7 +6,7 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory.
+/// Kept per device (Robot::Memory).
 struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
   static constexpr int winsThatBuySomething = 3;
@@ -15,7 +15,7 @@ struct Ledger {
   struct Standing {
     int day = 1, mainWins = 0, challengeWins = 0, eventWins = 0, losses = 0;
     int fromLevels = 0, fromPets = 0, fromChallenges = 0, fromChests = 0;
-    int fromEventsAndGifts = 0;  // all else, with the coins of a new account
+    int fromEventsAndGifts = 0;  // all else, including a new account's first coins
     int forUpgrades = 0, forIslands = 0, forPets = 0;
     int coins = 0, gems = 0;
     int island = 1, upgrades = 0, pets = 0, chests = 0;
@@ -25,8 +25,8 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // each when what its win has paid for is bought: as the next level begins
-  std::vector<Standing> days;    // each at its end
+  std::vector<Standing> levels;  // one per level, taken when the next begins, as its coins are spent by then
+  std::vector<Standing> days;    // one per day, taken at its end
   int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;
   int missingPets = 0, closedChests = 0;
@@ -34,7 +34,7 @@ struct Ledger {
 
   Wins Today() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// A line for each; for a journey that has come to its end.
+  /// Returns a line for each. Call this at the end of the journey.
   std::string BrokenPromises() const;
 };
 

@@ -1,5 +1,5 @@
-// Each lesson of the first levels is given in its level, unless the player came there without the network or
-// by a way of his own.
+// Each lesson of the first levels is given in its level, unless the player came there offline or through a
+// locked pet.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"
@@ -13,7 +13,7 @@
 namespace QIV::Debug {
 
 namespace {
-/// Of an account.
+/// Kept per account.
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
   bool isNew = true;
@@ -29,7 +29,7 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // Its level may have begun before a full disk made the robot forget what it knows.
+  // After a full disk, the robot may have forgotten a lesson that was already given in this level.
   if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();

@@ -2,7 +2,7 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory.
+/// Kept per device (Robot::Memory).
 struct LessonWatch {
   bool on = false;
 };

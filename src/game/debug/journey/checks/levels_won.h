@@ -3,8 +3,7 @@
 
 namespace QIV::Debug {
 
-/// Known of an account (Robot::OfAccount). A kill between the last shot and the result may take a win away,
-/// or leave it.
+/// Kept per account (Robot::OfAccount). A kill between last shot and result may or may not undo a win.
 struct LevelsWon {
   int shown = 0;    // the highest whose result the player has seen
   int reached = 0;  // the highest whose goal the player has reached

@@ -1,4 +1,4 @@
-// A game that is never closed doesn't grow.
+// The heap doesn't grow in a game that runs for hours.
 #include "engine/base/memory.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/frame.h"
@@ -11,14 +11,14 @@ namespace QIV::Debug {
 
 namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
-constexpr double secondsOfPassingNeeds = 600;  // such as answers and records that are on their way
+constexpr double secondsOfPassingNeeds = 600;  // until temporary memory, such as for answers, is freed
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthOnOtherRoads = 0.08;  // they may begin on the first island and end on the richest
+constexpr double mostGrowthOnOtherRoads = 0.08;  // for other goals, which may end on a richer island
 
 using CountsByClass = std::map<std::string_view, int>;
 
-/// Of one start. The heap is what the game itself asks for; in the process's figure also stand pages of
-/// bundles, which the system takes back as it likes.
+/// The heap during one start of the game. The process's memory would include pages of bundles, which the
+/// system frees as it likes.
 struct HeapByHour {
   double mostGrowth = mostGrowthOnOtherRoads;
   int start = 0, hours = 0;
@@ -35,7 +35,7 @@ CountsByClass CountBehaviours() {
   return counts;
 }
 
-/// Where to begin to look for what has grown.
+/// The classes with the most new objects: a hint at what has grown.
 std::string MostGrown(const CountsByClass& before) {
   constexpr std::size_t shown = 10;
   std::vector<std::pair<int, std::string_view>> growth;
@@ -57,11 +57,11 @@ std::string TenthsOfMegabytes(double bytes) {
   return text;
 }
 
-/// With nothing open.
+/// With no other screen open.
 bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()); }
 
 void MeasureHeap(Robot& robot) {
-  if (Engine::Graphics::Drawing()) return;  // most of it is the driver's then, and comes and goes
+  if (Engine::Graphics::Drawing()) return;  // then most of the heap is the graphics driver's
   auto& heap = robot.Memory<HeapByHour>();
   if (heap.start != robot.Starts()) heap = {.mostGrowth = heap.mostGrowth, .start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;
@@ -83,7 +83,8 @@ void MeasureHeap(Robot& robot) {
 
 const Check memoryCheck("memory", MeasureHeap);
 
-/// Of play, in all starts. It may lie past the end of content, where the game can only say so again.
+/// Reached after so many hours of play, over all starts. Once no level is left, the message that says so
+/// counts as progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::StandingScreen())) robot.NoteProgress();

@@ -1,5 +1,5 @@
-// A purchase needs a press of its own, costs what its dialog said, is paid once and brings something. They
-// are counted as they enter the queue, so it doesn't matter which finger has made them.
+// A purchase needs a press of its own, costs what its dialog said, is paid for once and brings something.
+// Purchases are counted when they enter the queue, even those made by stray taps.
 #include "engine/system/simulation.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
@@ -24,7 +24,7 @@ struct Purchases {
   std::set<std::string> counted;  // their action ids
   int pressesAtLastItem = -1;
   bool knowsCatalog = false;
-  // What the screen in front said in the frame before.
+  // What the top screen showed in the frame before.
   std::optional<int> priceShown;
   Earnings::Amounts conversionShown;
 };
@@ -37,7 +37,7 @@ std::vector<const Action*> PendingOf() {
   return all;
 }
 
-/// How much the player has of all that the bundle holds.
+/// Returns how many of the bundle's contents the player has, all kinds added up.
 int CountOwned(std::string_view itemId) {
   auto& inventory = InventoryService::Instance();
   int owned = 0;
@@ -69,7 +69,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  // When their answers are late, these two are paid only if they are still of use.
+  // If the answer is late, the player pays for these two only if they are still of use.
   const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
   const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
   if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");
@@ -93,17 +93,17 @@ void CountPurchases(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& purchases = robot.Memory<Purchases>();
   if (!purchases.knowsCatalog) purchases.knowsCatalog = ListWhatGemsBuy(robot.Memory<Coverage>());
-  // From frame to frame, since the player may use at once what has come.
+  // Checked in every frame, since the player may use up a purchase as soon as it arrives.
   auto& awaited = robot.OfAccount<Earnings>().awaited;
   const int owned = CountOwned(awaited.itemId);
   if (std::exchange(awaited.owned, owned) < owned) awaited = {};
   const auto items = PendingOf<PlayFabPurchaseItemAction>();
   const auto conversions = PendingOf<PlayFabConvertCoinsAction>();
-  // Gems that an earlier purchase will take still stand in the balance.
+  // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
   for (const auto* purchase : items)
     if (purchases.counted.insert(purchase->ActionId()).second)
       CountItem(robot, *purchase, /*mayBeRefused=*/items.size() + conversions.size() > 1);
-  // A conversion does not outlive its game.
+  // A conversion isn't stored with the queue, so it is lost if the game ends before it is done.
   for (const auto* conversion : conversions) {
     if (!purchases.counted.insert(conversion->ActionId()).second) continue;
     robot.Note("converts gems to " + std::to_string(purchases.conversionShown.coins) + " coins");

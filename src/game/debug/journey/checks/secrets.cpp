@@ -1,4 +1,4 @@
-// No key of a service and no social token stands in a log, a report or a file that anyone can read.
+// No key of a service and no social token appears in a log, a report or a file that anyone can read.
 #include <filesystem>
 #include <sstream>
 
@@ -29,7 +29,7 @@ SecretsByName KnownSecrets() {
   return secrets;
 }
 
-/// Also in Base64, whatever stands before it.
+/// Finds the secret in Base64, too, at any offset.
 bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   if (bytes.find(secret) != bytes.npos) return true;
   for (std::size_t shift = 0; shift < 3; ++shift) {
@@ -39,7 +39,7 @@ bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   return false;
 }
 
-/// Once in each start, which also finds the log of the start before.
+/// Runs once per start, and also searches the log of the start before.
 void SearchForSecrets(Robot& robot) {
   if (!Sight::GameIsLoaded() ||
       std::exchange(robot.Memory<SecretSearch>().start, robot.Starts()) == robot.Starts())

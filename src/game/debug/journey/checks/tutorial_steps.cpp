@@ -19,8 +19,8 @@ using FTUE::FTUEStep;
 struct TutorialSteps {
   FTUEStep current = FTUEStep::None;
   int start = 0;
-  /// The furthest that is Saved and asks for the record to be written, which it is by the end of the next
-  /// frame. A login marks others as Saved too, and writes nothing.
+  /// The furthest step marked as saved, in the last frame and in this one: the record may be written a frame
+  /// later. Only steps with SaveOnCompletingThisStep count: a login marks others, too, but writes no record.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
   bool rewardIsEarned = false;
   std::size_t milestones = 0;

@@ -13,7 +13,7 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Its main button, and sometimes one of the two ways to close it.
+/// Taps the main button, or sometimes closes the screen.
 void GoOnOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
   if (!robot.Chance(chanceOfClosing))
     robot.Tap(mainButton);
@@ -49,7 +49,7 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
 
 const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule([](Robot& robot, auto&) {
   constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f;
-  if (!Engine::TapTargets::Find("Overview/Continue")) return;  // the chest is at work
+  if (!Engine::TapTargets::Find("Overview/Continue")) return;  // the chest's animation is running
   if (!robot.Chance(chanceOfChest) || !robot.Tap("Chest")) GoOnOrClose(robot, "Continue", chanceOfClosing);
   if (robot.Chance(0.2f)) robot.NoteDelicateMoment();
 });

@@ -19,7 +19,7 @@ bool WantsEventLevels(Robot& robot) {
   return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
 }
 
-/// Or with the back key.
+/// Taps Close or Play, or presses the back key.
 void LeaveEventPopup(Robot& robot, const std::string& screen) {
   constexpr float chanceOfBackKey = 0.2f, chanceOfClosing = 0.2f;
   if (robot.Chance(chanceOfBackKey) ||
@@ -27,7 +27,7 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// By its name it comes before the errand that plays the next main level.
+// Named so that it comes before the errand that plays the next main level.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
@@ -39,7 +39,7 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
       robot.Chance(wantsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceOfLookingIn))
     return robot.Tap("CollectionEvent/Button");
 
-  // It waits for the next event, or for the end of one in which it has had all that it came for.
+  // Waits for the next event, or for the end of this one if the robot has what it came for.
   const bool waits = event.IsAllowedToPlay() ? !wantsLevels : !event.IsCollectionEventAvailable();
   if (!robot.OfAccount<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
       !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||
@@ -53,7 +53,7 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
   constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f;
   constexpr const char* sights[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                     "MainUI/Information"};
-  if (!Engine::UIEvents::Enabled()) return;  // the counter counts
+  if (!Engine::UIEvents::Enabled()) return;  // the item counter is still moving
   if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.NoteDelicateMoment();
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);

@@ -1,5 +1,5 @@
-// Connecting with friends: now and then, and seldom out again. In a conflict of accounts the robot keeps what
-// it has played for, unless it has set out for another account.
+// Connecting with friends: the robot logs in now and then, and rarely out again. In a conflict of accounts it
+// keeps its own, unless it wants another one.
 #include "engine/system/device.h"
 #include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/rule.h"
@@ -25,13 +25,13 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
          robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-// By its name it comes before the other errands of the island screen.
+// Named so that it comes before the other errands of the island screen.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
   return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()) &&
          robot.Tap("MetagameUI/Settings");
 });
 
-/// The person's place in the list of the login window; none when the list lacks him.
+/// Returns the index of the wanted person in the login window's list, or nothing.
 std::optional<std::size_t> FindPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
   const std::string& wanted = robot.Memory<AccountPlan>().wanted;
   const std::string& own = robot.OfAccount<ConnectedPerson>().id;
@@ -46,7 +46,7 @@ struct LoginWindow {
   Platform::Prompts::Id answered = 0;
 };
 
-// By its name it comes before the rule for any prompt.
+// Named so that it comes before the rule for any prompt.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))

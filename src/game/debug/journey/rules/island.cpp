@@ -16,8 +16,8 @@ namespace QIV::Debug {
 
 namespace {
 
-/// The name of a line of the order board that the coins suffice for; empty when there is none. With no level
-/// left to earn them in, the robot pays what is missing with gems.
+/// Returns the name of an affordable line of the order board, or an empty one. When no level is left to earn
+/// coins in, the robot pays what is missing with gems.
 std::string WantedOrder() {
   const Backend::UserService& user = Backend::UserService::Instance();
   for (const Wares::Ware& order : Wares::Orders())
@@ -66,7 +66,7 @@ const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robo
   robot.Tap("Note");
 });
 
-// After a major upgrade, and on arriving at a new island.
+// Shown after a major upgrade, and on arrival at a new island.
 const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
   robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
 });

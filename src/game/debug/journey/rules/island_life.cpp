@@ -21,7 +21,7 @@ const T& AnyOf(Robot& robot, const std::vector<T>& all) {
   return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))];
 }
 
-/// False when no screen leaves that point of the island free.
+/// Returns false if that point of the island is out of view, or covered by a screen.
 bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string_view what) {
   const Engine::Vec2 pixel(ServiceLocator::GetMainCamera()->WorldToScreen(point));
   if (pixel.x < 0 || pixel.x >= static_cast<float>(Engine::Screen::Width())) return false;
@@ -42,7 +42,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
 }
 
-/// Some presses are too short.
+/// Some presses are too short to have an effect.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
@@ -50,7 +50,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
 }
 
-// By its name it comes before the errands of the island screen.
+// Named so that it comes before the errands of the island screen.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
@@ -83,7 +83,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
 });
 
 struct PetCoins {
-  int start = 0;  // in which the robot listens
+  int start = 0;  // Robot::Starts when the listener was last registered
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;

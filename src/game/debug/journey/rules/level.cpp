@@ -9,7 +9,7 @@ namespace QIV::Debug {
 
 namespace {
 constexpr float fingerDistance = 4;        // units from the launcher: on the screen at every angle
-constexpr float tremblingDegrees = 0.75f;  // so that a lost level goes another way next time
+constexpr float tremblingDegrees = 0.75f;  // so that a lost level goes differently next time
 constexpr float chanceOfSettings = 0.02f;
 
 bool Shoot(Robot& robot) {
@@ -17,7 +17,7 @@ bool Shoot(Robot& robot) {
   if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
-  RobotHand idle;  // the player only chooses
+  RobotHand idle;  // never touches anything, since `player` only decides
   const RobotPlayer player(*level, idle, robot.Memory<Handicap>(), /*luck=*/robot.Presses());
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;

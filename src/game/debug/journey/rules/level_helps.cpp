@@ -34,7 +34,7 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
   robot.Tap("Anywhere");
 });
 
-/// Once in a turn, before the shot.
+/// Considers a power-up once in a turn, before the shot.
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
   if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
@@ -47,7 +47,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
       return robot.Tap("PutBack");
     const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
     if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
-    // It takes no bank shot, and none along an empty line: any line will do that hits something.
+    // A rainbow must hit something without a bounce. Any such line will do.
     const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
     robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
     return true;
@@ -58,7 +58,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   return helps.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, 3)]);
 });
 
-/// Whatever that dialog sells.
+/// For everything that this dialog sells.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
   const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::StandingScreen());
   if (!dialog) return false;

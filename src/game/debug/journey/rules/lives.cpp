@@ -16,9 +16,9 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Of an account: the player of another one may be in a lesson that can't be left.
+/// Kept per account, since the player of another one may be in a lesson that can't be left.
 struct BadDay {
-  int start = 0;  // of the game; the next one is a new day
+  int start = 0;  // Robot::Starts on that day, as each start counts as a new day
   int levelsToGiveUp = 0;
 };
 
@@ -32,7 +32,7 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// By their names these come before the other rules of their ranks.
+// Named so that they come before the other rules of their ranks.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()))

@@ -1,4 +1,4 @@
-// What was granted: the robot takes it.
+// The reward screen: the robot takes what was granted.
 #include "game/debug/journey/rule.h"
 #include "game/metagame/shop/reward_ui_container.h"
 

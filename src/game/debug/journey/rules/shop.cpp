@@ -25,26 +25,26 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Of an account.
+/// Kept per account.
 struct Possessions {
   std::set<std::string> pets;
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// Of the device's store.
+/// Kept per device, like the embedded store's list of orders.
 struct StoreOrders {
   std::map<std::string, std::string> open;  // their products, by order id
 };
 
 Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
 
-/// Or with the back key, now and then.
+/// Taps the button, or sometimes presses the back key.
 void LeaveBy(Robot& robot, std::string_view button) {
   constexpr float chanceOfBackKey = 0.3f;
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// By its name it comes before the other errands of the island screen.
+// Named so that it comes before the other errands of the island screen.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
@@ -78,7 +78,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free ones
-  // When no level is left to pay, only the shop brings coins for the islands.
+  // When no level is left, only the shop brings coins for the islands.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
   if (!robot.Chance(0.3f) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))
@@ -124,7 +124,7 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 
 // ---- what it all costs and brings
 
-/// A pet is paid once, when the inventory first holds it, and stays. Mythic ones come with offers.
+/// A pet is paid for once, when the inventory first holds it, and never lost. Mythic pets come with offers.
 void CountPets(Robot& robot) {
   auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())
@@ -143,14 +143,14 @@ void CountPets(Robot& robot) {
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
   if (last == Vexo::minDateTime) return;
-  // Never twice in a row on one day. A clock that was ahead and is set right can bring a day again.
+  // Free gems are granted once a day, but a day comes twice if a clock that was ahead is set right.
   const Vexo::DateTime before = std::exchange(robot.OfAccount<Possessions>().lastFreeGems, last);
   if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
     if (Metagame::UI::IsFree(offer)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(offer.itemId);
 }
 
-/// By the embedded store's own list: an order counts when it leaves that list.
+/// Follows the embedded store's own list: an order counts when it leaves that list.
 void CountStoreOrders(Robot& robot) {
   auto& open = robot.Memory<StoreOrders>().open;
   if (open.empty() && Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase()) return;

@@ -1,4 +1,4 @@
-// The thrifty player. By their names these rules come before the others of their rank.
+// The thrifty player. These rules are named so that they come before the others of their rank.
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
@@ -60,7 +60,7 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// A pet in danger does not eat, and where it lives alone the button leads to an earlier island.
+/// A pet in danger doesn't eat. If it is the island's only one, the button leads to an earlier island.
 bool WouldPetsEat(const Metagame::IslandService& island) {
   const auto* threats = Metagame::IIslandThreats::Find();
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
@@ -101,7 +101,7 @@ bool PlayTodaysLevels(Robot& robot) {
          robot.Tap("MetagameUI/Play");
 }
 
-/// Until the evening (UTC), when the pets are hungry and the next challenge has begun.
+/// Pauses the game until tomorrow evening (UTC), when the pets are hungry and the next challenge has begun.
 void ComeBackTomorrow(Robot& robot) {
   using namespace std::chrono;
   const milliseconds now(Engine::Clock::TrueUtcMilliseconds());
@@ -154,7 +154,7 @@ void BuyAtOrderBoard(Robot& robot) {
     robot.Tap("OrderBoardUI/Close");
 }
 
-/// It may invite friends, as the rules of their windows will have it.
+/// May open the invitations, which have rules of their own.
 void VisitCollectionEvent(Robot& robot) {
   constexpr float chanceOfInviting = 0.3f;
   if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
@@ -186,7 +186,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
   else if (const auto* offer = dynamic_cast<const DailyChallengesDesperateBuyUIContainer*>(top))
     SaveChallengeWithGems(robot, *offer);
   else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
-    robot.Tap("Leave");  // it only gets here without bubbles and gems
+    robot.Tap("Leave");  // the robot only gets here without bubbles and gems
   else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
     robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
