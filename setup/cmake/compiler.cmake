@@ -17,14 +17,14 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)  # false alarms of g++ 12: in std::string
                                         # where sources that are compiled together have unnamed namespaces
   add_compile_options(-Wno-restrict -Wno-dangling-pointer -Wno-subobject-linkage)
 endif()
-if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)  # or a stack's text costs seconds; g++ always writes them
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)  # else a stack trace takes seconds; g++ always writes them
   add_compile_options(-gdwarf-aranges)
 endif()
 add_compile_definitions(GLM_FORCE_LEFT_HANDED)
 
 find_program(LLD ld.lld)
 if(LLD)
-  add_link_options(-fuse-ld=lld -Wl,-O0)  # merging equal texts takes half of the time
+  add_link_options(-fuse-ld=lld -Wl,-O0)  # doesn't merge equal strings, which takes half of the time
 endif()
 
 if(PUFFLEWICK_SANITIZE)

@@ -16,7 +16,7 @@ function(precompiled_header name)
     COMMAND ${CMAKE_CXX_COMPILER} ${flags} ${options} ${definitions} ${ARGN} -std=c++20 -I${CMAKE_SOURCE_DIR}/src
             -I${CMAKE_SOURCE_DIR}/tests -fpch-instantiate-templates -MD -MF ${pch}.d -MT ${pch} -x c++-header ${header} -o ${pch})
   add_custom_target(precompiled_${name} DEPENDS ${pch})
-  # The cache looks at this instead, since no two runs write the same bytes. What went in it sees as dependencies.
+  # ccache hashes this file instead of the .pch, whose bytes always differ. It knows the headers as dependencies.
   file(CONFIGURE OUTPUT ${pch}.sum CONTENT "${CMAKE_CXX_COMPILER_VERSION}")
 endfunction()
 

@@ -6,8 +6,8 @@
 #   USES      libraries and other targets
 #   UNITED    for tests: a folder's sources are compiled together in every preset
 
-# Replaces the sources in the variable by units of `size` files of one folder; small folders go with their room, such as
-# src/game/core. CMake's own UNITY_BUILD writes absolute paths, with which a second work tree misses the compiler cache.
+# Replaces the sources in the variable by units of `size` files of one folder. Small folders of one area, such as
+# src/game/core, share units. CMake's own UNITY_BUILD writes absolute paths, with which a second work tree misses ccache.
 function(unite target variable size)
   foreach(source ${${variable}})
     get_filename_component(folder ${source} DIRECTORY)

@@ -1,5 +1,4 @@
-// What nearly every file includes. Libraries alone: an edit of
-// ours must never compile everything again.
+// What nearly every file includes. Only libraries, so that no edit of ours recompiles everything.
 #pragma once
 #include <algorithm>
 #include <array>

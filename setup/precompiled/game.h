@@ -27,7 +27,7 @@
 #include "game/core/time/duration.h"
 #include "game/util/fresh.h"
 
-/// What templates are used with here is made once, and not again in each file.
+/// Instantiates these templates once, in the precompiled header, instead of in each file.
 inline void MakeOnce() {
   Engine::Json json = Engine::Json::parse(std::string());
   json = Engine::Json::parse(std::string_view());

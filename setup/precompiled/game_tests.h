@@ -1,5 +1,5 @@
 #pragma once
-#define GTEST_HAS_PTHREAD 1  // as CMake's target for it says
+#define GTEST_HAS_PTHREAD 1  // as its CMake target defines it
 #include <gmock/gmock.h>
 
 #include "game.h"

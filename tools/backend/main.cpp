@@ -19,7 +19,7 @@ struct Options {
   bool debug = false;
 };
 
-/// The keys are those of this user's games, whose receipts, tokens and reports are signed with them.
+/// Uses the keys with which this user's games sign receipts, tokens and reports.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)
@@ -53,7 +53,7 @@ int main(int count, char** words) {
           count, words))
     return 2;
 
-  // Blocked before there are other threads, so that they arrive in sigwait.
+  // Block the signals before there are other threads, so that sigwait gets them.
   sigset_t endings;
   sigemptyset(&endings);
   sigaddset(&endings, SIGINT);

@@ -9,7 +9,7 @@ namespace {
 
 using namespace QIV::Gameplay;
 
-// They end high enough for a shot to bounce off a wall first.
+// High enough above the launcher for a shot to bounce off a wall first.
 constexpr const char* racks[] = {R"(
 ? ? ? ? ? ? ? ? ? ? ?
  ? ? ? ? ? ? ? ? ? ?
@@ -26,18 +26,18 @@ constexpr const char* racks[] = {R"(
  . . . . ? ? . . . .
 . . . . . ? . . . . .)"};
 
-/// Fireballs at racks that they tear open more and more, each aimed and shot at a random angle.
+/// Shoots fireballs at random angles at racks, which get more and more holes.
 class Fireballs : public Engine::Tracked {
  public:
   Fireballs() { level.Rack().OnBubbleHitRack().RegisterListener(Engine::Listen<&Fireballs::Hit>(this)); }
 
-  /// Of how many, in percent, the middle of the marks is where they settle.
+  /// Returns the percentage of fireballs that settle in the middle of the marked fields.
   double Foretold(int bounces, int shots) {
     Engine::Random aims;
     aims.Seed(1);
     int right = 0;
     for (int shot = 0; shot < shots; ++shot) {
-      // A rack that is nearly gone would be hit at its top alone.
+      // Shots at a nearly empty rack would all hit its top.
       if (shot % 8 == 0) Start(shot / 8);
       LoadFireball();
       right += Shoot(AngleWith(bounces, aims));
@@ -97,7 +97,7 @@ class Fireballs : public Engine::Tracked {
   Engine::Vec3 taken{0};
 };
 
-constexpr int shots = 1000;  // 10,000 say the same
+constexpr int shots = 1000;  // 10,000 give the same result
 
 const Bench::Figure straight("fields foretold to fireballs", "%", Bench::AtLeast(97),
                              [] { return Fireballs().Foretold(0, shots); });

@@ -1,5 +1,4 @@
-// The embedded backend, in the game's process and served. Its database is on the disk that holds temporary
-// files.
+// The embedded backend, in the game's process and over HTTP. Its database is among the temporary files.
 #include <nlohmann/json.hpp>
 #include <thread>
 
@@ -32,7 +31,7 @@ std::string TicketOf(const Engine::HttpReply& login) {
   return nlohmann::json::parse(BodyOfSuccess(login)).at("data").at("SessionTicket");
 }
 
-/// Each is a new action.
+/// Each call has a new action id.
 HttpCall AddCoinCall(const std::string& address, const std::string& ticket) {
   return {.address = address + "/Client/ExecuteCloudScript",
           .headers = {{"X-Authorization", ticket}, {"Content-Type", "application/json"}},
@@ -51,12 +50,11 @@ const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
   return request.Reply();
 }
 
-/// Starting it, and the first login, which reads the catalog and makes the database.
+/// How long a frame waits while the first login starts the backend, with its catalog and its database.
 const Bench::Figure backendInFrame(
     "backend: the frame's share of its start and a login", "ms", Bench::AtMost(2), [] {
       Engine::OpenContent();
-      Platform::EmbeddedBackend::Options::For(
-          Engine::Files::SharedFolder());  // only the very first start makes keys
+      Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // makes the keys beforehand
       const double start = Engine::Clock::RealSeconds();
       const HttpRequest login = HttpRequest::Start(LoginCall(Platform::Addresses::Backend(), 1));
       const double taken = Engine::Clock::RealSeconds() - start;
@@ -85,7 +83,7 @@ const Bench::Figure servedCalls(
       return calls / (Engine::Clock::RealSeconds() - start);
     });
 
-/// The others have all that a new account has, a session and an action.
+/// Gives each account all that a new one has, plus a session and an action.
 void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
   const auto database = Platform::EmbeddedBackend::OpenDatabase(options.databasePath);

@@ -1,4 +1,4 @@
-// The figures that the project has promised to keep. Each room states its own in a file beside this one:
+// The figures that the project has promised to keep. Each area states its own in a file beside this one:
 //   static const Bench::Figure call("one call of a listener", "ns", Bench::AtMost(20), [] { return … });
 // Where a time would depend on the machine, measure a ratio.
 #pragma once
@@ -20,10 +20,10 @@ struct Bound {
 inline Bound AtMost(double value) { return {true, value}; }
 inline Bound AtLeast(double value) { return {false, value}; }
 
-/// What other figures leave in memory would spoil some: those get a process of their own.
+/// Figures that would be spoilt by what others leave in memory run in a process of their own.
 enum class Process { Shared, Own };
 
-/// Enters itself into the list; measured in an engine state of its own.
+/// Registers itself. Each figure is measured in a new engine state.
 struct Figure {
   Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
          Process process = Process::Shared);
@@ -34,8 +34,8 @@ struct Figure {
   Process process;
 };
 
-/// Microseconds of one call among so many in a row. The best of seven rows counts, since others use the
-/// machine too.
+/// Microseconds per call, averaged over `times` calls. Takes the best of seven runs, as other programs use
+/// the machine too.
 template <class F>
 double Microseconds(int times, F&& call) {
   double best = 1e30;

@@ -9,7 +9,7 @@ namespace {
 
 using Quillmoor::Log::Widget::ConsoleWidget;
 
-/// A whole frame in which another line comes, drawn as large as on a phone.
+/// Microseconds of a whole frame in which a line is logged, drawn as large as on a phone.
 double FrameOfConsole(int lines) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);

@@ -1,4 +1,4 @@
-// What the whole game asks of a device: room, patience at the start, and memory.
+// What the whole game needs of a device: disk space, time to start, and memory.
 #include <filesystem>
 #include <stdexcept>
 
@@ -29,7 +29,8 @@ double SecondsSince(Stopwatch::time_point then) {
   return std::chrono::duration<double>(Stopwatch::now() - then).count();
 }
 
-/// Frames last as long as they take, and no less than on a screen. Returns the seconds of all of them.
+/// Returns the seconds until the start screen shows. A frame counts with its real length, but at least 1/60
+/// s.
 double RunToStartScreen() {
   constexpr double shortestFrame = 1 / 60., patience = 60;
   double seconds = 0, frame = shortestFrame;
@@ -49,7 +50,7 @@ double RunToStartScreen() {
 }
 
 void OpenFirstScene() {
-  QIV::FTUE::FTUEService::SwitchOff();  // they would take the shots
+  QIV::FTUE::FTUEService::SwitchOff();  // tutorials would get in the way of the shots
   Engine::OpenContent();
   Engine::LoadScene("PreBoot");
 }
@@ -65,10 +66,10 @@ double SecondStart() {
     return opening + RunToStartScreen();
   };
   start();
-  return std::min({start(), start(), start()});  // others use the machine too
+  return std::min({start(), start(), start()});  // the best, as other programs use the machine too
 }
 
-/// Each level comes in, shows its banner and takes two shots. Every tenth frame is drawn.
+/// Each level shows its banner and takes two shots. Every tenth frame is drawn.
 double MegabytesAfterFortyLevels() {
   TestWorld world;
   const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
@@ -77,8 +78,7 @@ double MegabytesAfterFortyLevels() {
   const auto play = [](int seconds) {
     for (int frame = 0; frame < seconds * 20; ++frame) {
       Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
-      Engine::Graphics::Wait();  // as a window does when it shows the picture; else frames pile up in the
-                                 // driver
+      Engine::Graphics::Wait();  // as a window would; else frames pile up in the driver
     }
   };
   play(10);  // a new player is led on to the island

@@ -10,7 +10,7 @@ namespace {
 
 using namespace QIV::Gameplay;
 
-/// Level 3 from the same seed each time, with the shots of a robot.
+/// A robot plays level 3, with the same seed each time.
 class Play {
  public:
   Play() {
@@ -50,7 +50,7 @@ const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms
   return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
 });
 
-/// The robot's games of every level, each with three of its own seeds.
+/// Lets the robot play every level with three of the level's own seeds.
 Bot::Result PlayAllLevels() {
   Engine::OpenContent();
   Engine::Random::Looks().Seed(1);
@@ -65,7 +65,7 @@ Bot::Result PlayAllLevels() {
   return all;
 }
 
-constexpr int mostOfASmallTurn = 7;  // a match with a little that hangs on it
+constexpr int mostOfASmallTurn = 7;  // a match and the few bubbles that hang on it
 const Bench::Figure idleTurn("a turn that frees nothing, median", "s", Bench::AtMost(0.7),
                              [] { return PlayAllLevels().MedianTurn(0, 0); });
 const Bench::Figure smallTurn("a turn that frees up to seven, median", "s", Bench::AtMost(1.1),

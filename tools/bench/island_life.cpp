@@ -1,4 +1,4 @@
-// The whole game on its islands: what travels and levels leave behind, and how long the player waits.
+// The whole game on its islands: what travels and levels leave in memory, and how long the player waits.
 #include "bench/bench.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
@@ -58,7 +58,7 @@ class Player {
   static QIV::Metagame::MetagameService& Metagame() { return *ServiceLocator::GetMetagameService(); }
   static int Islands() { return static_cast<int>(IslandUpgradeService::Instance().Model().Islands().size()); }
 
-  /// These give the seconds behind the closed curtain.
+  /// These two return the seconds for which the loading screen hid the game.
   double Travel(int index) {
     Metagame().TravelTo(index);
     return PassCurtain();
@@ -74,7 +74,7 @@ class Player {
     AddPets(*Metagame().IslandService());
     return seconds;
   }
-  /// Until the island has greeted the player, and nothing is on its way.
+  /// Plays until the island has greeted the player and no popup is left.
   void Rest() {
     for (int i = 0; i < 4; ++i) {
       Play(2);
@@ -87,7 +87,7 @@ class Player {
   }
 
  private:
-  // The inventory would take them away again, so they are placed without being owned.
+  // Places the pets without adding them to the inventory, which would remove them again.
   static void AddPets(QIV::Metagame::IIslandService& island) {
     auto& pets = island.IslandData()->AssociatedPetIDs();
     pets.clear();
@@ -102,7 +102,8 @@ class Player {
       Engine::StepFrame(frame, false);
     }
   }
-  /// A frame takes as long as the machine needs, but no less than at 60 a second.
+  /// Returns for how many seconds the loading screen hid the game. A frame counts with its real length, but
+  /// at least 1/60 s.
   double PassCurtain() {
     PlayUntil([] { return LoadingScreen::State() != LoadingScreen::States::Show; });
     double seconds = 0;
@@ -148,8 +149,8 @@ Census Count() {
   return census;
 }
 
-/// What 50 travels and 300 levels have added since the third of each. Three islands and three levels take
-/// turns, and each level is left after half a second.
+/// What 50 travels and 300 levels of half a second each leave in memory. Three islands and three levels take
+/// turns, and the first round doesn't count.
 const Census& Growth() {
   static const Census growth = [] {
     constexpr int inTurn = 3, travels = 50, levels = 300;
@@ -182,7 +183,7 @@ double SlowestReturn() {
   return most;
 }
 
-/// In ten seconds of whole frames, with a finger on one of them in every tenth.
+/// Taps one of twenty pets in every tenth frame, for ten seconds.
 double AllocationsOfTappedPets() {
   constexpr int pets = 20, inARow = 5;
   Player player(/*draws=*/false);

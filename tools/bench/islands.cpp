@@ -29,7 +29,7 @@ struct Window {
   Graphics::Shown shown = Graphics::Shown::Offscreen;
 };
 
-/// The most that any island takes, with all built and with its pets.
+/// Returns the largest `measure` of any island, with all its upgrades and pets.
 template <class F>
 double OnEveryIsland(Window window, F&& measure) {
   Engine::TestWorld world;
@@ -46,7 +46,7 @@ double OnEveryIsland(Window window, F&& measure) {
   return most;
 }
 
-/// The most that any theme's threat and its pet add to a picture of the first island.
+/// Returns the most that any theme's threat and its pet add to `measure` on the first island.
 template <class F>
 double AddedByThreat(F&& measure) {
   Engine::TestWorld world;
@@ -79,7 +79,7 @@ double ResidentMegabytes() {
   return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-/// Over what an empty picture of the same size takes.
+/// Megabytes of a built island, beyond those of a frame with a single sprite.
 double IslandMemory() {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);
@@ -110,7 +110,7 @@ struct Packing {
   double coldSeconds, megabytes, againSeconds;
 };
 
-/// Packs a copy of the content without its sounds, fonts and other pictures than the postcards.
+/// Packs a copy of the content without sounds, fonts and all pictures but the postcards.
 Packing PackModels() {
   const Engine::TemporaryFolder temporary;
   const fs::path folder = temporary.Path();
@@ -173,7 +173,7 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
-    // What the fullest island leaves of its 200,000.
+    // A threat may use what the fullest island leaves of the 200,000 triangles above.
     {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(

@@ -12,7 +12,7 @@ namespace {
 using namespace Vexo;
 using Engine::Random;
 
-/// Our time for a look-up over that of the standard map, both asked for the same keys in the same run.
+/// The time of our look-up divided by that of the standard map, for the same keys in the same run.
 double LookUps(int count) {
   Random random;
   random.Seed(1);

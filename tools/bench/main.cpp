@@ -1,4 +1,4 @@
-// Measures what the project has promised; with a word, only the figures that have it in their names.
+// Measures what the project has promised, or only the figures with the given word in their names.
 #include <cstdio>
 #include <cstdlib>
 #include <exception>

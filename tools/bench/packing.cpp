@@ -13,7 +13,7 @@ double PackAgain() {
   auto pack = [&] {
     if (std::system(command.c_str()) != 0) throw std::runtime_error("the content can't be packed");
   };
-  pack();  // whatever has changed
+  pack();  // so that nothing is left to pack
   return Bench::Microseconds(1, pack) / 1e6;
 }
 

@@ -23,7 +23,7 @@ PetGraphicsPools& NewPetPools() {
   return Engine::Template<PetGraphicsPools>::Load("pets/Pools").Instantiate();
 }
 
-/// The largest of what `measure` says of each pet's renderer.
+/// Returns the largest `measure` of any pet's renderer.
 template <class F>
 double MostOfAnyPet(F&& measure) {
   const auto pets = OpenPets();
@@ -33,7 +33,7 @@ double MostOfAnyPet(F&& measure) {
   return most;
 }
 
-/// With reading their templates.
+/// Milliseconds to read the pets' templates and make the pools.
 double MakePetPools() {
   return Bench::Microseconds(1,
                              [] {
@@ -54,7 +54,7 @@ double PetMeshesOnCardAtTheStart() {
       [](auto& renderer) { return renderer.Mesh()->IsOnCard() + renderer.CoarseMesh()->IsOnCard(); });
 }
 
-/// Twenty pets that are drawn, and tapped now and then.
+/// Heap allocations of twenty pets that are drawn, and tapped now and then.
 double HeapOfBusyPets() {
   const Engine::OffscreenGraphics graphics(108, 192);
   Engine::World::Current().Make("Camera").Add<Engine::Camera>();
@@ -70,7 +70,7 @@ double HeapOfBusyPets() {
           QIV::Metagame::AnimationParameter::breathe_tapped_B, *machine);
     for (int frame = 0; frame < 50; ++frame) Engine::StepFrame(1 / 20., true);
   };
-  for (int i = 0; i < 4; ++i) tapAll();  // until the draw list has met the most sparks
+  for (int i = 0; i < 4; ++i) tapAll();  // until the draw list has its full size
   return Bench::Allocations(2, tapAll);
 }
 

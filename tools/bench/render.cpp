@@ -10,7 +10,7 @@ namespace {
 
 using namespace Engine;
 
-/// 300 sprites, 30 texts and 10 effects, as large as on a phone.
+/// Returns `measure` of a screen with 300 sprites, 30 texts and 10 effects, as large as on a phone.
 template <class F>
 double OnAFullLevel(F&& measure) {
   TestWorld world;

@@ -75,8 +75,8 @@ const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "
   });
 });
 
-// From its first slice to the frame in which all of it is created. Others use the machine too: the best of
-// five.
+// From the first slice of loading to the frame that creates the objects. The best of five, as other programs
+// use the machine too.
 const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes", "ms", Bench::AtMost(20),
                              [] {
                                std::string scene;

@@ -21,9 +21,9 @@ namespace Bot {
 using namespace QIV::Gameplay;
 
 static constexpr double patience = 30;     // seconds of game time for a turn
-static constexpr float trembling = 0.75f;  // degrees, so that no two games are alike
+static constexpr float trembling = 0.75f;  // degrees of error in aiming, so that games differ
 
-/// Plays as a new player meets the levels: the first ones have no charge bar.
+/// Starts the levels as a new player meets them: the first ones have no charge bar.
 class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
  public:
   void LevelBegan(const LevelStart& start) override {
@@ -199,7 +199,7 @@ bool Game::PlayTurn(Result& result) {
   happened.degrees = move.shot.degrees;
   happened.sacrificed = move.kind == Move::Kind::Sacrifice;
   WatchTurn();
-  // A swap to the newer bubble needs one more in the hopper than is used.
+  // Shooting the newer bubble leaves the older one unused, so the hopper must hold one more.
   if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
     result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
 

@@ -16,9 +16,9 @@ struct Result {
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
   int disagreements = 0, errors = 0;
-  int sparingBlasts = 0;  // that left a bubble in reach
+  int sparingBlasts = 0;  // blasts that left a bubble in reach
   int stuck = 0;          // a turn waited for ever, or a move did nothing
-  double goneEarly = 0;   // of the bubbles of a drawing, the share that the first three turns freed
+  double goneEarly = 0;   // fraction of the level's bubbles that the first three turns freed
   int endings = 0;        // turns after hardly any goal was left: see EndingBegins
   int longestIdle = 0;    // turns in a row that freed nothing
 
@@ -29,7 +29,7 @@ struct Result {
   std::vector<Turn> turns;  // without sacrifices, and without the last of a game
 
   Result& operator+=(const Result& other);
-  /// Of the turns that freed so many bubbles.
+  /// Median seconds of the turns that freed from `leastFreed` to `mostFreed` bubbles.
   double MedianTurn(int leastFreed = 0, int mostFreed = std::numeric_limits<int>::max()) const;
   double LongestTurn() const;
   double DeadColorPercent() const { return 100. * deadColors / std::max(1, shots + sacrifices); }
@@ -39,7 +39,7 @@ class Game : public Engine::Tracked {
  public:
   explicit Game(double frame, const QIV::Debug::Handicap& handicap = {});
   ~Game() override;
-  /// By their numbers.
+  /// The names of all levels, in order of their numbers.
   static std::vector<std::string> AllLevels();
 
   void WriteTo(const std::string& file);
@@ -49,14 +49,13 @@ class Game : public Engine::Tracked {
 
  private:
   using Field = QIV::Gameplay::RackHexField;
-  /// False when nothing has come to an end after 30 seconds of game time.
+  /// Returns false when the turn hasn't ended after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
-  /// From then on a player hunts what little is left: a quarter of the animals, or three places of the top
-  /// row.
+  /// Whether hardly any goal is left: a quarter of the animals, or three fields of the top row.
   bool EndingBegins() const;
   int BubblesInRack() const;
-  /// Swaps, then a shot or a sacrifice. False when the game is stuck.
+  /// Makes swaps, then a shot or a sacrifice. Returns false when the game is stuck.
   bool PlayTurn(Result& result);
   void RackWasBuilt();
   void WatchTurn();

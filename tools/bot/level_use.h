@@ -1,4 +1,4 @@
-// What a level is for. Its id tells.
+// What a level is for, by its id.
 #pragma once
 #include <stdexcept>
 #include <string>
@@ -13,7 +13,7 @@ constexpr Use UseOf(int levelId) {
   return levelId > 900 ? Use::Test : Use::Main;
 }
 
-/// Of a file called so, without its ending.
+/// `name` is the file's name without its extension.
 inline int NumberOfLevel(const std::string& name) {
   if (name.find_first_not_of("0123456789") != name.npos)
     throw std::runtime_error("the file of a level is called by its number, not \"" + name + '"');

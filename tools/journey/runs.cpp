@@ -20,7 +20,7 @@ namespace Journeys {
 using QIV::Debug::JourneyOptions, QIV::Debug::JourneyReport;
 
 namespace {
-constexpr int cannotRun = 2;  // exit code: no journey would fare better
+constexpr int cannotRun = 2;  // exit code: all other journeys would fail, too
 
 [[noreturn]] void MakeAndWrite(const JourneyOptions& options, const std::string& path) {
   try {
@@ -47,10 +47,10 @@ JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
 void Run(JourneyOptions options, int runs, int jobs, const std::function<void(const JourneyReport&)>& take) {
   if (runs == 1) return take(QIV::Debug::MakeJourney(options));  // where a debugger can follow
   const Engine::TemporaryFolder folder;
-  // So that what a crashed journey leaves behind goes with this folder.
+  // So that leftovers of a crashed journey are deleted with this folder.
   ::setenv("TMPDIR", folder.Path().c_str(), /*overwrite=*/true);
   const auto pathOf = [&](std::int32_t seed) { return folder.Path() + '/' + std::to_string(seed) + ".json"; };
-  std::map<pid_t, std::int32_t> seeds;  // of those that run
+  std::map<pid_t, std::int32_t> seeds;  // of the running journeys
   bool hopeless = false;
   while (!seeds.empty() || (runs > 0 && !hopeless)) {
     if (runs > 0 && !hopeless && std::ssize(seeds) < jobs) {

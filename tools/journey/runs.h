@@ -6,7 +6,7 @@
 
 namespace Journeys {
 
-/// For `runs` seeds from that of the options on, `jobs` at a time. Reports come as their journeys end.
+/// Makes `runs` journeys with seeds from options.seed on, `jobs` at a time. Calls `take` when one ends.
 void Run(QIV::Debug::JourneyOptions options, int runs, int jobs,
          const std::function<void(const QIV::Debug::JourneyReport&)>& take);
 

@@ -5,7 +5,7 @@
 namespace QIV::LevelEditorNew {
 
 namespace {
-/// None for the base class.
+/// Null for the base class.
 const Engine::ClassInfo* KindOf(const BubbleComponentData& data) {
   const Engine::ClassInfo& base = Engine::ClassOf<BubbleComponentData>();
   for (const Engine::ClassInfo* info : Engine::AllClasses()) {
@@ -17,7 +17,7 @@ const Engine::ClassInfo* KindOf(const BubbleComponentData& data) {
   return nullptr;
 }
 
-/// The kind of `data`, if `other` is one too.
+/// The class of `data` if `other` belongs to it too, else null.
 const Engine::ClassInfo* SharedKind(const BubbleComponentData& data, const BubbleComponentData* other) {
   const Engine::ClassInfo* kind = KindOf(data);
   const Engine::ClassInfo* otherKind = other ? KindOf(*other) : nullptr;

@@ -6,12 +6,12 @@ namespace QIV::LevelEditorNew {
 
 using Gameplay::BubbleComponentData;
 
-/// By identity, descending: 1 when `a` has the smaller number.
+/// Orders by Number(), descending: 1 when `a` has the smaller number.
 int CompareTo(const BubbleComponentData& a, const BubbleComponentData& b);
-/// `other` is of the class of `data`, or of one derived from it, and the fields of that class are equal. A
-/// record of the base class equals only itself.
+/// Whether `other` is of the class of `data`, or of one derived from it, and the fields of that class are
+/// equal. A record of the base class equals only itself.
 bool CheckEquality(const BubbleComponentData& data, const BubbleComponentData* other);
-/// Copies the fields of the class of `data`; nothing from a record of another kind.
+/// Copies all fields that `data` has. Does nothing unless `from` is of the same class or one derived from it.
 void SetSettings(BubbleComponentData& data, const BubbleComponentData* from);
 
 }  // namespace QIV::LevelEditorNew

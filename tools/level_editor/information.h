@@ -7,7 +7,7 @@
 
 namespace QIV::LevelEditorNew {
 
-/// What outlasts a session stands in `serializationObject`.
+/// What is kept between sessions is in `serializationObject`.
 class LevelEditorInformation : public Vexo::SceneBehaviour {
  public:
   using SceneObjects = std::vector<Engine::Ref<Engine::SceneObject>>;
@@ -19,7 +19,7 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
     Gameplay::BubbleComponentDataList data;
     Engine::Ref<Engine::SceneObject> reference;
   };
-  /// Of all editors.
+  /// Shared by all editors.
   struct Shared {
     std::vector<std::string> undeletableGroups;
     std::optional<Engine::Vec2> mouseDownOrigin, currentMousePosition;
@@ -34,25 +34,25 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
   /// Empty without a category.
   std::string CurrentCategoryName() const;
 
-  /// Always with None and Random.
+  /// Always includes None and Random.
   std::vector<BubbleColor> AvailableColors();
   void AddAvailableColor(BubbleColor color);
   void RemoveAvailableColor(BubbleColor color) { std::erase(availableColors, color); }
   void ClearAvailableColors() { availableColors.clear(); }
 
-  /// One marking colour at least for each setting in use.
+  /// Makes at least one marking colour for each setting in use.
   void InitColors();
-  /// That of the first setting; blue for one that no level uses.
+  /// The marking colour of the first setting; blue when no level uses it.
   Engine::Colour GetColor(const Gameplay::BubbleComponentDataList& settings);
 
-  /// The stored one; while that is None, that of the bubble in `currentAsset`.
+  /// The stored type; while that is None, the type of the bubble in `currentAsset`.
   BubbleType CurrentBubbleType() const;
   BubbleColor CurrentBubbleColor() const;
 
-  /// Without colours, those of `levelData`.
+  /// Uses the colours of `levelData` when none are given.
   Gameplay::BubbleColorTypeConverter& GetColorTypeConverter(
       std::optional<std::vector<BubbleColor>> colors = {});
-  /// The one in use, else the scene's, else a copy of `bubblePoolReference`.
+  /// The pool in use, else the scene's, else a copy of `bubblePoolReference`.
   Gameplay::BubbleTemplatesPool& GetPool(std::optional<std::vector<BubbleColor>> colors = {});
   void DestroyResolver();
   void ClearInEditorSelection() { selectedObjectsInEditor.clear(); }
@@ -115,7 +115,7 @@ struct LevelEditorStatus {
   static std::string GamePlaySceneFullPath();
 
   State CurrentState() const;
-  /// Finds the scene's editor unless one is known, and takes its level away.
+  /// Finds the scene's editor unless one is known, and clears its level.
   void EstablishEditorConnection();
   void SetLevelDataStorage(Engine::Asset<Gameplay::LevelData> level) { editor->levelData = std::move(level); }
 

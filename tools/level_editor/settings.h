@@ -58,7 +58,7 @@ class LevelEditorNameConfig : public Engine::Resource {
   static void Describe(Engine::Description<LevelEditorNameConfig>& d) {
     d.Base<Resource>().Fields<&LevelEditorNameConfig::pairs>();
   }
-  /// The first type whose name holds the entry, in whatever case; else false and None.
+  /// Finds the first type whose name contains `entry` in any case; else returns false, and `type` is None.
   bool TryGetBubbleTypeFromDictionaryValue(std::string_view entry, BubbleType& type) const;
 
   Vexo::GCFree::Dictionary<BubbleType, std::string> pairs;
@@ -85,7 +85,7 @@ class LevelEditorSpriteConfig : public Engine::Resource {
     d.Base<Resource>().Fields<&LevelEditorSpriteConfig::levelEditorBubbleSprites>();
   }
 
-  /// Gives each range one sprite for each of its numbers, ten at most.
+  /// Resizes each range's sprites to one for each number from `min` to `max`, ten at most.
   void Validate();
 
   std::vector<BubbleyTypeSprite> levelEditorBubbleSprites;
@@ -101,7 +101,7 @@ class LevelEditorBubbleVisuals : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<LevelEditorBubbleVisuals>& d) { d.Base<Vexo::SceneBehaviour>(); }
 
   static Textures& textures();
-  /// None when nothing is cached.
+  /// Null when none is cached.
   static Engine::Asset<Engine::Texture> GetTexture(QIV::Gameplay::BubbleType type,
                                                    QIV::Gameplay::BubbleColor color);
 };

@@ -12,8 +12,8 @@
 namespace Levels {
 
 namespace {
-/// What a player of these levels should win at the first try. The last digit of a level tells which counts,
-/// so that the curve rises in waves.
+/// The win rates that these levels should have at the first try. A level's last digit selects one of them, so
+/// that the curve rises in waves.
 struct Band {
   int lastLevel;
   Aim oneAndTwo, threeToSix, sevenToNine, hard;

@@ -6,18 +6,18 @@
 
 namespace Levels {
 
-/// What 200 games of a robot say about a level, and which drawing they were played on.
+/// The results of 200 games that a robot played on a level.
 struct Figures {
   std::string idea;     // the first line of the level's file
   int shots = 0;        // that the level gives
-  int needed = 0;       // by half of the games
+  int needed = 0;       // shots that win half of the games
   int won = 0;          // percent
   int hardestSeed = 0;  // percent won with it
   int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
   double ending = 0;    // shots after hardly any goal is left, on average
   double idle = 0;      // the most shots in a row that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
-  std::string sum;      // of the level's file
+  std::string sum;      // checksum of the level's file
 
   static std::string SumOf(std::string_view file);
 };
@@ -27,7 +27,7 @@ inline constexpr const char* tableFile = "content/commons_leveldata/Levels/figur
 
 /// Empty when there is no file.
 Table ReadTable();
-/// False when the disk refuses.
+/// False when the file can't be written.
 bool WriteTable(const Table& table);
 
 /// The win rate, in per cent, that a level should have.
@@ -38,8 +38,8 @@ struct Aim {
 Aim AimOf(int level);
 inline constexpr Aim shotsOfALevel{14, 26};
 
-/// What makes a level too short, or its ending too long; empty when it lasts as it should. One in six may be
-/// made for a clever shot instead, and a boss has a measure of its own.
+/// Returns what makes a level too short or its ending too long; empty when nothing does. One level in six may
+/// have such faults for the sake of a clever shot. Levels with a boss aren't judged by this.
 std::string ShortLife(const Figures& figures);
 inline constexpr int levelsForOneCleverShot = 6;
 

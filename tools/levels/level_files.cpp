@@ -12,7 +12,7 @@ static constexpr const char* folder = "content/commons_leveldata/Levels";
 
 std::string LevelFile::Idea() const {
   std::string idea = text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
-  std::ranges::replace(idea, '|', '/');  // which parts the cells of the table
+  std::ranges::replace(idea, '|', '/');  // which separates the table's cells
   return idea;
 }
 

@@ -1,4 +1,4 @@
-// The levels that players meet, as they stand in content/: nothing has to be packed first.
+// Reads the levels that players meet straight from content/: nothing has to be packed first.
 #pragma once
 #include <map>
 #include <string>
@@ -7,11 +7,11 @@ namespace Levels {
 
 struct LevelFile {
   std::string path, text;
-  /// The first line tells it.
+  /// The comment in the first line, or empty.
   std::string Idea() const;
 };
 
-/// In play order.
+/// By level number.
 std::map<int, LevelFile> AllLevels();
 
 }  // namespace Levels

@@ -1,4 +1,4 @@
-// How hard the levels are: a robot plays those that have changed. --tune, or --picture FILE
+// Lets a robot play the levels that have changed, to see how hard they are: --tune, or --picture FILE
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -22,7 +22,7 @@ using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 static constexpr int mostShots = 100;
 
 struct Played {
-  int needed;  // shots; a game that isn't won with all of them counts as one more
+  int needed;  // shots; mostShots + 1 when the game wasn't won
   double goneEarly;
   int ending, longestIdle;
 };
@@ -38,7 +38,7 @@ static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figure
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
   GamesBySeed bySeed;
   Bot::Result all;
-  runs = std::max(runs, static_cast<int>(seeds.size()));  // a seed that isn't played would be lost
+  runs = std::max(runs, static_cast<int>(seeds.size()));  // tuning would drop a seed that isn't played
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     if (known.contains(seed)) {
@@ -84,20 +84,21 @@ static void ReplaceInLevel(LevelFile& file, const std::string& pattern, const st
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
 }
 
-/// Writes into the level's file how many shots bring the robot where it should be.
+/// Writes into the level's file the number of shots with which the robot wins as often as it should.
 static void TuneShots(LevelFile& file, int level, const Games& games) {
   const Aim aim = AimOf(level);
   const auto away = [&](int shots) { return std::abs(2 * Won(games, shots) - aim.least - aim.most); };
   int shots = 3;
   for (int more = shots; more <= mostShots; ++more)
     if (away(more) < away(shots)) shots = more;
-  constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
+  constexpr int shotsOfFirstLevel = 20;  // enough for players who aim only where the tutorial points
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
   if (Won(games, shotsOfALevel.least) <= aim.most) shots = std::max(shots, shotsOfALevel.least);
   ReplaceInLevel(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Seeds that are won too seldom give way to the next numbers. False when there are none.
+/// Puts new seeds in place of those with which the robot wins too seldom. Returns false when there are no
+/// such seeds.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
   int next = highest;
@@ -121,7 +122,7 @@ static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int 
   }
 }
 
-/// With what helps. Empty when the level is as it should be.
+/// Returns what is wrong with the level and which command helps; empty when the level is fine.
 static std::string Fault(int level, const Figures& figures) {
   const char* fault = figures.won < AimOf(level).least                    ? "too hard"
                       : figures.won > AimOf(level).most                   ? "too easy"
@@ -130,7 +131,7 @@ static std::string Fault(int level, const Figures& figures) {
   return fault ? std::string(fault) + ": ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
-/// After each level, so that a long run can be stopped. Rows of deleted levels go.
+/// Called after each level, so that a long run can be stopped. Removes the rows of deleted levels.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
   const auto levels = AllLevels();
@@ -138,7 +139,7 @@ static void UpdateTable(Table table) {
   if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
 
-/// The share of all fields covered by either drawing that both cover, in per cent.
+/// The percentage of fields covered by both drawings, among those covered by either.
 static int Alike(const std::vector<QIV::Gameplay::BubbleData>& one,
                  const std::vector<QIV::Gameplay::BubbleData>& other) {
   const auto covers = [](const auto& fields, std::size_t i) {
@@ -152,7 +153,7 @@ static int Alike(const std::vector<QIV::Gameplay::BubbleData>& one,
   return 100 * both / std::max(1, either);
 }
 
-/// How many pairs of levels look like one another from afar.
+/// Returns how many pairs of levels have nearly the same outline.
 static int CheckOutlines(const std::map<int, LevelFile>& levels) {
   constexpr int mostAlike = 80;
   std::map<int, Engine::Asset<LevelData>> drawings;
@@ -170,7 +171,7 @@ static bool HasBoss(const LevelFile& file) {
   return LevelData::Read(file.text, file.path)->GameMode() == QIV::Gameplay::GameMode::BeatTheBoss;
 }
 
-/// Names the levels that don't last as they should, when there are more than may be made for a clever shot.
+/// Prints the levels that ShortLife faults, if there are more of them than allowed.
 static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table) {
   int measured = 0, brief = 0;
   std::string lives;
@@ -246,7 +247,7 @@ int main(int count, char** words) {
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
       const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && !Fault(level, figures).empty());
       if (only ? level != only : !all && !isDue) continue;
-      Engine::TestWorld world;  // anew, so that no level's games depend on those before
+      Engine::TestWorld world;  // a new one for each level: earlier games have no effect
       Engine::OpenContent();
       Bot::Game game(1 / 60., QIV::Debug::Handicap::Of("casual"));
       const GamesBySeed bySeed =
@@ -261,7 +262,7 @@ int main(int count, char** words) {
       for (const auto& [seed, ofSeed] : bySeed)
         figures.hardestSeed = std::min(figures.hardestSeed, Won(ofSeed, figures.shots));
       figures.goneEarly = static_cast<int>(std::lround(100 * Average(games, &Played::goneEarly)));
-      // As the table keeps them.
+      // Rounded as in the table.
       const auto tenths = [](double value) { return std::round(10 * value) / 10; };
       figures.ending = tenths(Average(games, &Played::ending));
       figures.idle = tenths(Average(games, &Played::longestIdle));

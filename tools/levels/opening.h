@@ -1,4 +1,4 @@
-// How levels begin.
+// Starts levels, and checks their first shots.
 #pragma once
 #include <functional>
 #include <map>
@@ -11,11 +11,11 @@ class RobotPlayer;
 
 namespace Levels {
 
-/// Starts one after the other and calls `look` when the first shot could fall.
+/// Starts each level in turn, and calls `look` when it is ready for the first shot.
 void AtEachOpening(const std::map<int, LevelFile>& levels,
                    const std::function<void(int level, const QIV::Debug::RobotPlayer&)>& look);
 
-/// How many levels let hardly any first shot land beside something that matches, breaks or goes off.
+/// Returns in how many levels too few first shots land beside something that matches, breaks or goes off.
 int CheckOpenings(const std::map<int, LevelFile>& levels);
 
 }  // namespace Levels

@@ -1,10 +1,11 @@
-// Levels at a glance.
+// Pictures that show many levels at a glance.
 #pragma once
 #include <string>
 
 namespace Levels {
 
-/// Each as a phone shows it when it begins, ten in a row. False when there are none, or the disk refuses.
+/// Draws the levels as they begin, ten in a row. Returns false when there are none or `file` can't be
+/// written.
 bool DrawLevels(const std::string& file, int from, int to);
 
 }  // namespace Levels

@@ -17,16 +17,16 @@ namespace Pack {
 namespace {
 
 enum class Use {
-  Text,     // goes in as it stands
-  Picture,  // drawn, and laid on pages with the others
-  Made,     // turned into something else, whose products go in
+  Text,     // copied into the bundle unchanged
+  Picture,  // drawn, and put on a texture page
+  Made,     // replaced by other assets that are made from it
 };
 
-/// What becomes of a file, by the end of its name. The first that fits counts.
+/// How to pack files whose names have this ending. The first match in fileKinds counts.
 struct FileKind {
   std::string_view ending;
   Use use;
-  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;  // of what is made from it
+  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;  // the jobs that make its products
 };
 constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
@@ -56,7 +56,8 @@ bool Is(const Source& source, Use use) {
   return kind && kind->use == use;
 }
 
-/// Fails where a letter was saved in another encoding, or was lost on the way. A drawing names its own.
+/// Fails if the text isn't UTF-8, or contains U+FFFD, the sign for a lost letter. SVGs declare their own
+/// encoding.
 void CheckLetters(const Source& source) {
   if (source.file.ends_with(".svg")) return;
   int line = 1;
@@ -69,7 +70,7 @@ void CheckLetters(const Source& source) {
   }
 }
 
-/// All pictures together: their pages stay as they are while only texts change.
+/// One job for all pictures, so that a changed text leaves their pages as they are.
 Job PlanSprites(const Bundle& bundle, Store& parts) {
   std::string key;
   for (const Source& source : bundle.sources)
@@ -88,7 +89,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
-    // Before all that fails: the bundle is made nevertheless, and kept under its key.
+    // Sources that fail below are part of the key, too, as the stored bundle may contain them.
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);

@@ -10,7 +10,6 @@ struct Stores {
   Store large;  // what is put together from them; only the newest is kept
 };
 
-/// The whole bundle as one piece of work.
 Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mistakes& mistakes);
 
 }  // namespace Pack

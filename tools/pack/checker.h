@@ -1,12 +1,12 @@
-// Checkers: the programs that will read the new bundles check them.
+// Lets the programs that will read the new bundles check them.
 #pragma once
 #include <string>
 #include <vector>
 
 namespace Pack {
 
-/// Runs "PROGRAM --check FOLDER"; the program prints what is wrong and ends with 0 when nothing is. It isn't
-/// asked again about the same bundles: `work` is where it is remembered.
+/// Runs "PROGRAM --check FOLDER", which prints what is wrong and ends with 0 when nothing is. Doesn't run an
+/// unchanged program again for the bundles that it passed last: the folder `work` remembers them.
 bool FindsSound(const std::string& program, const std::string& folder,
                 const std::vector<std::string>& bundles, const std::string& work);
 

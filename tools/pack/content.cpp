@@ -18,19 +18,19 @@ namespace fs = std::filesystem;
 constexpr const char* bundleList = "bundles.tree";
 constexpr const char* mainBundle = "game";
 
-/// What editors and systems leave lying about, and notes for people.
+/// Whether the file is a leftover of an editor or system, or notes for people.
 bool Ignored(const std::string& name) {
   return name.starts_with('.') || name.starts_with('#') || name.ends_with('~') || name.ends_with(".md");
 }
 
-/// Without the mark that some editors put before UTF-8.
+/// Drops the byte order mark that some editors put before UTF-8.
 std::string ReadText(const std::string& file) {
   std::string text = ReadFile(file);
   if (text.starts_with("\xef\xbb\xbf")) text.erase(0, 3);
   return text;
 }
 
-/// Names the files below the folder; they are read later, all together.
+/// Lists the files in the folder and below. ReadContent reads them later, on all cores.
 void Find(const std::string& folder, Bundle& bundle) {
   for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator();
        ++entry) {
@@ -44,7 +44,7 @@ void Find(const std::string& folder, Bundle& bundle) {
   }
 }
 
-/// "ships=no", or the one platform whose app has the bundle.
+/// Reads "ships=", which is "no" or the only platform whose app contains the bundle.
 void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
   std::string_view ships;
   if (!fields.Take("ships", ships)) return;
@@ -65,7 +65,7 @@ void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig&
   });
 }
 
-/// Directly in the bundle's folder, a tree of several objects with their parts.
+/// Whether the source is a scene: a tree directly in the bundle's folder, of several objects with behaviours.
 bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {
@@ -76,7 +76,7 @@ bool IsScene(const Source& source) {
   }
 }
 
-/// Reads the list of bundles; tells which folders have found theirs.
+/// Reads the list of bundles, and adds the folders that they are made of to `folders`.
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
   if (!fs::exists(file)) return;
@@ -131,7 +131,7 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
   if (source.file.ends_with(".csv")) {
     ForEachCharacter(source.bytes, 1, keep);
   } else if (source.file.ends_with(".tree")) {
-    // Remarks are not read by players. The check of texts reports what is no tree.
+    // Only values count, as players don't read comments. The check of texts reports syntax errors.
     if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
       const Engine::Tree tree(source.file, source.bytes);

@@ -12,7 +12,7 @@ namespace Pack {
 
 struct Source {
   std::string path;  // in its bundle, without extension: "ui/Popup"
-  std::string file;  // as mistakes name it: "content/game/ui/Popup.tree"
+  std::string file;  // as error messages name it: "content/game/ui/Popup.tree"
   std::string bytes, digest;
 
   std::string_view Name() const { return std::string_view(file).substr(file.rfind('/') + 1); }
@@ -21,19 +21,19 @@ struct Source {
 struct Bundle {
   std::string name;
   int version = 1;
-  bool listed = true;           // "game" and "models" ship, but stand in no list
-  std::vector<Source> sources;  // by file
+  bool listed = true;           // in AssetBundlesList; "game" and "models" are not
+  std::vector<Source> sources;  // sorted by file
 };
 
 struct Content {
-  std::vector<Bundle> bundles;  // "game", then as bundles.tree names them
+  std::vector<Bundle> bundles;  // "game", then in the order of bundles.tree
   AssetBundleCopyConfiguration shipped;
   BuildSceneListConfig build;
   /// Every character beyond ASCII that the player may read, with the file and line of its first use.
   std::map<char32_t, std::string> characters;
 };
 
-/// `folder` is "content", seen from the current folder.
+/// `folder` is the path of content/.
 Content ReadContent(const std::string& folder, Mistakes& mistakes);
 
 }  // namespace Pack

@@ -23,7 +23,7 @@ class AssetBundleCopyConfiguration {
   std::vector<CopyConfig>& AssetBundleCopyConfigAndroid() { return androidAssetBundleCopyConfig; }
   std::vector<CopyConfig>& AssetBundleCopyConfigiOS() { return iOSAssetBundleCopyConfig; }
 
-  /// All of them are copied.
+  /// Marks all of them to be copied.
   void Init(std::span<const std::string> currentAssetBundles);
   /// Keeps the choices for the bundles that are still there. New ones are copied.
   void UpdateAssetBundles(std::span<const std::string> assetBundles);
@@ -33,7 +33,7 @@ class AssetBundleCopyConfiguration {
   std::vector<CopyConfig> androidAssetBundleCopyConfig, iOSAssetBundleCopyConfig;
 };
 
-/// Of the bundle "game". The other bundles go along or stay out as a whole.
+/// Which scenes of the bundle "game" go into a build. The other bundles go in as a whole or not at all.
 struct BuildSceneListConfig {
   std::vector<std::string> scenes;  // empty: all
 

@@ -9,7 +9,7 @@ namespace {
 
 using Engine::Vec2;
 
-/// Where a level line meets the outline.
+/// Where a horizontal line crosses the outline.
 struct Crossing {
   float x;
   int turn;  // 1 or -1, by the stroke's direction
@@ -45,7 +45,7 @@ std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int wid
   std::vector<float> distances(std::size_t(width * height), reach);
   std::vector<Crossing> crossings;
   for (const Stroke& s : outline) {
-    // Where two parts of a letter overlap, their outlines run through its inside and count for nothing.
+    // Skip outlines inside the letter, where two of its parts overlap.
     const Vec2 middle = (s.from + s.to) / 2.f, along = s.to - s.from;
     if (along == Vec2(0)) continue;
     const Vec2 aside = Vec2(-along.y, along.x) / glm::length(along) * 0.02f;

@@ -7,8 +7,8 @@
 
 namespace Pack {
 
-/// A short straight piece of an outline, in texels; y up. What it winds around is inside, also where outlines
-/// overlap.
+/// A short straight piece of an outline, in texels, with y up. What is inside follows the non-zero winding
+/// rule.
 struct Stroke {
   Engine::Vec2 from, to;
 };

@@ -17,7 +17,7 @@ struct Svg::Handle {
 
 namespace {
 
-/// Takes the text out of what librsvg and libxml say, and the line, if they name one.
+/// Extracts the text and, if there is one, the line from a message of librsvg or libxml.
 std::string Fault(const std::string& file, GError* error) {
   std::string text = error ? error->message : "can't be drawn";
   if (error) g_error_free(error);
@@ -49,7 +49,7 @@ class Surface {
   cairo_t* const context;
 };
 
-/// Cairo's pixels are one number each, opacity highest, rows from the top.
+/// Cairo's pixels are 32-bit numbers with the opacity in the highest byte, in rows from the top.
 template <class F>
 void ForEachPixel(Surface& surface, std::size_t width, std::size_t height, F&& call) {
   cairo_surface_flush(surface.surface);

@@ -23,7 +23,7 @@ class Svg {
   Svg(const std::string& file, std::string_view text);
   ~Svg();
 
-  /// Of the view box.
+  /// The size of the view box.
   Engine::Vec2 Size() const;
   bool Has(const std::string& id) const;
   /// The whole drawing, or the elements of these ids alone, one over the other.
@@ -35,7 +35,7 @@ class Svg {
   std::string file;
 };
 
-/// To look at.
+/// For people to look at.
 void WritePng(const std::string& file, const Pixels& pixels);
 
 }  // namespace Pack

@@ -1,4 +1,4 @@
-// The pairs of one line of the packer's own texts.
+// Reads the key=value pairs in a line of the packer's own texts.
 #pragma once
 #include <string_view>
 #include <vector>
@@ -8,7 +8,7 @@
 
 namespace Pack {
 
-/// Takes pairs by name; Done finds what was not taken. All fail with file and line.
+/// Takes pairs by name. Done fails if one was not taken. Errors name file and line.
 class Fields {
  public:
   Fields(const Engine::Tree& tree, const Engine::Tree::Line& line);
@@ -17,7 +17,7 @@ class Fields {
   bool Take(std::string_view name, int& number);
   bool Take(std::string_view name, bool& yes);
   bool Take(std::string_view name, float& number);
-  /// As many numbers as stand there, parted by commas: at least `least`, at most `most`.
+  /// Takes `least` to `most` numbers, separated by commas.
   bool Take(std::string_view name, std::vector<float>& numbers, std::size_t least, std::size_t most);
   void Done() const;
   [[noreturn]] void Fail(std::string_view what) const { tree.Fail(line.number, what); }

@@ -15,7 +15,7 @@ struct FontFile::Faces {
   FT_Face face = nullptr;
   hb_font_t* font = nullptr;
   hb_buffer_t* buffer = hb_buffer_create();
-  float unit = 1;  // of the font's own grid
+  float unit = 1;  // of the font's own grid, in ems
 
   ~Faces() {
     hb_buffer_destroy(buffer);
@@ -34,7 +34,7 @@ struct Pen {
   std::vector<Stroke> strokes;
 
   Engine::Vec2 Scaled(const FT_Vector* to) const { return Engine::Vec2(to->x, to->y) * scale; }
-  /// `length` is at least that of the curve; `point` gives the place for each part of it.
+  /// `length` is at least that of the curve; `point` returns the position for a fraction of it.
   template <class F>
   int Follow(float length, F&& point) {
     const int steps = std::max(1, int(std::ceil(length * 2)));
@@ -95,7 +95,7 @@ float FontFile::Advance(std::uint32_t glyph) const {
 }
 
 float FontFile::Distance(char32_t first, char32_t second) const {
-  // Each character stays a glyph of its own, as in the game.
+  // Each character keeps a glyph of its own, as in the game.
   static const hb_feature_t features[] = {
       {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
       {HB_TAG('c', 'l', 'i', 'g'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},

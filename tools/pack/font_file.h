@@ -1,4 +1,4 @@
-// A font file opened for packing: FreeType gives the outlines, HarfBuzz sets them side by side.
+// A font file opened for packing: FreeType reads the outlines, HarfBuzz the widths and the kerning.
 #pragma once
 #include <memory>
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace Pack {
 
-/// Lengths are parts of the font's size. Used by one thread at a time.
+/// Lengths are in ems. Used by one thread at a time.
 class FontFile {
  public:
   /// Throws when the file is no font.
@@ -20,7 +20,8 @@ class FontFile {
   /// The kerning between the two.
   float Distance(char32_t first, char32_t second) const;
 
-  /// In ems times `size`, from the pen on the base line, in strokes of half a unit at most. Empty for blanks.
+  /// Returns the outline with `size` units to the em, in strokes of half a unit at most. The origin is the
+  /// pen's place on the baseline. Empty for blanks.
   std::vector<Stroke> Outline(std::uint32_t glyph, float size) const;
 
   float Ascent() const;

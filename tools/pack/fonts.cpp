@@ -22,18 +22,18 @@ using Engine::PackedPair;
 constexpr const char* fontFolder = "/usr/share/fonts/";  // where Debian's packages put them
 constexpr int texelsPerEm = 64;  // round letters stay round up to four times this size
 constexpr int pageWidth = 1024, pageHeight = 2048;
-constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters stand in equal cells
+constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally wide
 
 struct FontPlan {
   struct File {
     std::string file, place, package;  // place: the line that names it
-    float thinner = 0;                 // so much of the size off the outline, on every side
+    float thinner = 0;                 // fraction of the size taken off every side of the outline
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
-  std::map<char32_t, std::string> used;  // those that texts need, and where
+  std::map<char32_t, std::string> used;  // characters that texts need, and where
   int reach = 0;                         // texels
 };
 
@@ -116,7 +116,7 @@ void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product
   std::vector<Glyph*> order;
   for (Glyph& glyph : glyphs)
     if (!glyph.field.empty()) order.push_back(&glyph);
-  // All letters share the first page, so that a text changes its page as seldom as it can.
+  // Letters come before ideographs, so that they share the first page and few texts need another one.
   std::stable_sort(order.begin(), order.end(), [](const Glyph* a, const Glyph* b) {
     return std::tuple(a->packed.code >= firstIdeograph, -a->packed.height) <
            std::tuple(b->packed.code >= firstIdeograph, -b->packed.height);
@@ -227,7 +227,7 @@ std::string Key(const FontPlan& plan) {
   std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
-    // A package's files keep their time, so this saves reading them.
+    // Size and time are enough, as a package's files keep their time: this saves reading them.
     std::error_code missing;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());

@@ -1,9 +1,9 @@
-// Fonts: glyphs drawn as distances from their outline, and the distances of pairs. A fonts.tree names them:
+// Fonts: glyphs as distance fields, and the kerning of pairs. A fonts.tree names them:
 //   Quicksand characters=[20-7e a0-17f] spread=0.14
 //     truetype/quicksand/Quicksand-Bold.ttf package=fonts-quicksand
 //     truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core thinner=0.02
 // Beyond the named characters a font gets all that the texts use. Each comes from the first file that has it.
-// "thinner" takes so much of the size off the outline of letters that are bolder than the others.
+// "thinner" is the fraction of the size taken off the outline, for letters that are bolder than the others.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

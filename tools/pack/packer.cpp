@@ -55,7 +55,7 @@ Outcome Run(const Options& options) {
   Outcome outcome{false, mistakes.Sorted(), files.size(), 0};
   if (mistakes.Any()) return outcome;
 
-  // Beside its place, so that moving it there is one step.
+  // Beside its final place, so that it is moved there in one step.
   const std::string fresh = options.assets + "/.new";
   LayOutRelease(fresh, content, files, stores.parts);
   outcome.sound = true;

@@ -1,4 +1,4 @@
-// The whole run: reads content/, makes what has changed, lets it be checked and puts it in place.
+// The whole run: reads content/, makes what has changed, has it checked and puts it in place.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -11,7 +11,7 @@ struct Options {
   std::string work = "build/pack";    // what is kept from run to run
   std::vector<std::string> checkers;  // programs that judge the new bundles, see checker.h
   std::string pages;  // where to write the texture pages as pictures to look at; empty: nowhere
-  bool place = true;  // false leaves what is in place as it is
+  bool place = true;  // false: leaves the bundles in `assets` alone
 };
 
 struct Outcome {

@@ -6,7 +6,7 @@
 namespace Pack {
 
 std::optional<Place> PageLayout::Take(int width, int height) {
-  // As low as it can lie, so that the upper part of the last page stays free and is cut off.
+  // Take the lowest free place, so that the upper part of the last page stays free and is cut off.
   const Rectangle* best = nullptr;
   for (const Rectangle& room : free) {
     if (room.width < width || room.height < height) continue;
@@ -32,7 +32,7 @@ void PageLayout::Cut(const Rectangle& taken) {
     if (top < roomTop) parts.push_back({room.x, top, room.width, roomTop - top});
     return true;
   });
-  // Those that lie within others add nothing. Of two equal ones the first stays.
+  // Drop rectangles that lie within others. Of two equal ones the first stays.
   for (std::size_t i = 0; i < parts.size(); ++i) {
     bool held =
         std::any_of(free.begin(), free.end(), [&](const Rectangle& room) { return room.Holds(parts[i]); });

@@ -9,12 +9,12 @@ struct Place {
   int x = 0, y = 0;
 };
 
-/// One page. What is free is kept as all the largest rectangles that fit into it, which overlap one another.
+/// One page. Its free space is stored as overlapping rectangles, each as large as possible.
 class PageLayout {
  public:
   PageLayout(int width, int height) : free{{0, 0, width, height}} {}
 
-  /// None when there is no room left for it.
+  /// Returns nullopt when there is no room for it.
   std::optional<Place> Take(int width, int height);
   int UsedWidth() const { return usedWidth; }
   int UsedHeight() const { return usedHeight; }

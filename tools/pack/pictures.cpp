@@ -21,11 +21,11 @@ using Engine::Vec2;
 constexpr const char* describingFile = "pictures.tree";
 constexpr const char *texelsPath = "texels", *cornerPath = "corner";
 
-/// What a line says. Layers start from what their picture says, pictures from what their folder says.
+/// The settings of a line. Layers inherit those of their picture, and pictures those of their folder.
 struct Look {
   std::vector<float> size, borders, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
-  float raster = 1.5f;  // sharp on a phone 1440 wide, also when it swells a little
+  float raster = 1.5f;  // sharp on a phone 1440 pixels wide, even slightly enlarged
   bool alone = false, fitted = false;
 
   void Take(Fields& fields) {
@@ -48,7 +48,7 @@ struct Look {
     if (!size.empty()) sprite.size = {size[0], size.size() == 2 ? size[1] : size[0] * viewBox.y / viewBox.x};
     if (borders.size() == 1) sprite.borders = {borders[0], borders[0], borders[0], borders[0]};
     if (borders.size() == 2) sprite.borders = {borders[0], borders[1], borders[0], borders[1]};
-    // As insets everywhere in content: left, top, right, bottom.
+    // Content writes all insets in the order left, top, right, bottom.
     if (borders.size() == 4) sprite.borders = {borders[0], borders[3], borders[2], borders[1]};
     sprite.pivot = {pivot[0], pivot[1]};
     sprite.pixelsPerUnit = pixelsPerUnit;
@@ -56,7 +56,7 @@ struct Look {
   }
 };
 
-/// Cuts off what is empty, but for one texel, so that edges stay soft.
+/// Cuts off empty margins except for one texel, so that edges stay soft.
 Pixels Trim(const Pixels& whole, int& left, int& bottom) {
   int right = 0, top = 0;
   left = whole.width, bottom = whole.height;
@@ -176,7 +176,7 @@ class Planner {
 
 std::string_view Folder(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
 
-/// Gives the drawings of its folder what a pictures.tree says.
+/// Applies a pictures.tree to the drawings of its folder.
 void Describe(const Tree& tree, std::string_view folder, std::map<std::string, Drawing>& drawings,
               Mistakes& mistakes) {
   for (const Tree::Line& line : tree.Lines()) {

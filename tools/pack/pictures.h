@@ -25,7 +25,7 @@ struct Picture {
 
 std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes);
 
-/// What the jobs of pictures make.
+/// The product of a picture's job.
 struct DrawnPicture {
   int x, y;  // where the texels begin in the whole picture, from its lower left corner
   Engine::PackedPage texels;

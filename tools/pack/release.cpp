@@ -20,7 +20,7 @@ constexpr const char *androidFolder = "android", *iOSFolder = "ios", *unshippedF
 constexpr const char* versionList = "assetbundleversions.json";
 constexpr int versionOfList = 1;
 
-/// Reading a large bundle for this takes a while, so it is done once.
+/// Keeps the hash in the store, as reading a large bundle takes a while.
 std::string Hash(const std::string& file, Store& parts) {
   const auto product = parts.Get({Digest({"hash", file}), [&file](Product& made) {
                                     const std::string hash =
@@ -50,7 +50,7 @@ bool Same(const fs::path& a, const fs::path& b) {
          });
 }
 
-/// Bundles are large: a copy only where the disk knows no links.
+/// Copies only what can't be linked, as bundles are large.
 void LinkOrCopy(const std::string& file, const fs::path& to) {
   std::error_code otherDisk;
   fs::create_hard_link(file, to, otherDisk);

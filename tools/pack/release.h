@@ -6,10 +6,10 @@
 
 namespace Pack {
 
-/// Makes the folder anew. `files` are those of the bundles, in the same order.
+/// Replaces the folder's contents. `files` has the file of each bundle, in the order of content.bundles.
 void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
                    Store& parts);
-/// Moves what is new into `place`, each folder in one step: a game that runs keeps what it has open.
+/// Moves what is new into `place`, each folder in one step: a running game keeps the files it has open.
 void PlaceRelease(const std::string& folder, const std::string& place);
 
 }  // namespace Pack

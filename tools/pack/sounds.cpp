@@ -14,7 +14,7 @@ namespace {
 
 using Engine::Tree;
 
-constexpr const char* version = "sounds 2";  // made anew when the way of making them changes
+constexpr const char* version = "sounds 2";  // in the jobs' keys: a new one makes all sounds anew
 constexpr float longest = 6;                 // seconds of an effect
 constexpr float effectPeak = 0.7f, musicPeak = 0.6f;
 
@@ -31,7 +31,7 @@ float Number(std::string_view text, const Tree& tree, int line) {
   return number;
 }
 
-/// The plain words of a line behind its head; the pairs stay.
+/// Removes the plain words after the line's head and returns them. Its key=value pairs stay.
 std::vector<std::string_view> TakeWords(Tree::Line& line) {
   std::vector<std::string_view> words;
   std::erase_if(line.pairs, [&](const Tree::Pair& pair) {
@@ -177,7 +177,7 @@ class Piece {
       if (pair.value != "|") notes.push_back(pair.value);
     return notes;
   }
-  /// All voices of a part are equally long.
+  /// Returns how many steps a part has. Fails when its voices differ in length.
   std::size_t Length(const Tree::Line& part) {
     std::size_t length = 0;
     for (auto& line : part.children) {
@@ -201,7 +201,7 @@ class Piece {
       std::size_t held = 1;
       while (i + held < notes.size() && notes[i + held] == "-") ++held;
       const float start = float(from + i) * stepSeconds, length = float(held) * stepSeconds;
-      // The first of a bar counts most, and no two notes are struck alike.
+      // The first note of a bar weighs most, and each is struck a little differently.
       const float weight = (i % (std::size_t(steps) * 4) == 0 ? 1.f
                             : i % std::size_t(steps) == 0     ? 0.9f
                                                               : 0.78f) *

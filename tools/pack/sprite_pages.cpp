@@ -16,7 +16,7 @@ namespace {
 using Engine::PackedPage;
 using Engine::PackedSprite;
 
-/// A sprite on its way to a page.
+/// A drawn sprite, to be put on a page.
 struct Sprite {
   std::string name;
   PackedSprite record;
@@ -31,7 +31,7 @@ struct Page {
 };
 
 std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
-  // The largest first, so that no core is left alone with one at the end.
+  // The largest first, so that no core is still busy with one at the end.
   std::vector<const Picture*> order;
   for (const Picture& picture : pictures) order.push_back(&picture);
   std::sort(order.begin(), order.end(), [](const Picture* a, const Picture* b) {
@@ -57,7 +57,7 @@ std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mis
   return sprites;
 }
 
-/// Room for a sprite with its repeated edges.
+/// The side of a sprite's cell, which has room for its repeated edges.
 int Cell(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
 
 bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
@@ -71,7 +71,7 @@ bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
 
 int Area(const Sprite& sprite) { return Cell(sprite.record.width) * Cell(sprite.record.height); }
 
-/// On the smallest square that takes them all, or on as many whole pages as they need.
+/// Lays the sprites on the smallest square page that holds them all, or on several when one is too small.
 void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
   constexpr int sideStep = 32;
   std::sort(sprites.begin(), sprites.end(), [](const Sprite* a, const Sprite* b) {
@@ -94,8 +94,8 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
   }
 }
 
-/// A page lies on the graphics card whole, and every change of page costs the game a call. So what is shown
-/// together shares a page, and nothing else: the small drawings of a folder, or the layers of a large one.
+/// Groups the sprites that share a page, as they are shown together: the small drawings of a folder, or the
+/// layers of a large one. Pages are uploaded as a whole, and each change of page costs a draw call.
 std::map<std::string, std::vector<Sprite*>> Groups(std::vector<Sprite>& sprites) {
   const auto drawing = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
   const auto folder = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.rfind('/') + 1); };

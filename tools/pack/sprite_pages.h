@@ -4,13 +4,13 @@
 
 namespace Pack {
 
-// Around each picture its edge is repeated this often, and pictures begin at multiples of it: neither soft
-// sampling nor the first two smaller copies of a page mix neighbours.
+// Texels by which each picture's edge is repeated around it. Pictures begin at multiples of this, so that
+// neither linear filtering nor the first two mipmaps mix neighbours.
 constexpr int pageGap = 4;
 constexpr int pageSize = 2048;
-constexpr int largeDrawing = 512 * 512;  // texels of all its layers; one with more shares no page
+constexpr int largeDrawing = 512 * 512;  // texels of all its layers; a larger one shares no page
 
-/// Draws those that have changed, and adds the pages and the table of sprites.
+/// Draws the pictures that have changed, and adds the pages and the table of sprites to the bundle.
 void AddSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes, Product& bundle);
 
 }  // namespace Pack

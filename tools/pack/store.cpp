@@ -13,7 +13,7 @@ namespace Pack {
 namespace {
 namespace fs = std::filesystem;
 
-/// Another packer may draw another picture, so the program itself is a part of every key.
+/// A part of every key, as another version of the packer may make other products.
 const std::string& ProgramDigest() {
   static const std::string digest = Engine::Crypto::Sha256(ReadFile("/proc/self/exe"));
   return digest;
@@ -54,9 +54,9 @@ void Store::Keep(const Job& job) { Name(job); }
 std::string Store::File(const Job& job) {
   const std::string file = folder + '/' + Name(job);
   if (Engine::BundleFile::Open(file)) {
-    std::error_code notOurs;  // but another user's, with whom we share the folder
+    std::error_code notOurs;  // ignored: it may be another user's file
     fs::last_write_time(file, fs::file_time_type::clock::now(), notOurs);
-  } else {  // or it is damaged
+  } else {  // missing or damaged
     Product product;
     job.make(product);
     if (!product.Write(file))

@@ -20,7 +20,7 @@ std::string Digest(const std::vector<std::string_view>& parts);
 class Product {
  public:
   void Add(std::string path, Engine::AssetKind kind, std::vector<std::byte> data, std::string source = {});
-  /// All that another product holds.
+  /// Adds all that another product holds.
   void Add(std::unique_ptr<Engine::BundleFile> part);
   /// The data must live until the product is written.
   void AddBorrowed(std::string path, Engine::AssetKind kind, Engine::Bytes data, std::string source = {}) {
@@ -48,9 +48,9 @@ class Store {
   /// The file with the job's product, made now if it isn't there. Throws what the job throws.
   std::string File(const Job& job);
   std::unique_ptr<Engine::BundleFile> Get(const Job& job);
-  /// Counts as asked for.
+  /// Protects the job's product from Forget.
   void Keep(const Job& job);
-  /// Removes what this run hasn't asked for, and no other for so long.
+  /// Removes the products that neither this run nor any other within `age` has used.
   void Forget(std::chrono::seconds age);
 
  private:

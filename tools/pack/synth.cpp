@@ -17,13 +17,13 @@ constexpr float turn = 2 * std::numbers::pi_v<float>;
 
 /// An instrument is a few partials, each with a share and a time in which it dies away.
 struct Partial {
-  float pitch, share, fade;  // times the tone's; seconds until a third is left, 0: as long as the tone
+  float pitch, share, fade;  // pitch: multiple of the tone's; fade: seconds until a third is left, 0: never
 };
 struct Instrument {
   std::string_view name;
   std::array<Partial, 5> partials;
   float tail;         // how long it rings on after its length
-  float vibrato = 0;  // depth, as a part of the pitch
+  float vibrato = 0;  // depth, as a fraction of the pitch
 };
 constexpr Instrument instruments[] = {
     {"sine", {{{1, 1, 0}}}, 0.02f},
@@ -45,7 +45,7 @@ const Instrument* Find(std::string_view name) {
   return found == std::end(instruments) ? nullptr : found;
 }
 
-std::pair<float, float> Sides(float pan) {  // equally loud wherever it stands
+std::pair<float, float> Sides(float pan) {  // equally loud at every pan
   const float angle = (pan + 1) * turn / 8;
   return {std::cos(angle), std::sin(angle)};
 }
@@ -64,7 +64,7 @@ void Sheet::Add(std::size_t frame, float left, float right) {
 }
 
 void Sheet::Reverberate(float amount) {
-  // Four echoes that feed themselves, then two that blur them; the sides a little apart.
+  // Four comb filters, then two all-pass filters, with slightly different delays on the left and the right.
   struct Line {
     std::vector<float> kept;
     std::size_t at = 0;
@@ -89,7 +89,7 @@ void Sheet::Reverberate(float amount) {
     for (std::size_t length : {1687, 1601, 2053, 2251})
       combs.push_back({std::vector<float>(length + side * 29), 0, 0});
     for (std::size_t length : {556, 341}) blurs.push_back({std::vector<float>(length + side * 17), 0, 0});
-    // A loop is heard from within: its first pass only fills the room.
+    // A loop begins with the echoes of its end: a first pass only fills the filters.
     for (int pass = loop ? 0 : 1; pass < 2; ++pass)
       for (std::size_t i = 0; i < Frames(); ++i) {
         const float in = (dry[i * 2] + dry[i * 2 + 1]) / 2;

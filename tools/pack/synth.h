@@ -6,13 +6,12 @@
 
 namespace Pack {
 
-/// Two rows of samples, loud at 1. What is written past the end of a loop goes on at its beginning.
+/// Stereo samples. What is added past the end of a loop goes on at its beginning.
 class Sheet {
  public:
   explicit Sheet(float seconds, bool loop = false);
   void Add(std::size_t frame, float left, float right);
   std::size_t Frames() const { return samples.size() / 2; }
-  /// Adds `amount` of reverberation.
   void Reverberate(float amount);
   /// Cuts silence off the end, and fades the last moment so that nothing clicks.
   void Trim();
@@ -24,19 +23,19 @@ class Sheet {
 };
 
 struct Tone {
-  float from = 440, to = 0;  // hertz; 0: stays
+  float from = 440, to = 0;  // hertz; to = 0: doesn't glide
   float start = 0, length = 0.2f;
   float gain = 0.5f, pan = 0;  // -1 left to 1 right
   float attack = 0.004f;
   std::string_view wave = "sine";
 };
-/// sine, triangle, soft, bell, glass, marimba, pluck, flute, bass, pad. False: no such wave.
+/// Whether the wave exists: sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
 bool Knows(std::string_view wave);
 void Play(Sheet& sheet, const Tone& tone);
 
 struct Noise {
   float start = 0, length = 0.1f, gain = 0.3f, pan = 0;
-  float low = 200, high = 6000;  // hertz: what is left of it
+  float low = 200, high = 6000;  // hertz: the band that is left
   float attack = 0.002f;
   std::uint32_t seed = 1;
 };

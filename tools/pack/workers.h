@@ -1,4 +1,4 @@
-// Work side by side on all cores, and the mistakes it meets.
+// Runs work on all cores, and collects its mistakes.
 #pragma once
 #include <functional>
 #include <mutex>
@@ -11,10 +11,10 @@ namespace Pack {
 class Mistakes {
  public:
   void Add(const std::string& text);
-  /// What the call throws is a mistake, or one for each line of its text.
+  /// Adds what the call throws, as one mistake for each line of its text.
   void Try(const std::function<void()>& call);
   bool Any() const { return !all.empty(); }
-  /// Passes them on to the caller.
+  /// Throws a single exception with all of them.
   void ThrowIfAny() const;
   /// Each once, in order of their files.
   std::vector<std::string> Sorted() const;
@@ -24,7 +24,7 @@ class Mistakes {
   std::vector<std::string> all;
 };
 
-/// work(0) to work(count - 1), the first ones first. A mistake of one doesn't stop the others.
+/// Calls work(0) to work(count - 1) on all cores, in this order. A mistake of one doesn't stop the others.
 void SideBySide(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work);
 
 }  // namespace Pack

@@ -1,4 +1,4 @@
-// The sheets of the islands.
+// Draws the sheets that show islands.
 #include <cstdio>
 
 #include "engine/animate/animator.h"
@@ -17,7 +17,7 @@ using Engine::Bitmap, Gallery::IslandShow;
 
 constexpr int sideWidth = 500, sideHeight = 680, closeSize = 330, iconSize = 240, outlineSize = 180;
 
-/// A ring round each of the threats' places.
+/// Marks each of the threats' places with a ring.
 void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
   for (const auto& place : show.Root().Find("Visuals/Threats/Places")->Children()) {
     auto& mark =
@@ -27,7 +27,7 @@ void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
   }
 }
 
-/// Those of all upgrades, and the postcard.
+/// The icons of all upgrades, and the postcard.
 Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
   auto& camera =
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
@@ -62,7 +62,8 @@ void TellCosts(IslandShow& show) {
   std::printf("%s, built: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }
 
-/// NAME as on a phone, with pets, and NAME-sides: built and neglected from four sides.
+/// The sheet NAME shows an island with pets, as on a phone. NAME-sides shows it built and neglected, from
+/// four sides.
 void DrawIslands(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -85,7 +86,8 @@ void DrawIslands(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// NAME-upgrades: each before and after, from nearby. NAME-icons.
+/// The sheet NAME-upgrades shows each upgrade before and after, from nearby. NAME-icons shows the icons and
+/// the postcard.
 void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -103,8 +105,9 @@ void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// NAME-plan: from above, with x to the right and the front below, 50 pixels to the unit and 0,0 in the
-/// middle; beside it the same from the front. Both show where pets and threats go.
+/// The sheet NAME-plan shows an island from above, with x to the right, the front below and 0,0 in the
+/// middle, at 50 pixels to the unit. Beside it is the same island from the front. Both show where pets and
+/// threats go.
 void DrawPlans(Engine::TestWorld& world, const Order& order) {
   constexpr int size = 1200;
   constexpr float distance = 200, halfHeight = 12;
@@ -123,7 +126,8 @@ void DrawPlans(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// NAME-building: an upgrade while it is built, a pet while it arrives, the chest while it opens.
+/// The sheet NAME-building shows an upgrade while it is built, a pet while it arrives, and the chest while it
+/// opens.
 void DrawBuilding(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -151,7 +155,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// All islands, built, filled dark.
+/// All islands, built, as black silhouettes.
 void DrawOutlines(Engine::TestWorld&, const Order& order) {
   std::vector<Bitmap> outlines;
   for (const auto& data : IslandShow::All()) {

@@ -32,7 +32,7 @@ class PetStudio {
     pools.Initialize(Engine::Load<QIV::PetConfiguration>(QIV::PetConfiguration::path));
   }
 
-  /// `height`: of what is seen, in units.
+  /// `height` is that of the visible part, in units.
   void Aim(Engine::Vec3 angles, float height) {
     const float distance = height / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
     camera.GetTransform().SetAngles(angles);
@@ -81,7 +81,7 @@ void DrawFamilies(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// A row of a sheet: the parameter, after the one that leads to where it counts.
+/// A row of a sheet: shows the animation `parameter`, from the state that `before` leads to.
 struct Strip {
   AnimationParameter parameter;
   float seconds;

@@ -1,4 +1,4 @@
-// The pictures that ./dev world draws. Each kind of sheet says so once, in a file beside this one:
+// The pictures that ./dev world draws. Each kind of sheet registers itself in a file beside this one:
 //   static const WorldTool::Sheets pets("pets", &DrawPets);
 #pragma once
 #include <functional>
@@ -23,7 +23,7 @@ struct Order {
 };
 
 struct Sheets {
-  /// Gets a world of its own, with drawing and with the bundle "game" open.
+  /// Called in a world of its own, with drawing on and the bundle "game" open.
   using Draw = void (*)(Engine::TestWorld& world, const Order& order);
   Sheets(std::string name, Draw draw);
   static const std::vector<Sheets>& All();
@@ -38,7 +38,7 @@ Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
 /// Runs frames without drawing them.
 void Wait(double seconds);
 
-/// Sheets have no room for all the sky of a phone: `part` of its height is left.
+/// Draws the middle of what a phone would show, `part` of its height: sheets have no room for all the sky.
 Engine::Bitmap Cropped(Gallery::IslandShow& show, const Gallery::IslandShow::Orbit& orbit, int width,
                        int height, float part);
 

@@ -1,4 +1,4 @@
-// The sheets of the threats.
+// Draws the sheets that show threats.
 #include "gallery/threat_show.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "world/sheets.h"
@@ -25,7 +25,7 @@ Engine::Asset<QIV::Metagame::IslandData> ChosenIsland(const Order& order) {
   throw std::runtime_error("there is no island " + order.only);
 }
 
-/// threats-near and threats-far: every theme, as the camera flies to it and at rest.
+/// The sheet threats-near shows each theme from close by, threats-far from the camera's resting place.
 void DrawThreats(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -40,7 +40,7 @@ void DrawThreats(Engine::TestWorld&, const Order& order) {
   order.Save("threats-far", Tiled(far, 7));
 }
 
-/// threats-figures: a row for each theme, with the figures that its spawners draw from.
+/// The sheet threats-figures shows, theme by theme, the figures that the spawners choose from.
 void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   auto& camera =
       *world.Place("Camera pos=0,4.2,-12.5 turn=15,0,0 +Camera fieldOfView=12 samples=4 background=#62bb84")
@@ -56,7 +56,7 @@ void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   order.Save("threats-figures", Tiled(figures, 6));
 }
 
-/// threats-film: for each theme a row of its arrival and its leaving.
+/// The sheet threats-film has a row for each theme, with its arrival and its departure.
 void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -75,7 +75,8 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   order.Save("threats-film", Tiled(film, 2 * filmPictures));
 }
 
-/// NAME-threats: one theme for each kind of place, near and at rest.
+/// The sheet NAME-threats shows one theme for each kind of place, from close by and from the camera's resting
+/// place.
 void DrawThreatPlaces(Engine::TestWorld&, const Order& order) {
   using enum DailyChallengeThemeId;
   for (const auto& data : IslandShow::All()) {

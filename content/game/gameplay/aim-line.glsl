@@ -1,7 +1,7 @@
 // The dots of the aim line: a light tone of the bubble's colour, so that they stand out on every sky.
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;
-uniform float _FadeLine = 0;   // 1 on the last piece, whose last dots give way a little
+uniform float _FadeLine = 0;   // 1 on the last piece, whose last dots fade a little
 uniform float _SolidLine = 0;  // 1: a plain strip in place of the dots
 vec4 Shade() {
   vec4 picture = mix(MainTex(uv), vec4(1.0), _SolidLine);

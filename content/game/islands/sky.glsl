@@ -12,7 +12,7 @@ vec3 Steps(float t, vec3 a, vec3 b, vec3 c, vec3 d, vec3 e, vec4 ends) {
   return mix(mix(a, d, smoothstep(ends.y, ends.z, t)), e, smoothstep(ends.z, ends.w, t));
 }
 
-// Heaps of cloud with round tops, high in some directions and flat in others; 1 inside. `count` go round.
+// Returns 1 inside clouds: `count` round heaps all around the horizon, high in some directions and flat in others.
 float Heap(float turn, float up, float count, float tall, float seed) {
   vec2 p = vec2(turn, up) * count / 6.2831853;
   vec3 cell = floor(p.x) + vec3(-0.5, 0.5, 1.5), id = mod(cell, count);

@@ -28,7 +28,7 @@ void CheckPlace(const Line& line, std::string_view moreWords = {}) {
   if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
 }
 
-/// In x and z, with or without a height.
+/// Returns x and z of the line's at=, which may have a height between them.
 Vec2 PlaceOf(const Line& line) {
   const std::vector<float> at = line.Numbers("at");
   return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());
@@ -93,7 +93,7 @@ void Island::Read(const Line& line) {
 
 void Island::ReadUpgrade(const Line& line) {
   Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
-      .Allow({"at turn drop room view focus rarity paint after from"});  // after its name
+      .Allow({"at turn drop room view focus rarity paint after from"});  // its name may be any word
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.major = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),

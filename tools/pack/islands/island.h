@@ -18,7 +18,7 @@ struct Upgrade {
 };
 
 struct Island {
-  static constexpr float threatRoom = 1.6f;  // round the threats, unless their line has r=
+  static constexpr float threatRoom = 1.6f;  // kept free round the threats, unless their line has r=
 
   /// Throws "file:line: what is wrong".
   Island(const Source& source, const Bundle& bundle);

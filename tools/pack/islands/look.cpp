@@ -12,7 +12,7 @@ namespace {
 
 using Model::Mat4, Model::Piece, Model::Vec3, Model::Vec4;
 
-/// Without size, slant and mirroring.
+/// Removes scale, shear and mirroring.
 Mat4 Rigid(const Mat4& place) {
   const Vec3 y = glm::normalize(Vec3(place[1])), x = glm::normalize(glm::cross(y, Vec3(place[2])));
   return {Vec4(x, 0), Vec4(y, 0), Vec4(glm::cross(x, y), 0), place[3]};
@@ -20,7 +20,7 @@ Mat4 Rigid(const Mat4& place) {
 
 float SizeOf(const Mat4& place) { return glm::length(Vec3(place[1])); }
 
-/// Of what the moving part carries itself. A swarm has none: each thing in it is small.
+/// Returns the radius of what this bone itself carries, or 0 for a swarm, whose things are small.
 float RadiusOfThing(const Piece& piece, int bone) {
   constexpr float swarm = 2;
   Model::Bounds box;
@@ -65,7 +65,7 @@ std::string ExtraLine(const Piece::Extra& extra, const Mat4& local) {
   return "new Object from=" + line.Text("from") + ' ' + Standing(local) + " scale=" + Figure(size);
 }
 
-/// The lines of all that the bone carries; `paths` gets the way to each moving part.
+/// Returns the lines of all objects that the bone carries, and sets the path of each moving part in `paths`.
 std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::vector<std::string>& paths) {
   const Mat4 toBone = bone ? glm::inverse(Rigid(piece.moving[std::size_t(bone - 1)].place)) : Mat4(1);
   const std::string indent(std::size_t(depth) * 2, ' ');
@@ -85,7 +85,7 @@ std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::ve
   return text;
 }
 
-/// How far the moving parts may get from where they rest, at most.
+/// Returns how far moving parts may get from where they rest, at most.
 float Margin(const Piece& piece) {
   float margin = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {

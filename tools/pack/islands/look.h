@@ -5,21 +5,20 @@
 
 namespace Pack::Islands {
 
-/// "pos=… turn=…" for an object of the engine; the size of the place is left out.
+/// Returns "pos=… turn=…" for an object of the engine, without the scale of `place`.
 std::string Standing(const Model::Mat4& place);
 
-/// Gives all of the piece another space.
+/// Transforms the whole piece, with its lights and moving parts.
 void Move(Model::Piece& piece, const Model::Mat4& by);
 
 struct LookText {
-  std::string object;  // the beginning of its line: "Add/Look"
+  std::string object;  // how the object's line begins: "Add/Look"
   std::string mesh;    // the path that its mesh gets
-  int depth = 1;       // of that line
+  int depth = 1;       // how deep that line is indented
   bool flies = false;  // its moving things give way to the camera
 };
 
-/// Adds the mesh to the product. Gives back the lines that change a copied object with a SkinnedRenderer to
-/// show it.
+/// Adds the mesh to the product. Returns the lines that make a copied object with a SkinnedRenderer show it.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

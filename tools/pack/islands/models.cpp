@@ -25,7 +25,7 @@ Model::Kit KitOf(const Source& source, const Content& content) {
   return kit;
 }
 
-/// With like=NAME it has the looks of that model, and its words where it gives none of its own.
+/// With like=NAME, the model also gets that model's looks, and the words that it doesn't set itself.
 Line WithOriginal(Line model, const Line& file) {
   if (!model.Has("like")) return model;
   const auto original = std::ranges::find_if(

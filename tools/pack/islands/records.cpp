@@ -25,7 +25,7 @@ std::string Landmark(const Island& island, const Bundle& game) {
   return " landmark=" + (postcard == draftPostcard ? postcard : postcard + "#landmark");
 }
 
-/// The game reads the records before it opens an island's own bundle.
+/// The icon's picture must be in the bundle "game", which is open before the island's own.
 std::string DrawnIcon(const Line& icon, const Bundle& game) {
   const std::string sprite = icon.Text("sprite");
   if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))
@@ -70,7 +70,7 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
   return text;
 }
 
-/// Those of the game's own table, behind its column of keys.
+/// Returns the languages in the first row of the game's table of terms.
 std::vector<std::string> Languages(const Bundle& game) {
   std::vector<std::string> languages;
   const auto terms = std::ranges::find(game.sources, "Localization/terms", &Source::path);
@@ -80,7 +80,8 @@ std::vector<std::string> Languages(const Bundle& game) {
   return languages;
 }
 
-/// A language that islands lack reads English: without a text, a place on the screen would stay blank.
+/// Returns the island's table of terms. Languages other than German get the English texts, so that nothing
+/// stays blank.
 std::string TermRows(const Island& island, const std::vector<std::string>& languages) {
   std::string text = "Key";
   for (const std::string& language : languages) text += ',' + language;

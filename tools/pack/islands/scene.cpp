@@ -16,12 +16,12 @@ namespace {
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
-constexpr float neighbourhood = 2;  // so far round a look the ground takes its light away
-// The camera's distance from a new upgrade, by the radius of its look. Screens hang at 10, and nothing may
-// come before them.
+constexpr float neighbourhood = 2;  // ground within this distance shades a look
+// The camera's distance from a new upgrade, per radius of its look. Screens are 10 away from the camera, and
+// nothing may come in front of them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
-// It aims so far below the look, by its distance, that the words after a build and the colour picker lie
-// below what they speak of.
+// The camera aims below the look by this fraction of its distance, so that the words after a build and the
+// colour picker don't cover the look.
 constexpr float aimBelow = 0.11f;
 
 Line Group(std::vector<Line> lines) {
@@ -84,7 +84,7 @@ class Maker {
 
   const Island island;
 
-  /// Of lines that stand on this ground, in this style.
+  /// Returns the key of a job that puts these lines on the island's ground, in its style.
   std::string Key(std::string_view part, std::vector<Line> lines) const {
     lines.push_back(island.ground);
     return Digest(
@@ -162,7 +162,7 @@ Builder Maker::NewBuilder() {
   return builder;
 }
 
-/// at=x,z stands on the ground, at=x,y,z just there.
+/// Puts at=x,z on the ground, and takes at=x,y,z as it is.
 Mat4 Maker::Frame(const Line& line) {
   Mat4 frame = Model::Placement(line);
   if (line.Numbers("at").size() == 3) return frame;
@@ -210,7 +210,7 @@ void Maker::MakeGround(Product& product) {
           product);
 }
 
-/// Life in the air and what lies far away, which nothing shades.
+/// Makes flying life or distant scenery, which nothing shades.
 void Maker::MakeLoose(const std::string& part, const Line& lines, bool far, Product& product) {
   Piece piece;
   NewBuilder().Build(Styled(lines.lines), Mat4(1), piece);
@@ -230,7 +230,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // The upgrade's roles stand outside the style's, so that roof=tint may be a part of the style.
+  // The upgrade's roles go into an outer group, so that the style may say roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;
@@ -300,7 +300,7 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   AddText(path, text, product);
 }
 
-/// With the roles of the chest's line.
+/// Returns a line for one part of the chest, with the roles that the chest's own line gives.
 Line Maker::ChestPart(const std::string& thing) const {
   Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
   std::erase_if(part.pairs,

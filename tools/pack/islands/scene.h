@@ -5,7 +5,7 @@
 
 namespace Pack {
 
-/// A job for the ground and one for each upgrade, each keyed by the lines and kit things that it uses.
+/// Jobs for the ground, each upgrade and the rest, each keyed by the lines and kit things that it uses.
 std::vector<Job> PlanIsland(const Source& source, const Content& content);
 
 }  // namespace Pack

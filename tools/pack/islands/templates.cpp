@@ -17,12 +17,12 @@ using Model::Line;
 
 constexpr std::string_view templateFolder = "islands/";
 
-/// What a behaviour needs of its template's machine.
+/// What a behaviour needs from its template's state machine.
 struct MachineNeeds {
   std::string_view object, machine, behaviour;
   std::string_view triggers;
-  std::string_view clip, event;  // the clip that the camera watches, and what it calls
-  bool leavesByItself;           // or else a dialog sends the camera back
+  std::string_view clip, event;  // the clip that the camera watches, and its event
+  bool leavesByItself;           // the camera leaves after the clip, not after a dialog
 };
 constexpr MachineNeeds machineNeeds[] = {
     {"Upgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", true},

@@ -1,4 +1,4 @@
-// The templates in game/islands/ that every made scene is put together from.
+// The templates in game/islands/ that the islands' scenes are made from.
 #pragma once
 #include <map>
 
@@ -10,26 +10,26 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// " +Class fields" when the template has that behaviour somewhere, else nothing: what differs from one
-  /// object to the next is filled in for the behaviours that are there.
+  /// Returns " +Class fields" if the template has that behaviour anywhere, else "". `fields` sets what
+  /// differs between objects made from it.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
-  /// That of its kind, or the one that its from= names, which must be made from that.
+  /// Returns islands/Upgrade or islands/TintedUpgrade, or the template made from it that the upgrade names.
   std::string OfUpgrade(const Upgrade& upgrade) const;
-  /// Changes when Fill would answer otherwise.
+  /// Changes whenever a result of Fill does.
   std::string Key() const;
 
-  /// The machines have the triggers and events that the behaviours rely on, and the camera stays long enough
-  /// for their clips. Throws "file:line: what is wrong".
+  /// Checks that the machines have the triggers and events that the behaviours rely on, and that the camera
+  /// stays long enough for their clips. Throws "file:line: what is wrong".
   void Check() const;
 
  private:
   const Model::Line& File(std::string_view name) const;
-  /// "Upgrade" when its object is made from=islands/Upgrade.
+  /// Returns "Upgrade" for a template that is made from=islands/Upgrade.
   static std::string Original(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };
 
-/// As content writes them, to a thousandth.
+/// Numbers and colours as content writes them, to a thousandth.
 std::string Figure(float number);
 std::string Figures(Model::Vec3 vector);
 std::string Hex(Model::Vec3 colour);

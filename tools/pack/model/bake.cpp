@@ -9,7 +9,7 @@ namespace Pack::Model {
 
 namespace {
 
-/// How high things reach towards one point of the sky.
+/// A depth map of shapes, seen from one point of the sky.
 class HeightMap {
  public:
   HeightMap(const Bounds& box, int size)
@@ -48,7 +48,7 @@ class HeightMap {
     for (int y = bottom; y < top; ++y) {
       const float up = float(y) + 0.5f - a.y;
       float* const row = &heights[std::size_t(y * size)];
-      for (int x = left; x < right; ++x) {  // without a jump, so that four are done at once
+      for (int x = left; x < right; ++x) {  // without branches, so that it is vectorised
         const float along = float(x) + 0.5f - a.x;
         const float v = (along * c.y - up * c.x) * perArea, w = (b.x * up - b.y * along) * perArea;
         const float reach = a.z + b.z * v + c.z * w;
@@ -66,7 +66,7 @@ class HeightMap {
 };
 
 void SpreadSky(Shape& shape, int rounds) {
-  // Vertices that differ in their tone alone count as one.
+  // Vertices that differ only in tone count as one.
   std::unordered_map<std::uint64_t, Index> numbers;
   std::vector<Index> point;
   for (const Vertex& v : shape.vertices)

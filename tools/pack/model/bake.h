@@ -1,4 +1,4 @@
-// The dark under eaves and in folds, found once so that no picture has to.
+// Ambient occlusion: the dark under eaves and in folds, computed here instead of in each frame.
 #pragma once
 #include "pack/model/shape.h"
 
@@ -6,10 +6,10 @@ namespace Pack::Model {
 
 struct BakeOptions {
   int directions = 32;
-  int pixels = 192;               // of a side of the map that each direction is looked at with
-  int smoothing = 3;              // so many times the light is spread over the neighbours
-  float least = 0;                // what even a buried vertex sees: long sticks have only those at their ends
-  const Shape* around = nullptr;  // hides the sky too
+  int pixels = 192;               // side of the depth map for each direction
+  int smoothing = 3;              // rounds of averaging with the neighbours
+  float least = 0;                // minimum, as all vertices of a long stick may be hidden
+  const Shape* around = nullptr;  // another shape that hides the sky
 };
 
 /// Finds how much of the sky each vertex sees.

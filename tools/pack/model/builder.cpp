@@ -20,7 +20,7 @@ bool IsOneOf(std::string_view word, std::string_view list) {
 
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
-/// The lines below a surface are a part of it.
+/// Whether the line has a $name to fill in. The lines below a surface are a part of it.
 bool AsksForValue(const Line& line) {
   return std::ranges::any_of(line.pairs,
                              [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
@@ -72,7 +72,7 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// The `new` blocks beside an `old worn` one, dull, dark, still and partly gone.
+/// Builds the `new` blocks beside an `old worn` one, but dull, dark, still and partly gone.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -118,7 +118,7 @@ Line Builder::Filled(const Line& line) const {
   return filled;
 }
 
-/// What stands below the line is added to the thing, in its space.
+/// Builds a thing of the kit, and the lines below `line` in the thing's space.
 void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
   const std::string name =
       Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
@@ -168,7 +168,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
     piece.extras.push_back({.line = Alone(line), .place = copy, .bone = bone, .colour = colour});
 }
 
-/// The ground's own triangles, as far as the line would paint them, a little above it.
+/// Copies the ground's triangles that the line would paint, and lifts the copies a little.
 void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
   if (!ground) line.Fail("there is no ground to cover here");
   constexpr int covered = -1;
@@ -227,9 +227,9 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  for (const Line* thing : definitions)
-    name = thing->Text(name, name);  // a thing knows better than its parts
-  if (name != given) ask(callers);   // what a thing takes by itself may be a role again
+  // Outer things override their parts. The result may be a role again.
+  for (const Line* thing : definitions) name = thing->Text(name, name);
+  if (name != given) ask(callers);
   return name;
 }
 

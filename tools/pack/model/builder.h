@@ -7,9 +7,9 @@
 namespace Pack::Model {
 
 struct Piece {
-  /// What is no triangle: a `light`, `shadow`, `object` or `move` line, for each of its copies.
+  /// Anything but triangles: one copy of a `light`, `shadow`, `object` or `move` line.
   struct Extra {
-    Line line;  // without those below it
+    Line line;  // without the lines below it
     Mat4 place;
     int bone = 0;     // that carries it
     Vec3 colour{1};   // of a light
@@ -20,7 +20,7 @@ struct Piece {
   std::vector<Extra> moving;  // the first one is bone 1
 };
 
-/// Where nothing is scattered.
+/// A circle in which nothing is scattered.
 struct Room {
   Vec2 at;
   float radius;
@@ -30,16 +30,16 @@ class Builder {
  public:
   explicit Builder(const Kit& kit) : kit(kit) {}
 
-  bool built = true;                 // `new` blocks count, or else `old` ones
+  bool built = true;                 // `new` blocks are built, or else `old` ones
   std::map<std::string, int> bones;  // for bone=; the mirrored half of "arm" hangs on "armR"
   const Shape* ground = nullptr;     // what `drop` falls on and `cover` lies on
   std::vector<Room> taken;
   bool metOld = false;  // some `old` block was built
 
-  /// A generator, a group or a thing, with all below it. A line gives roles to all that it leads to: after
-  /// roof=coral the colour, shape or thing "roof" is "coral".
+  /// Builds a generator, a group or a thing, with all lines below it. A line gives roles to all that it
+  /// builds: after roof=coral the colour, shape or thing "roof" is "coral".
   void Build(const Line& line, const Mat4& place, Piece& piece);
-  /// Where something that falls from there meets the ground.
+  /// Returns where something that falls from there hits the ground.
   std::optional<Vertex> Ground(Vec3 from) const;
 
  private:
@@ -53,7 +53,7 @@ class Builder {
   std::vector<Mat4> Places(const Line& line, const Mat4& place) const;
   bool Free(const Line& line, const Vertex& spot) const;
 
-  // generators.cpp
+  // Defined in generators.cpp:
   Shape Generate(const Line& line);
   Shape SweepOf(const Line& line) const;
   Clay ClayOf(const Line& line) const;
@@ -63,7 +63,7 @@ class Builder {
   void Paint(const Line& line, int tone, float detail, Shape& shape) const;
   void Lay(const Line& line, const Shape& shape, Shape& laid) const;
 
-  /// With the values of the callers in place of each $name.
+  /// Returns the line with each $name replaced by what the callers say.
   Line Filled(const Line& line) const;
   std::string Role(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
@@ -73,10 +73,10 @@ class Builder {
   std::vector<const Line*> callers;      // that may give roles, the outermost first
   std::vector<const Line*> definitions;  // of the things being built, for roles that no caller gives
   int bone = 0;                          // that carries what is built now
-  /// While `new` blocks are built as the neglected look.
+  /// Set while `new` blocks are built as the neglected look.
   struct Wear {
     float top;      // what begins above this height is gone
-    float missing;  // part of the copies that are gone
+    float missing;  // fraction of the copies that are gone
     float shake;    // degrees by which the others stand askew
     unsigned count = 0;
   };

@@ -4,18 +4,18 @@
 
 namespace Pack::Model {
 
-/// Lies in a space of its own, so a ball may be an egg and a disc may lean.
+/// Has a transform of its own, so a ball may be an egg and a disc may lean.
 struct Lump {
   enum class Form { Ball, Limb, Disc, Box };
 
   Form form = Form::Ball;
   Mat4 place{1}, inverse{1};
-  float scale = 1;     // the smallest of its space
+  float scale = 1;     // the smallest of its three axes
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, seen from the first
   float round = 0.2f;  // disc and box: radius of the rim
-  float blend = 0.1f;  // how wide it flows into what is there already
-  bool carve = false;  // takes away instead
+  float blend = 0.1f;  // width of the blend into the lumps before it
+  bool carve = false;  // removes clay instead
   int bone = 0;
 
   float Distance(Vec3 point) const;
@@ -25,18 +25,18 @@ class Clay {
  public:
   std::vector<Lump> lumps;
 
-  /// Around all that isn't carved.
+  /// Around all lumps that don't carve.
   Bounds Box() const;
-  /// `cell` is about the length of its edges.
+  /// Makes the surface, with edges about as long as `cell`.
   Shape Skin(float cell) const;
   /// Ties a vertex to the two bones whose lumps are nearest.
   void Follow(Vertex& vertex) const;
 
  private:
   float Distance(Vec3 point) const;
-  /// The vertex of the skin that is nearest to a point, which it leaves by a cell at most.
+  /// The vertex of the skin nearest to a point, at most one cell away.
   Vertex Settle(Vec3 point, float cell) const;
-  /// Without the lumps that have no say within `reach` of the point.
+  /// A copy with only the lumps that matter within `reach` of the point.
   Clay Near(Vec3 point, float reach) const;
 };
 

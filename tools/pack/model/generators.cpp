@@ -32,7 +32,7 @@ std::vector<Ring> Upright(const std::vector<Vec2>& profile) {
   return rings;
 }
 
-/// Round its middle, with one facet on each edge, which the light shows as round.
+/// A box around the origin, with an extra facet along each edge, so that shading makes the edges look round.
 Shape SoftBox(Vec3 half, float round) {
   round = std::min({round, half.x, half.y, half.z});
   Shape shape;
@@ -213,8 +213,8 @@ const Line& Builder::ShapeOf(const Line& line) const {
   return *shape;
 }
 
-/// What lies in an egg, between two heights, along a path on the ground, in every other stripe round the
-/// middle and in every other band above each other: in all of these that the line names.
+/// Paints what lies in all areas that the line names: an ellipsoid, a range of heights, a path on the ground,
+/// every other stripe round the middle, every other horizontal band.
 void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) const {
   line.Allow({placingWords, "c r above below path width stripes bands detail lift"});
   std::vector<Mat4> spaces = Copies(line);
@@ -243,11 +243,11 @@ void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) cons
       tone, line.Number("detail", detail));
 }
 
-/// Lays a flat shape (dab) or a line (stroke) onto the shape, seen along its own z or, with `down`, from
-/// above. A copy that would hang over an edge is left out.
+/// Projects a flat shape (dab) or a line (stroke) onto the shape, along its own z or, with `down`, from
+/// above. Skips copies that would hang over an edge.
 void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
   line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  std::vector<Vec2> outline, spine;  // it grows from its spine: for a dab that is a single point
+  std::vector<Vec2> outline, spine;  // the mark is filled from its spine; a dab's is a single point
   if (line.head == "stroke") {
     const std::vector<Ring> path =
         RingsAlong(Soften(line.Points3("path"), WholeNumber(line, "soft", 3, 1), false), Radii(line));

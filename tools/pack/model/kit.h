@@ -8,10 +8,10 @@
 
 namespace Pack::Model {
 
-/// A colour as the light needs it: four tones, and how its stuff behaves.
+/// A colour as the shader needs it: four tones, and how the material behaves.
 struct Tone {
   Vec3 light, body, deep, ink;
-  float gloss = 0;  // strength of the arc of light
+  float gloss = 0;  // strength of the highlight
   float glow = 0;   // 1: shines by itself
   float line = 1;   // width of its outline
   Engine::PackedTone::Tinted tinted = Engine::PackedTone::Tinted::No;
@@ -23,20 +23,21 @@ class Kit {
   /// The .kit files of the bundle "game", which all models may use.
   explicit Kit(const Content& content);
 
-  /// The bundle's .kit files; they take the place of what is there under the same names.
+  /// Adds the bundle's .kit files, which replace what is there under the same names.
   void AddOwn(const Bundle& bundle);
-  /// Likewise the lines of one file: "colours" and "shapes" with theirs below them, and things.
+  /// Does the same for one file, whose lines are things, or "colours" and "shapes" with their own lines
+  /// below.
   void Add(const Line& file);
 
   const std::vector<Tone>& Palette() const { return palette; }
   /// -1 when there is none.
   int FindTone(std::string_view name) const;
-  /// The same stuff after years outside: dull, and without its light.
+  /// The same colour after years outside: dull, and without its glow.
   static int Worn(int tone) { return tone + 1; }
   const Line* FindShape(std::string_view name) const;
   const Line* FindThing(std::string_view name) const;
 
-  /// A digest of the line and of all that it uses of the kit, so that a job is done again only when one of
+  /// A digest of the line and of all that it uses from the kit, so that a job is done again only when one of
   /// those has changed.
   std::string Key(const Line& line) const;
 

@@ -27,7 +27,7 @@ void AddCut(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector<Index>&
   indices.insert(indices.end(), {a, b, c});
 }
 
-/// From -1 to 1 on each axis, and the same for equal points.
+/// Returns a random offset from -1 to 1 on each axis, the same for equal points.
 Vec3 Scramble(Vec3 point) {
   std::uint64_t bits = PointKey(point) * 0x9e3779b97f4a7c15;
   bits = (bits ^ bits >> 31) * 0xbf58476d1ce4e5b9;
@@ -99,7 +99,7 @@ void Shape::Facet(float jitter) {
   Finish();
 }
 
-/// Cuts each edge where `place` says, as a part of the way from its first vertex; 0 leaves it whole.
+/// Cuts each edge where `place` says, as a fraction of the way from its first vertex; 0 leaves it whole.
 void Shape::Split(const std::function<float(Index, Index)>& place) {
   EdgeCuts cuts;
   for (std::size_t i = 0; i < indices.size(); ++i) {

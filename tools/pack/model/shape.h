@@ -1,5 +1,5 @@
-// Triangles while a model is made. As in the texts, x is right, y up and z towards the player, and triangles
-// run counter-clockwise.
+// The triangles of a model while it is made. As in the texts, x is right, y up and z towards the player, and
+// triangles run counter-clockwise.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -16,8 +16,8 @@ struct Vertex {
   Vec3 at{0}, normal{0, 1, 0};
   Vec3 hull{0};     // where the outline grows to: the same for all vertices at one point
   float sky = 1;    // how much of the sky it sees
-  float share = 1;  // of the first bone
-  int tone = 0;     // among the kit's
+  float share = 1;  // weight of the first bone
+  int tone = 0;     // index in the kit's palette
   int bones[2] = {0, 0};
 };
 
@@ -37,9 +37,9 @@ struct Shape {
   std::size_t Triangles() const { return indices.size() / 3; }
   Bounds Box() const;
   void Add(const Shape& other, const Mat4& place = Mat4(1));
-  /// Ends a generated shape: turns its triangles outward, and gives the outline its directions.
+  /// Completes a generated shape: turns its triangles outward, and sets the directions of the outline.
   void Finish();
-  /// One normal for each triangle, for rock and crystal; `jitter` moves the corners first.
+  /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
   /// Gives `tone` to all that lies where `field` (about a distance) is negative, and cuts the triangles along
   /// the border. Edges on it that are longer than `detail` are halved first, so that it runs smoothly.
@@ -53,13 +53,13 @@ struct Shape {
   void Split(const std::function<float(Index, Index)>& place);
 };
 
-/// Takes triangles away while no point moves further than `error` and more than `enough` are left. Borders
+/// Removes triangles as long as no point moves further than `error` and more than `enough` are left. Borders
 /// between tones stay.
 void Simplify(Shape& shape, float error, std::size_t enough = 0);
 
-/// The same for points that differ by rounding alone.
+/// Equal for points that differ only by rounding.
 std::uint64_t PointKey(Vec3 point);
-/// Of length 1; `otherwise` when it has no length.
+/// Returns the direction with length 1, or `otherwise` if its length is 0.
 Vec3 Unit(Vec3 direction, Vec3 otherwise);
 
 }  // namespace Pack::Model

@@ -1,4 +1,4 @@
-// A pet's skeleton, and how its head and body shapes bend the one pet that all parts are modelled on.
+// A pet's skeleton. All parts are modelled on one standard pet, and bent to fit this pet's head and body.
 #pragma once
 #include "pack/model/shape.h"
 
@@ -19,14 +19,14 @@ class Figure {
   const std::vector<Bone>& Bones() const { return bones; }
   /// Throws when there is none.
   int BoneNamed(std::string_view name) const;
-  /// Where a point that hangs on this bone comes to lie.
+  /// Returns where a point of this bone is after bending.
   Model::Vec3 Bent(Model::Vec3 point, int bone) const;
   void Bend(Model::Shape& shape) const;
-  /// The other one of a pair, on the partners of its bones.
+  /// Returns the mirror image, which hangs on the bones of the other side.
   Model::Shape Mirrored(const Model::Shape& shape) const;
 
  private:
-  /// How wide something is between two heights: a smooth curve that four values pull on.
+  /// A width for each height: a Bézier curve with four control values.
   struct Widths {
     float bottom, top, values[4];
     float At(float height) const;
@@ -39,7 +39,7 @@ class Figure {
   Model::Line skeleton;
   std::vector<Bone> bones;
   std::vector<Bending> bendings;
-  std::vector<int> anchors;  // of each bone of a limb: the one that the limb hangs on the body with
+  std::vector<int> anchors;  // for each bone, the one that joins its limb to the body
   Widths headWidths, bodyWidths;
   float headTall, headSquare, headSize, bodyTall, limbs;
   Model::Vec3 neck;

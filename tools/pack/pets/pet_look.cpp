@@ -8,7 +8,7 @@ namespace Pack::Pets {
 
 namespace {
 
-// Later ones paint over earlier ones.
+// Later blocks paint over earlier ones.
 constexpr std::string_view bodyBlocks = "head body eyes muzzle ears tail horns beard front fleece coat";
 constexpr std::string_view dressBlocks = "token wears hat light";
 constexpr std::string_view placeBlocks = "top ear chest paw over";
@@ -18,7 +18,7 @@ std::string Written(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-/// The lines of a part, put where a line of `places` says.
+/// Puts the lines of a part where a line of `places` says.
 Line Placed(const Line& part, const Line& place, Model::Vec3 at) {
   Line group{"group", {{"at", Written(at)}}, part.lines, part.file, part.number};
   group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());

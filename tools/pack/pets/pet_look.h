@@ -15,7 +15,7 @@ class Parts {
 
   /// "ears", "skeleton", "colours" …
   const Line& Block(std::string_view name) const;
-  /// `user` is blamed when there is none.
+  /// Fails at the line `user` when there is none.
   const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
 
  private:
@@ -37,12 +37,12 @@ class Look {
   /// The pet's own word wins; then those of breed, rarity, family, its other parts, its kind, and `every`.
   std::string Word(std::string_view key) const { return words.Text(key); }
   float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
-  /// The part that it has of a block; none when it has none.
+  /// The pet's part from this block, or null.
   const Line* Part(std::string_view block) const;
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
-  /// A group for the builder, with the roles as its pairs: skins, then all other pieces.
+  /// Returns a group for the builder: pieces, then skins. Its pairs are the roles.
   Line Model() const;
   /// Where its hat stands and where it holds its light, before it is bent into shape.
   Model::Vec3 HatPlace() const;
@@ -61,7 +61,7 @@ class Look {
   std::vector<std::pair<std::string, const Line*>> chosen;  // by block, in the order of painting
 };
 
-/// Refuses pets that look too much alike.
+/// Adds a mistake for each pair of pets that look too much alike.
 void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes);
 
 }  // namespace Pack::Pets

@@ -20,18 +20,18 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.6f;      // the dark under a chin stays soft: limbs move out of it
+constexpr float leastSky = 0.6f;      // limits baked shade, as limbs move out of it
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
-/// How finely the lines of a model are followed.
+/// How much detail a model gets from its lines.
 struct Fineness {
   std::size_t mostTriangles;
-  float cells;  // times those of clay
+  float cells;  // factor for the cells of clay
   float error;  // how far simplifying may move a skin, and later the whole
   float paintDetail;
-  float sides;  // times those of what is round
+  float sides;  // factor for the sides of round things
   int mostSoft;
-  float lift;  // times that of marks, which must stay above a rougher skin
+  float lift;  // factor for the lift of marks, which must stay above a rougher skin
   bool fine;   // lines with the word `fine` count
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
@@ -68,10 +68,10 @@ void Refine(Line& line, const Fineness& fineness) {
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cells);
-    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are modelled large
+    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are scaled down later
   }
   if (head == "paint") {
-    const bool level = !line.Has("r") && !line.Has("stripes");  // a level border is exact on any triangles
+    const bool level = !line.Has("r") && !line.Has("stripes");  // flat borders need no finer triangles
     SetNumber(line, "detail", level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cells);
   }
   if (head == "lathe" || head == "sphere" || head == "dab")
@@ -84,7 +84,7 @@ void Refine(Line& line, const Fineness& fineness) {
   for (Line& below : line.lines) Refine(below, fineness);
 }
 
-/// The parts with a kit of their colours and things for each fineness; shared by all jobs.
+/// All parts, and a kit of their colours and things for each fineness. Shared by all jobs.
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
     for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
@@ -106,7 +106,7 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// A triangle that simplifying has folded over would show the outline in the middle of a face.
+/// Flips triangles that simplifying has folded over, as they would show the outline inside a face.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
@@ -132,7 +132,7 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
               " triangles: mark small ones as fine");
 }
 
-/// Built, bent and lit. Each piece is built alone, since a `pair` comes again mirrored.
+/// Builds, bends and lights a pet. Each piece is built alone, as a `pair` is added once more, mirrored.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
   Model::Builder builder(kit);
@@ -159,7 +159,7 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   return whole;
 }
 
-/// Rarity makes the coat glossy, or glass.
+/// Returns the kit's palette, with the gloss and glow that rarity gives the coat.
 std::vector<Model::Tone> PaletteOf(const Pets::Look& look, const Model::Kit& kit) {
   std::vector<Model::Tone> palette = kit.Palette();
   for (const char* role : {"fur", "second", "wool", "hair", "earfur", "tailfur"}) {
