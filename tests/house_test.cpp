@@ -15,8 +15,8 @@ struct Floor {
   bool open = false;  // its rooms may include each other
 };
 
-/// From the ground up. A room is a folder with its subfolders, but for those that stand here themselves. It
-/// includes itself and the floors below.
+/// From the ground up. A room is a folder with all subfolders that aren't listed here themselves. It may
+/// include itself and the floors below.
 const std::vector<Floor> floors = {
     {{"engine/base"}},
     {{"engine/counter"}},
@@ -60,7 +60,7 @@ struct Room {
   int floor = -1;
 };
 
-/// The longest folder that the path begins with.
+/// Returns the room with the longest folder that the path begins with.
 Room RoomOf(const std::string& file) {
   Room room;
   for (int floor = 0; floor < int(floors.size()); ++floor)
@@ -114,7 +114,7 @@ std::string WithoutComments(const fs::path& file) {
   return text;
 }
 
-/// Of "Red = 1, Blue".
+/// Returns the names in a list such as "Red = 1, Blue".
 std::vector<std::string> ValuesIn(const std::string& list) {
   static const std::regex value(R"((\w+)\s*(=[^,]*)?(,|$))");
   std::vector<std::string> values;
@@ -123,7 +123,7 @@ std::vector<std::string> ValuesIn(const std::string& list) {
   return values;
 }
 
-/// A value beyond the two that Engine::Enum is given has no name in content and JSON.
+/// Content and JSON know only the values from the first to the last that Engine::Enum is given.
 TEST(House, NamesReachFromTheFirstValueOfAnEnumerationToItsLast) {
   static const std::regex names(R"(Enum<(\w+::)*(\w+),\s*(\w+::)*(\w+)>\s*Names\(\s*(\w+::)*(\w+)\))");
   int enumerations = 0;

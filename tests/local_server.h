@@ -1,4 +1,4 @@
-// A server on this machine that says what a test wants to hear.
+// A server on this machine that replies as the test wants.
 #pragma once
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -47,10 +47,10 @@ class LocalServer {
 
   int Port() const { return port; }
   std::string Address() const { return "http://127.0.0.1:" + std::to_string(port); }
-  /// A reply that takes long has to look.
+  /// Whether the server is being destroyed: a long `serve` has to check it.
   bool Ending() const { return ending; }
 
-  /// Everything that a caller sends, to the end of its body.
+  /// Reads everything that a caller sends, to the end of its body.
   static std::string Request(int client) {
     std::string all;
     for (char part[4096];;) {

@@ -15,18 +15,18 @@ class FreshState : public testing::EmptyTestEventListener {
 
 #if defined(__has_feature)
 #if __has_feature(address_sanitizer)
-/// What the graphics driver never frees. Leaks of our own still fail the run.
+/// Ignores what the graphics driver never frees. Our own leaks still fail the run.
 extern "C" const char* __lsan_default_suppressions() {
   return "leak:libglapi\nleak:libEGL_mesa\nleak:libLLVM\nleak:swrast_dri\n";
 }
-/// Libraries stay, so that a report can name them.
+/// Keeps libraries loaded, so that a report can name them.
 extern "C" int dlclose(void*) { return 0; }
 #endif
 #endif
 
 int main(int argc, char** argv) {
-  // Where the processor draws, a thread of Mesa's may still unlock a fence that was freed, and damages the
-  // heap: once in hundreds of runs on a busy machine. Without threads of its own it can't.
+  // When the CPU renders, a thread of Mesa's may unlock a fence that was freed, and damage the heap: once in
+  // hundreds of runs on a busy machine. Without threads it can't.
   setenv("LP_NUM_THREADS", "0", /*overwrite=*/false);
   // The same language and time of day on every machine.
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG", "LANGUAGE"}) unsetenv(name);

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The same requests go to the embedded servers and over a socket.
+/// Runs each test twice: against the embedded servers, and over a socket.
 class BothRoads : public testing::TestWithParam<bool> {
  protected:
   void SetUp() override {

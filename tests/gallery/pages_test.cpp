@@ -1,5 +1,4 @@
-// Every page of the gallery: what it looks like, and that it leaves the heap alone. The packed content has to
-// be there.
+// Every page of the gallery: its look, and that it allocates nothing. Needs the packed content.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -56,16 +55,16 @@ std::vector<std::string> AllPages() {
 
 Bitmap Picture(const std::string& page) {
   Show show(page, 1080, 1920);
-  show.Frames(89, false);  // by then what opens is open
+  show.Frames(89, false);  // by then all opening animations have ended
   show.Frames(1);
   return Graphics::ReadScreen();
 }
 
-/// How often ten seconds of it ask the heap.
+/// Returns how many heap allocations ten seconds of the page make.
 std::uint64_t Allocations(const std::string& page, void (*spoil)() = nullptr) {
   Show show(page, 108, 192);
   const auto play = [&](int frames) {
-    // Every so many, since much that is solid takes long without a graphics card.
+    // Draws only some frames of pages with many models, which take long without a GPU.
     const int drawn = page == "Islands" ? 30 : page == "Pets" ? 10 : 1;
     for (int i = 0; i < frames; ++i) show.Frames(1, i % drawn == 0);
   };
@@ -78,7 +77,7 @@ std::uint64_t Allocations(const std::string& page, void (*spoil)() = nullptr) {
 
 class Pages : public testing::TestWithParam<std::string> {};
 
-// With ACCEPT set (./test --accept) what is seen now becomes what is stored.
+// With ACCEPT set (./test --accept), today's pictures replace the stored ones.
 TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
   const std::string page = GetParam();
   const Bitmap picture = Picture(page);

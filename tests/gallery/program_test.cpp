@@ -25,7 +25,7 @@ void Happens(Uint8 what) {
   SDL_PushEvent(&event);
 }
 
-/// Minimises the window, restores it, and ends the program as its way of ending says.
+/// Minimises the window, restores it, and then calls `end`, which ends the program.
 struct Witness : Behaviour {
   static void Describe(Description<Witness>& d) { d.Base<Behaviour>(); }
   void Created() override {
@@ -101,7 +101,7 @@ TEST(Program, TellsOfPausesAndItsEnd) {
 }
 
 TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");  // here SDL may have its driver already
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // this process may have loaded a driver already
   const auto judge = [] {
     setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "", 1);  // no driver, and so no OpenGL
     const char* words[] = {"test", "--check", "assets"};

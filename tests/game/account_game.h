@@ -1,4 +1,4 @@
-// The whole game with its account: what the player sees, beside what the backend holds.
+// The whole game with its account, to compare what the player sees with what the backend holds.
 #pragma once
 #include <nlohmann/json.hpp>
 
@@ -24,7 +24,7 @@ class AccountGame : public WholeGame {
   static QIV::Backend::BackendService& Backend() { return *QIV::ServiceLocator::GetBackendService(); }
   static QIV::Backend::UserService& User() { return QIV::Backend::UserService::Instance(); }
   static QIV::ActionService& Queue() { return QIV::ActionService::Instance(); }
-  /// In gems or coins.
+  /// Returns the item's price, in gems or coins.
   static int Price(std::string_view itemId) {
     return static_cast<int>(
         User().GetItemPriceAndCurrency(*QIV::CatalogService::Instance().GetItem(itemId)).price);
@@ -37,7 +37,7 @@ class AccountGame : public WholeGame {
     Engine::Device::SetNetwork(online ? Engine::Reachability::WiFi : Engine::Reachability::None);
   }
 
-  /// As long as it lives, the backend gives this answer to these calls.
+  /// While the route exists, the backend gives this answer to calls of `operation`.
   static Engine::HttpRoute Answering(const std::string& operation, int status, const std::string& body = {},
                                      int* calls = {}) {
     return Engine::HttpRoute(Platform::Addresses::Backend() + "/Client/" + operation,
@@ -46,7 +46,7 @@ class AccountGame : public WholeGame {
                                respond(Engine::HttpReply::WithStatus(status, body));
                              });
   }
-  /// As only the backend itself refuses.
+  /// Refuses these calls with an error of the backend's own.
   static Engine::HttpRoute Refusing(const std::string& operation) {
     return Answering(operation, 400, R"({"code":400,"errorCode":1000,"errorMessage":"refused"})");
   }
@@ -62,7 +62,7 @@ class AccountGame : public WholeGame {
              Level().LauncherOfLevel().AllowInput();
     });
   }
-  /// As if its last shot had done it; plays until the result shows.
+  /// Wins the level as if by its last shot, and plays until the result shows.
   testing::AssertionResult WinLevel() {
     Level().OnLevelEnded().CallListeners(true);
     return Until([] { return Reaches("PostGameUI/Continue"); });
@@ -71,7 +71,7 @@ class AccountGame : public WholeGame {
     return Until([] { return Queue().ActionQueueCount() == 0; }) << Queue().GetActionQueueEntriesAsString();
   }
 
-  /// Once the queue is empty. Asked past the game, which hears nothing of the answer.
+  /// Returns what the backend holds once the queue is empty. The game doesn't hear the answer.
   CombinedInfo OnBackend() {
     EXPECT_TRUE(EmptyQueue());
     std::optional<CombinedInfo> info;

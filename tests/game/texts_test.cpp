@@ -1,4 +1,4 @@
-// What the game says, read as a whole.
+// All texts of the game, checked together.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -18,7 +18,7 @@ struct Said {
   std::string key, language, text;
 };
 
-/// The table of terms, and those that the packer makes for the islands.
+/// Returns the table of terms, including those that the packer makes for the islands.
 std::vector<Said> All() {
   const auto game = Engine::BundleFile::Open("assets/android/game");
   std::vector<Said> all;
@@ -44,7 +44,7 @@ std::string Letters(std::string_view text) {
   return letters;
 }
 
-// The tenth button of a category is easily copied from the ninth.
+// Finds texts that were copied from a neighbour and never changed.
 TEST(Texts, OfACategoryAreNotAlikeButForANumber) {
   const std::set<std::string> mayBe = {"SpecialOffers/Sticket"};  // a percentage, as on another offer
   std::map<std::string, std::string> seen;
@@ -74,7 +74,6 @@ TEST(Texts, SpellAWordInOneWay) {
   }
 }
 
-// A keyboard's ' and ... look like print only on a typewriter.
 TEST(Texts, UseTheMarksOfPrint) {
   for (const auto& [key, language, text] : All()) {
     EXPECT_EQ(text.find_first_of("'\""), text.npos) << key << " needs ’ or quotation marks: " << text;
@@ -86,7 +85,7 @@ TEST(Texts, UseTheMarksOfPrint) {
 TEST(Texts, FitOnButtonsAndRibbons) {
   const Engine::TextStyle button{.size = 34, .width = 292}, ribbon{.size = 46, .width = 580};
   struct {
-    const char* word;  // of the key
+    const char* word;  // part of a term's key
     Engine::TextStyle style;
     std::size_t lines;
   } places[] = {{"Button", button, 2},  {"_button", button, 2}, {"Headline", ribbon, 1},

@@ -31,7 +31,7 @@ class WholeGame : public Engine::Tracked {
   /// Ids and chances follow the seed.
   explicit WholeGame(std::int32_t seed = 1) : seed(seed) {}
 
-  /// From the next launch on.
+  /// Take effect at the next launch.
   bool withTutorials = false, withChallenges = false;
 
   /// Ends the game that runs, and opens the first scene without running a frame: the moment for Faults,
@@ -60,7 +60,7 @@ class WholeGame : public Engine::Tracked {
     return Load();
   }
 
-  /// As a player closes it: with pause and quit.
+  /// Closes the game as a player does: with pause and quit.
   void Quit() {
     if (world) {
       now = Engine::Clock::TrueUtcMilliseconds();
@@ -68,19 +68,19 @@ class WholeGame : public Engine::Tracked {
     }
     world.reset();
   }
-  /// As the system ends it: nothing is saved. Simulation::Kill(n) before a frame kills it after n more files.
+  /// Kills the game: nothing is saved. Simulation::Kill(n) kills it later, after n more file writes.
   void Kill() {
     world->Kill();
     Quit();
   }
-  /// While the game is closed. While it runs there is Engine::App::Away.
+  /// Lets time pass while the game is closed. While it runs, use Engine::App::Away.
   void Wait(double seconds) { now += static_cast<std::int64_t>(seconds * 1000); }
 
   void Step(double seconds = 1 / 60.) { Engine::StepFrame(seconds, false); }
   void Play(double seconds, double frame = 1 / 60.) {
     for (double past = 0; past < seconds - 1e-9; past += frame) Step(frame);
   }
-  /// Fails after so many seconds of game time, and says what could be tapped.
+  /// Plays until `holds`. Fails after so many seconds of game time, and says what could be tapped.
   testing::AssertionResult Until(const std::function<bool()>& holds, double seconds = 60) {
     for (double past = 0; !holds(); past += 1 / 60.) {
       if (past >= seconds) return Failure();
@@ -91,7 +91,7 @@ class WholeGame : public Engine::Tracked {
 
   /// Names as in engine/app/tap_targets.h: "Play", "SettingsUI/Close".
   static bool Reaches(std::string_view name) { return Engine::TapTargets::Find(name).has_value(); }
-  /// Waits until a finger reaches it and it stands still, and taps it.
+  /// Waits until the target stands still and a finger reaches it, and taps it.
   testing::AssertionResult Tap(std::string_view name, double seconds = 20) {
     std::optional<Engine::TapTarget> target;
     auto found = Until(
@@ -106,10 +106,10 @@ class WholeGame : public Engine::Tracked {
     return found;
   }
 
-  /// Also while the game is closed.
+  /// Returns the profile's folder, even while the game is closed.
   std::string Folder(const std::string& profile = "player") const { return home.Path() + '/' + profile; }
   const std::string& Home() const { return home.Path(); }
-  /// Errors and exceptions in the log, over all starts.
+  /// Returns the errors and exceptions in the log, over all starts.
   const std::vector<std::string>& Errors() const { return errors; }
 
  private:
@@ -124,8 +124,8 @@ class WholeGame : public Engine::Tracked {
     return failure;
   }
 
-  inline static std::string
-      checkedBundles;  // by the first game: their hashes take a tenth of all tests' time
+  /// The bundle list, which only the first game checks: the hashes take a tenth of all tests' time.
+  inline static std::string checkedBundles;
   const std::int32_t seed;
   std::int64_t now = Engine::Simulation::defaultDate;
   std::vector<std::string> errors;

@@ -89,7 +89,7 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
       {"game", "Localization/islands/Small", "FTUEStep/ContextualIslandUnlock_3_major1"},
       {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},
       {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
-      {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, and z turned
+      {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, with z reversed
       {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
       {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},
   };

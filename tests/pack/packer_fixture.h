@@ -34,7 +34,7 @@ class Packer : public testing::Test {
   void Remove(const Files& files) const {
     for (const auto& [name, text] : files) std::filesystem::remove(folder + "/content/" + name);
   }
-  /// All mistakes, with files as seen from the folder.
+  /// Packs, and returns all mistakes, with paths relative to the folder.
   std::string Pack() const {
     const Pack::Outcome outcome = Pack::Run(options);
     std::string all;

@@ -41,7 +41,7 @@ class Sprites {
     return PackedPage::Read(
         bundle.Find(PackedPage::Path(PackedSprites::path, sprite.page), AssetKind::Page)->data);
   }
-  /// Red, green, blue, opacity; x and y may lie outside the sprite.
+  /// Returns red, green, blue and opacity in one number; x and y may lie outside the sprite.
   std::uint32_t Texel(const PackedSprite& sprite, int x, int y) const {
     const PackedPage page = Page(sprite);
     const std::vector<std::byte> pixels = page.Unpacked();
@@ -133,7 +133,7 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   EXPECT_EQ(font.Distance(*font.Find('H'), 'H'), 0);
   EXPECT_NEAR(font.Header().capitalHeight, 0.7f, 0.01f);
 
-  // The upright of an I: the field tells how far its edges are, wherever one looks.
+  // The upright of an I: each texel of the distance field says how far its edges are.
   const PackedGlyph& letter = *font.Find('I');
   const PackedPage page =
       PackedPage::Read(bundle->Find(PackedPage::Path("fonts/Quicksand", letter.page), AssetKind::Page)->data);

@@ -5,7 +5,7 @@
 
 #include "platform/crash_reports.h"
 
-/// From its making on, reports come here: "name | reason".
+/// Catches all crash reports from its construction on, as "name | reason".
 class CrashReportsForTests {
  public:
   CrashReportsForTests() {

@@ -1,4 +1,4 @@
-// The services that need no other one.
+// The embedded services that need no other service.
 #include <gtest/gtest.h>
 
 #include "engine/system/device.h"
@@ -20,7 +20,7 @@ bool Has(const std::string& text, std::string_view part) { return text.find(part
 
 TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
   ReportCrash("Bundle broken", "it has no end");
-  Provided<ICrashReports>::Use(nullptr);  // waits for what is on its way
+  Provided<ICrashReports>::Use(nullptr);  // waits until the report is written
   EXPECT_TRUE(Has(Written("crash_reports.txt"), "Bundle broken\nit has no end\n"));
   EXPECT_TRUE(Has(Written("crash_reports.txt"), "KeepWhatTheyWouldHaveSentInFiles")) << "and where";
 

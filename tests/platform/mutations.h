@@ -6,13 +6,13 @@
 
 #include "engine/base/random.h"
 
-/// So many for each reader. PUFFLEWICK_MUTATIONS=100000 is for a run under the sanitizers.
+/// How many mutations each reader gets. PUFFLEWICK_MUTATIONS=100000 is for a run under the sanitizers.
 inline int MutationCount() {
   const char* wanted = std::getenv("PUFFLEWICK_MUTATIONS");
   return wanted ? std::atoi(wanted) : 1000;
 }
 
-/// One to three changes: of a byte, a stretch, or a whole word, which mostly leaves JSON readable.
+/// Makes one to three changes: of a byte, a stretch, or a whole word, which mostly leaves JSON readable.
 inline std::string Mutated(std::string text, Engine::Random& random) {
   static const char* const words[] = {"-1",          "0",
                                       "1e999",       "99999999999999999999",

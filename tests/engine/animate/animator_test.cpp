@@ -1,4 +1,4 @@
-// State machines: what every screen leans on to open and to close.
+// State machines, which open and close every screen.
 #include "engine/animate/stage.h"
 #include "engine/base/memory.h"
 
@@ -11,7 +11,7 @@ struct GlassPane : Behaviour {
   static void Describe(Description<GlassPane>& d) { d.Base<Behaviour>().Fields<&GlassPane::alpha>(); }
   float alpha = 1;
 };
-/// Stands before its machine, as most screens do.
+/// Comes before the Animator on its object, as in most screens.
 struct TalkingScreen : Behaviour {
   static void Describe(Description<TalkingScreen>& d) {
     d.Base<Behaviour>().Operations<&TalkingScreen::OnAnimationEnded, &TalkingScreen::Say>();
@@ -79,7 +79,7 @@ class Animators : public AnimationStage {
  protected:
   void SetUp() override { said.clear(); }
   std::string Said() { return std::exchange(said, {}); }
-  /// An object with a part "Body", run by this machine.
+  /// Makes an object with a child "Body", animated by this machine.
   Animator& Machine(const std::string& text) {
     Assets::AddText({{"m.tree", text}});
     return *world.Place("Boss +TalkingScreen +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();

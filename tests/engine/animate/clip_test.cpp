@@ -1,4 +1,4 @@
-// What clips can move, what skeletons add, and how content learns of its mistakes.
+// What clips can animate, what skeletons add, and how mistakes in content are reported.
 #include "engine/animate/check.h"
 #include "engine/animate/skeleton.h"
 #include "engine/animate/stage.h"
@@ -10,7 +10,7 @@ namespace {
 
 int buzzed = 0;
 
-/// One field of each kind.
+/// Has fields of several types for clips to animate.
 struct MovedFigure : Behaviour, IMaterialValues {
   static void Describe(Description<MovedFigure>& d) {
     d.Base<Behaviour>()

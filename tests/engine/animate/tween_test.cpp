@@ -1,4 +1,3 @@
-// Movements that code starts.
 #include "engine/animate/tween.h"
 #include "engine/animate/stage.h"
 

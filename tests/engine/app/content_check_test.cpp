@@ -1,4 +1,4 @@
-// Mistakes in content files are told with what and where, and all at once.
+// Mistakes in content files are reported all at once, each with its place.
 #include "engine/scene/content_check.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// The order and the times of a frame.
+// The order of a frame's steps, and how its time is counted.
 #include <gtest/gtest.h>
 
 #include "engine/animate/tween.h"

@@ -1,4 +1,4 @@
-// Assets written in text: found by path, counted, and part of each other.
+// Assets written as text: found by path, reference-counted, and nested.
 #include <gtest/gtest.h>
 
 #include "engine/assets/bundle.h"
@@ -29,7 +29,7 @@ struct AllPowers : Resource {
 };
 ENGINE_REGISTER(Power, Fireball, AllPowers);
 
-// Comes out of a bundle in its own way.
+// Reads itself from a bundle.
 struct Tone : Resource {
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path) {
     const BundleEntry* entry = bundle.Text(path, "tone");

@@ -1,4 +1,4 @@
-// Bundles beside the game's own: opened by address, checked once, gone with their last user.
+// Bundles beside the game's own: opened by address, checked once, closed after their last user.
 #include "engine/assets/bundle_cache.h"
 
 #include <gtest/gtest.h>

@@ -77,7 +77,7 @@ TEST_F(Bundles, RefuseWhatIsDamaged) {
   std::string fault;
   EXPECT_FALSE(BundleFile::Open(File("missing"), &fault));
   EXPECT_NE(fault.find("missing: "), fault.npos);
-  // Every shorter file, and every wrong byte of the table, is refused or at least stays inside the file.
+  // A shortened file is refused. So is a wrong byte in its table, unless all entries still lie in the file.
   for (std::size_t length = 0; length < sound.size(); ++length) {
     std::ofstream(File("spoilt"), std::ios::binary) << sound.substr(0, length);
     EXPECT_FALSE(BundleFile::Open(File("spoilt"))) << length;

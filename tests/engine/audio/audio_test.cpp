@@ -52,7 +52,7 @@ class AudioTest : public testing::Test {
     writer.Add("Music/Bay", "", AssetKind::Music, packed);
     Assets::Add("game", BundleFile::Open(writer.Pack()));
   }
-  /// Runs frames of 1/60 s and gives their samples.
+  /// Runs frames of 1/60 s and returns their samples.
   std::vector<std::int16_t> Play(float seconds) {
     std::vector<std::int16_t> all;
     for (float t = 0; t < seconds - 1e-4f; t += 1 / 60.f) {

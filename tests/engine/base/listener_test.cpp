@@ -90,7 +90,7 @@ TEST(Ref, ReadsAsNoneOnceItsObjectIsGone) {
     EXPECT_EQ(Ref<IThing>(plain), thing);
     EXPECT_EQ(thing->Kind(), 7);
   }
-  Thing successor;  // takes over the slot, but not the reference
+  Thing successor;  // reuses the old object's slot, but `thing` stays null
   EXPECT_FALSE(thing);
   EXPECT_THAT([&] { thing->Kind(); },
               testing::ThrowsMessage<MissingObject>(testing::StartsWith("a missing Engine::")));

@@ -1,4 +1,4 @@
-// Records as JSON: what players' files and servers rely on.
+// Records as JSON, in the form that players' files and servers rely on.
 #include "engine/describe/json.h"
 
 #include <gtest/gtest.h>
@@ -46,7 +46,7 @@ struct Purse {
 
 TEST(Json, KeepsRecordsExactAndInOrder) {
   Purse purse;
-  purse.id = 9007199254740993;  // one more than a double can tell
+  purse.id = 9007199254740993;  // 2^53 + 1: no double is exact here
   purse.flags = 0xfffffffffffffffe;
   purse.rate = 0.1f;
   purse.all = {Coin::Silver, Coin::Gold, Coin(5)};

@@ -11,7 +11,7 @@ namespace {
 
 using Kind = InputEvent::Kind;
 
-/// "0:Began 1:Moved": every finger with its phase, after one frame.
+/// Runs a frame, and returns every finger with its phase: "0:Began 1:Moved".
 std::string Frame() {
   Engine::Frame::Advance(1 / 60.);
   Input::Step();

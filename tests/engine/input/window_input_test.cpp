@@ -1,4 +1,4 @@
-// What a real window reports, in the game's own terms.
+// How the events of a real window reach the game.
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
 
@@ -17,7 +17,7 @@ struct Pauses {
 };
 
 TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
-  { const OffscreenGraphics driver(8, 8); }  // loaded for good: one that goes leaves memory behind
+  { const OffscreenGraphics driver(8, 8); }  // keeps the driver loaded: unloading it leaks
   Window window("test", 270, 480);
   Uint32 id = 0;
   while (!SDL_GetWindowFromID(id)) ++id;
@@ -34,8 +34,9 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
     Input::Step();
   };
   auto button = [](SDL_Event& e) { e.button.button = SDL_BUTTON_LEFT, e.button.x = 135, e.button.y = 48; };
-  frame();         // Newer SDLs give a new window the focus,
-  SDL_Delay(100);  // and a click just after that would count as the one that woke it.
+  // Newer versions of SDL focus a new window. A click just after that would only count as waking the window.
+  frame();
+  SDL_Delay(100);
   send(SDL_MOUSEBUTTONDOWN, button);
   send(SDL_KEYDOWN, [](SDL_Event& e) { e.key.keysym.sym = SDLK_ESCAPE; });
   frame();
@@ -48,13 +49,13 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
   send(SDL_MOUSEBUTTONUP, button);
   frame();
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Ended);
-  // A touch screen counts in parts; the mouse that SDL makes of it is no second finger.
+  // Touches come in fractions of the window. The mouse click that SDL adds is no second finger.
   send(SDL_FINGERDOWN, [](SDL_Event& e) { e.tfinger.x = 0.5f, e.tfinger.y = 0.25f, e.tfinger.fingerId = 7; });
   send(SDL_MOUSEBUTTONDOWN, [&](SDL_Event& e) { button(e), e.button.which = SDL_TOUCH_MOUSEID; });
   frame();
   ASSERT_EQ(Input::Touches().size(), 1u);
   EXPECT_EQ(Input::Touches()[0].position, Vec2(135, 360));
-  // When a key tiles the window, the aim would turn away below the finger.
+  // Resizing cancels touches, or the aim would jump when a key tiles the window.
   send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_SIZE_CHANGED; });
   frame();
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Canceled);
@@ -68,7 +69,7 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
     send(SDL_MOUSEBUTTONUP, button);
     frame();
   }
-  // Nor does such a tap, of which SDL makes a click, too.
+  // A tap that brings the window back does nothing else either, though SDL also reports it as a click.
   send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_FOCUS_LOST; });
   frame();
   for (const std::size_t touches : {0u, 1u}) {
@@ -79,7 +80,7 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
     send(SDL_FINGERUP, [](SDL_Event& e) { e.tfinger.fingerId = 7; });
     frame();
   }
-  // A device that has slept tells nobody, but the game was away, and the finger is elsewhere.
+  // No event reports that the device has slept, but it counts as a pause, and cancels touches.
   Pauses seen;
   App::OnPause().Add(Listen<&Pauses::Take>(&seen));
   send(SDL_MOUSEBUTTONDOWN, button);

@@ -62,7 +62,7 @@ class PhysicsTest : public testing::Test {
   static void Step() { Physics::Step(step); }
 };
 
-/// From a point to the nearest shape, by the book and in no hurry.
+/// Returns the distance from a point to the nearest shape, by the plain formulas.
 float Distance(const std::vector<Shape>& shapes, Vec2 from) {
   float nearest = endless;
   for (const Shape& shape : shapes) {
@@ -91,7 +91,7 @@ TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
     const float angle = 0.2f + part(chance) * 2.7f;
     const Vec2 direction(std::cos(angle), std::sin(angle)), from((part(chance) - 0.5f) * 8, -10);
     const SweepHit hit = Physics::Sweep(from, direction, 0.25f);
-    float way = 0;  // no step is longer than there is room
+    float way = 0;  // marches by the distance to the nearest shape
     for (float room; way < 60 && (room = Distance(shapes, from + direction * way) - 0.25f) > 0;)
       way += std::max(room, 0.001f);
     differ += std::fabs(hit.distance - way) > 0.005f;
@@ -130,7 +130,7 @@ TEST_F(PhysicsTest, AFlightMirrorsExactlyFromFlatToSteep) {
     const Vec2 start = 20.f * Vec2(std::cos(angle), std::sin(angle));
     shot.GetTransform().SetPosition({0, 0, 0});
     body.SetVelocity(start);
-    Vec2 corner(0);  // where the present straight part began
+    Vec2 corner(0);  // the start, then the last bounce
     int bounces = 0;
     for (int i = 0; i < 100000 && bounces < 3 && shot.Centre().y < 55; ++i) {
       const Vec2 before = body.Velocity();
@@ -149,11 +149,11 @@ TEST_F(PhysicsTest, AFlightMirrorsExactlyFromFlatToSteep) {
 }
 
 TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
-  // at speed 100 a step is 1.67 long: the shot is past them before the next step looks
+  // At speed 100, a step is 1.67 long: the shot has passed the bubbles before the next step checks.
   struct {
     const char* name;
     Vec2 at;
-  } bubbles[] = {{"c", {0.4f, 0.95f}}, {"a", {0, 0.95f}}, {"b", {0.2f, -0.95f}}};  // in by 0.05
+  } bubbles[] = {{"c", {0.4f, 0.95f}}, {"a", {0, 0.95f}}, {"b", {0.2f, -0.95f}}};  // grazed by 0.05
   for (auto& b : bubbles) Make(b.name, b.at, 0.5f, rackLayer);
   Collider& shot = MakeShot("shot", {-1, 0}, 0.5f, {100, 0});
   shot.SetTrigger(true);
@@ -163,7 +163,7 @@ TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
   Step();
   EXPECT_EQ(diary.Said(), "-a -b -c ");
 
-  // a listener that stops it hears no more of this step
+  // a listener that stops the shot hears no more in this step
   shot.GetTransform().SetPosition({-0.7f, 0, 0});
   shot.Body()->SetVelocity({100, 0});
   diary.then = [&](Collider&) { shot.Body()->SetDynamic(false); };

@@ -100,7 +100,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   EXPECT_EQ(seen.At(50, 95), ToBytes(blue));
   EXPECT_EQ(seen.At(5, 5), Rgba{});
 
-  // At once, into a picture of its own: the overlay and the other camera are no part of it.
+  // Render() draws at once into the camera's target, without the overlay and the other camera.
   RenderTarget target(50, 100);
   above.SetTarget(&target);
   above.Render();

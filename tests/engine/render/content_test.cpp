@@ -13,7 +13,7 @@
 namespace Engine {
 namespace {
 
-/// One page, 8 x 8: its upper right quarter is the middle of a red picture of 10 x 10, the rest is blue.
+/// Adds a blue page of 8 x 8. Its upper right quarter is red: the visible part of a sprite of 10 x 10.
 void AddPictures() {
   std::vector<Rgba> texels(64, Rgba{0, 0, 255});
   for (int i = 0; i < 64; ++i)

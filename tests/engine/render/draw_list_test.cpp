@@ -13,7 +13,7 @@ namespace {
 
 constexpr int width = 100, height = 200;
 
-/// Pictures in units of pixels, so that every number here can be found in the picture.
+/// Draws in pixels, so that every number here can be found in the picture.
 struct Page {
   DrawList list;
   Page() { Begin(); }
@@ -38,7 +38,7 @@ struct Page {
 TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
   Page page;
   Texture a(Bitmap(2, 2)), b(Bitmap(2, 2));
-  // Ten buttons with a label each: two calls, though pictures and labels take turns.
+  // Ten buttons with a label each take two draw calls, though images and labels alternate.
   for (int i = 0; i < 10; ++i) {
     page.Add({0, float(i) * 20, 80, 13}, {}, {.page = &a});
     page.Add({10, float(i) * 20 + 4, 50, 6}, {}, {.page = &b});
@@ -47,7 +47,7 @@ TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
   EXPECT_EQ(page.list.Calls().size(), 2u);
   EXPECT_EQ(page.list.Calls()[0].count, 60u);
 
-  page.Begin();  // each lies over the one before
+  page.Begin();  // each picture covers the one before
   for (int i = 0; i < 6; ++i) page.Add({0, 0, 50, 50}, {}, {.page = i % 2 ? &a : &b});
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 6u);
@@ -78,7 +78,7 @@ TEST(Painter, DrawsInOneOrder) {
   Page page;
   const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
   const Box all{0, 0, 100, 100};
-  // The last one of each is seen.
+  // Each time, green is added first, but sorted to the top.
   page.Add(all, green, {.sorting = {.layer = 1, .order = -5}});
   page.Add(all, red, {.sorting = {.layer = 0, .order = 900}});
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
@@ -94,7 +94,7 @@ TEST(Painter, DrawsInOneOrder) {
   page.Add(all, green, {.sorting = {.distance = 3, .place = 7}});
   page.Add(all, red, {.sorting = {.distance = 3.0001f, .place = 1}});
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
-  page.Begin();  // and half a blue in front, and light on top
+  page.Begin();  // blue at half opacity over green, and additive red on top
   page.Add(all, green);
   page.Add(all, blue.WithAlpha(0.5f));
   Vertex* v = page.list.Quads({}, 1);
@@ -144,7 +144,7 @@ TEST(Painter, CropsAndRepeatsPictures) {
   EXPECT_EQ(picture.At(41, 15), (Rgba{0, 0, 0}));
   EXPECT_EQ(picture.At(15, 8), (Rgba{0, 0, 0}));
 
-  // The right half of a texture, twice: half of it is red.
+  // Tiles the right half of a texture twice. That half is red, then green.
   Bitmap bands(8, 1, {0, 0, 255});
   for (int x = 4; x < 8; ++x) bands.At(x, 0) = x < 6 ? Rgba{255, 0, 0} : Rgba{0, 255, 0};
   const auto texture = MakeAsset<Texture>(bands);

@@ -41,7 +41,7 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
                       .Get<ParticleSystem>();
   world.Play(0.5);
   EXPECT_FALSE(system.Alive());
-  system.Emit(1);  // also while stopped
+  system.Emit(1);  // works even while stopped
   EXPECT_TRUE(system.Alive());
   EXPECT_FALSE(system.Playing());
   world.Play(0.6);
@@ -96,7 +96,7 @@ TEST(ParticleSystem, FliesAndIsDrawnWithoutAllocating) {
   TestWorld world;
   const OffscreenGraphics graphics(100, 100);
   world.Place("Eye pos=0,0,-10 +Camera halfHeight=5");
-  // Straight up at 4 a second, half a second long, with its object moved aside meanwhile.
+  // Each particle flies up at speed 4 for half a second, after its object has moved aside.
   const char* one = " +ParticleSystem autoplay=no life=10 speed=4 angle=0 size=1 ";
   SceneObject& stays = world.Place(std::string("Stays") + one + "space=World colours=[#ff0000]");
   SceneObject& follows = world.Place(std::string("Follows") + one + "colours=[#0000ff]");

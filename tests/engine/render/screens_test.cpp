@@ -31,7 +31,7 @@ void MakeModel(SceneObject& object) {
   renderer.SetColour({1, 0, 0});
 }
 
-// A tenth of the usual size: ten units of a canvas are a pixel, and so is a tenth of the world.
+// A tenth of the usual size: a pixel is ten canvas units, or a tenth of a world unit.
 class Screens : public testing::Test {
  protected:
   TestWorld world;
@@ -113,7 +113,7 @@ TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
   EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself stays sharp";
 }
 
-/// Counts the lines of the log that tell of the model.
+/// Counts the log lines about the model.
 struct Reports : Tracked {
   Reports() {
     DebugLines::Show(true);

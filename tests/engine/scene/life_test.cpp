@@ -127,7 +127,7 @@ TEST_F(Life, AChildThatItsParentDestroysOnBeingSwitchedOffIsDisabledFirst) {
   EXPECT_EQ(Said(), "cD cX ");
 }
 
-// What one has changed in its surroundings is back before its successor looks at them.
+// The old object cleans up before the new one looks at its surroundings.
 TEST_F(Life, OneIsReplacedInOneCall) {
   SceneObject& first = world.Make("first");
   first.Add<Spy>().mark = "a";
@@ -142,7 +142,7 @@ TEST_F(Life, OneIsReplacedInOneCall) {
   EXPECT_EQ(Said(), "bS bU bL ");
 }
 
-// As a screen that gives its bubbles back to their pool.
+// For example, a screen that is destroyed returns its bubbles to their pool.
 TEST_F(Life, ChildrenMayLeaveWhileTheirParentGoes) {
   struct Saver : Behaviour {
     static void Describe(Description<Saver>& d) { d.Base<Behaviour>(); }

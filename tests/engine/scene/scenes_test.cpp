@@ -1,4 +1,4 @@
-// Scenes from content: what replaces what, and when it is there.
+// Scenes from content: what replaces what, and when they are ready.
 #include "engine/scene/scenes.h"
 
 #include <gtest/gtest.h>
@@ -29,7 +29,7 @@ struct Actor : Behaviour {
   Template<SceneObject> prop;
   std::vector<Template<SceneObject>> props;
 };
-/// Takes its time to load.
+/// Sleeps while it loads.
 struct Slow : Behaviour {
   static void Describe(Description<Slow>& d) { d.Base<Behaviour>().Word<&Slow::Sleep>("ms"); }
   void Sleep(std::string_view text, const ReadContext& c) {
@@ -166,7 +166,7 @@ TEST_F(Scenes, LeaveNothingBehind) {
     EXPECT_FALSE(bundle.Get());
     heard.clear();
     if (i != 24) continue;
-    Files::Saved().wait();  // the list of known bundles
+    Files::Saved().wait();  // until the list of known bundles is written
     level = Memory::HeapInUse();
   }
   EXPECT_LE(Memory::HeapInUse(), level + 1024);

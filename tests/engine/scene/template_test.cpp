@@ -1,4 +1,4 @@
-// Templates from text: what a designer may write, what comes out, and what a mistake is told like.
+// Templates from text: what a designer may write, what comes out, and how mistakes are reported.
 #include "engine/scene/template.h"
 
 #include <gtest/gtest.h>

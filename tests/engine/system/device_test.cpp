@@ -114,7 +114,7 @@ TEST(Device, FindsTheFolderForPicturesAsTheDesktopNamesIt) {
 TEST(Device, NotifiesWithoutWaitingForTheDesktop) {
   const TemporaryFolder folder;
   const std::string desktop = folder.Path() + "/notify-send", shown = folder.Path() + "/shown";
-  // Hangs until the game goes on, but for 20 s at most.
+  // Hangs until the file "on" exists, but for 20 s at most.
   Files::Write(desktop,
                "#!/bin/sh\ncd \"${0%/*}\"\n"
                "for i in $(seq 200); do [ -e on ] && break; sleep 0.1; done\n"

@@ -24,7 +24,7 @@
 namespace Engine {
 namespace {
 
-// Each save is one letter over and over, of a length that tells the letter.
+// Each save repeats one letter, and its length says which.
 std::string Save(int n) {
   const int letter = n % 26;
   return std::string(static_cast<std::size_t>(100000 + letter * 5000), static_cast<char>('a' + letter));
@@ -32,7 +32,7 @@ std::string Save(int n) {
 bool Whole(const std::string& save) { return !save.empty() && save == Save(save[0] - 'a'); }
 
 TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
-  // in memory where that can be had: a disk would only be slower
+  // in memory where possible: a disk would only be slower
   char folder[] = "/dev/shm/data-XXXXXX";
   const std::string path = (mkdtemp(folder) ? folder : Files::DataFolder()) + "/player.dat";
   ASSERT_TRUE(Files::Write(path, Save(0)));
@@ -64,8 +64,8 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   std::filesystem::remove_all(folder);
 }
 
-// A game changes four files over and over, faster than the disk takes them, until it is killed. In every
-// second round the power goes with it: then one of the files that had not reached the disk is damaged.
+// A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
+// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged.
 TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
   const TemporaryFolder home;
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
@@ -224,7 +224,7 @@ TEST(Files, AreReadWholeAndDeleted) {
   EXPECT_FALSE(Files::Exists(Files::DataFolder()) || Files::Read(Files::DataFolder()));
 }
 
-// A home of the test's own, so that profiles are real ones.
+// Has a home folder of its own, so that tests can open real profiles.
 class Profile : public testing::Test {
  protected:
   void SetUp() override { setenv("XDG_DATA_HOME", Files::DataFolder().c_str(), 1); }
@@ -242,7 +242,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     Settings::SetInt("gone", 1);
     Settings::Delete("gone");
     EXPECT_TRUE(Settings::Save());
-    for (int frame = 0; frame < 1000; ++frame) {  // more than a disk can write
+    for (int frame = 0; frame < 1000; ++frame) {  // more often than a disk can write
       Settings::SetInt("frame", frame);
       Settings::EndFrame();
     }
@@ -280,7 +280,7 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
                {"forbidden", "{\"level\": 3}", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    if (!c.readable && geteuid() == 0) continue;  // root reads all
+    if (!c.readable && geteuid() == 0) continue;  // root can read everything
     std::string file;
     {
       const State run;
@@ -289,7 +289,7 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
       Files::Write(file = Files::DataFolder() + "/settings.json", c.text);
       if (!c.readable) chmod(file.c_str(), 0);
     }
-    for (int start = 0; start < 2; ++start) {  // nothing is saved between them
+    for (int start = 0; start < 2; ++start) {  // nothing is saved between the two starts
       const State run;
       Log::Quiet(true);
       Files::OpenProfile("game", c.name);
@@ -324,7 +324,7 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
     Log::Quiet(true);
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     path = Files::DataFolder() + "/log.txt";
-    const volatile int times = 2;  // an unrolled loop would throw in two places
+    const volatile int times = 2;  // volatile, as an unrolled loop would throw in two places
     for (int i = 0; i < times; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
     Log::Warning("and so is the launcher");
   }

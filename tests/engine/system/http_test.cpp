@@ -30,7 +30,7 @@ struct Asker : Tracked {
   static inline bool inStepOne = false;
 };
 
-/// Frames of a millisecond, until `done` or 20 s have gone.
+/// Runs frames of a millisecond until `done` returns true, for 20 s at most.
 void RunUntil(const std::function<bool()>& done) {
   for (const double end = Clock::RealSeconds() + 20; !done() && Clock::RealSeconds() < end;) {
     usleep(1000);
@@ -43,7 +43,7 @@ void RunFor(double seconds) {
   RunUntil([end = Clock::RealSeconds() + seconds] { return Clock::RealSeconds() > end; });
 }
 
-/// Speaks TLS with a certificate that it has signed itself.
+/// A TLS server with a self-signed certificate.
 class SafeServer {
  public:
   SafeServer() {
@@ -89,7 +89,7 @@ class SafeServer {
 };
 
 TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
-  // Proxies would look for the host in our place.
+  // A proxy would look up hosts for us.
   for (const char* name : {"http_proxy", "all_proxy", "ALL_PROXY"}) unsetenv(name);
   LocalServer good("HTTP/1.1 200 OK\r\nContent-Length: 5\r\nX-Colour:  red \r\n\r\nhello");
   LocalServer busy("HTTP/1.1 503 Service Unavailable\r\nContent-Length: 4\r\n\r\nbusy");

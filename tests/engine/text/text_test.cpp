@@ -14,7 +14,7 @@
 namespace Engine {
 namespace {
 
-/// A face whose letters are half as wide as they are high; 1 is narrower, and A and V stand closer.
+/// Has a font whose letters are half as wide as high; 1 is narrower, and A and V are kerned.
 class Texts : public testing::Test {
  protected:
   void SetUp() override {
@@ -36,7 +36,7 @@ class Texts : public testing::Test {
     world.Step();
     return root;
   }
-  /// Left and right end of all that the canvas shows.
+  /// Returns the left and right end of all that the canvas shows.
   Vec2 Ends(SceneObject& root) {
     list.Begin(View::Pixels(1080, 1920), nullptr);
     root.Get<Canvas>()->Draw(list);
@@ -95,12 +95,12 @@ TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
   EXPECT_GE(ends.x, 340);
   EXPECT_LE(ends.y, 740);
   EXPECT_GE(ends.y - ends.x, 380);
-  // In the middle no last word is left alone; from the left, lines fill up.
+  // Centred text leaves no last word alone; left-aligned lines fill up.
   const std::string words =
       "Page at=fill +Canvas\n  Label size=400,200 +Text text=\"aaaa aaaa aaaa aa\" size=50";
   EXPECT_EQ(Ends(Put(words.c_str())), Vec2(427.5f, 652.5f));
   EXPECT_EQ(Ends(Put((words + " align=left").c_str())), Vec2(340, 690));
-  // Without a size it is as long as its text, and others can stand beside it.
+  // Without a size, a label is as wide as its text, so that a row can put it beside others.
   SceneObject& row =
       Put("Page at=fill +Canvas\n  Price size=0,80 +Row spacing=10\n    Icon size=50,50\n    Label +Text "
           "size=40 text=123");

@@ -8,7 +8,7 @@
 namespace Engine {
 namespace {
 
-/// As a text does: what it draws with is loaded for a moment only.
+/// Like a text, it doesn't keep the texture that it draws with loaded.
 struct Stamp : Graphic {
   static void Describe(Description<Stamp>& d) { d.Base<Graphic>(); }
   Ref<Texture> page;

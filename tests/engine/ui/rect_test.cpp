@@ -1,4 +1,4 @@
-// Where parts of a screen lie, on every screen.
+// Layout: where a screen's parts lie on displays of all sizes.
 #include "engine/ui/rect.h"
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@ namespace {
 
 SceneObject& Put(const char* text) { return World::Current().Place(BuildTemplate({"test.tree", text})); }
 
-/// In units of the canvas, from its lower left corner: what a picture of it would show.
+/// Returns the object's box in canvas units, from the lower left corner of the canvas.
 Box Seen(SceneObject& root, std::string_view path) {
   SceneObject* object = root.Find(path);
   if (!object) throw std::logic_error("no " + std::string(path));
@@ -91,7 +91,7 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
   SceneObject& shop = Put(screen);
   SceneObject& close = *shop.Find("Bar/Close");
   Rect& rect = *Rect::Of(close);
-  // Anchors and pivot leave position and size difference as they are.
+  // Changing anchors or pivot changes neither anchored position nor size difference.
   rect.SetAnchors({0, 0}, {0, 0});
   EXPECT_EQ(rect.AnchoredPosition(), Vec2(-20, -20));
   EXPECT_BOX("Bar/Close", -120, -120, 100, 100);
@@ -105,10 +105,10 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
   rect.SetAnchoredPosition({7, 8});
   EXPECT_BOX("Bar/Close/Cross", 32, 33, 50, 50);
   Rect& bar = *Rect::Of(*shop.Find("Bar"));
-  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // the bar itself is never read
+  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // moves Cross, too, though nobody asks for the bar's box
   EXPECT_BOX("Bar/Close/Cross", 32, 993, 50, 50);
   bar.SetAnchors({0, 0}, {1, 0});
-  // The world's positions are the screen's pixels here.
+  // World positions are screen pixels here.
   close.GetTransform().SetPosition({300, 400, 0});
   EXPECT_BOX("Bar/Close", 300, 400, 100, 100);
   EXPECT_NEAR(rect.AnchoredPosition().x, 300, 0.01f);

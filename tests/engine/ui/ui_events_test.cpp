@@ -40,7 +40,7 @@ class Fingers : public testing::Test {
       Input::Take({Kind::TouchMove, 0, Lerp(from, to, float(i) / float(frames))});
       Step();
     }
-    Step(3);  // held still, so that nothing glides on
+    Step(3);  // held still, so that nothing scrolls on
     Input::Take({Kind::TouchUp, 0, to});
     Step();
   }

@@ -1,4 +1,4 @@
-// Pages of sprites leave the graphics card when they are not drawn.
+// Sprite pages leave GPU memory after a minute without use.
 #include <GLES3/gl3.h>
 #include <gtest/gtest.h>
 

@@ -28,7 +28,7 @@ class Gate {
                {"Main.tree", "Game\n"}}) {
     Engine::Log::Quiet(true);
   }
-  /// What the popup says, "in" when the game starts, or nothing.
+  /// Opens the scene, and returns the popup's text, "in" if the game starts, or nothing.
   std::string Open(double seconds = 3) {
     auto& scene = world.Place(
         "Scene\n"

@@ -1,4 +1,4 @@
-// An island's way: a scene from a bundle of its own, laid over the running game and taken away again.
+// As with islands, a scene from its own bundle is added to the running game, and removed again.
 #include <gtest/gtest.h>
 
 #include "engine/app/content.h"
@@ -24,7 +24,7 @@ namespace {
 
 using Engine::Listen;
 
-/// Listens wherever the game has something to tell.
+/// Listens to all kinds of events, and never deregisters.
 struct Guest : Vexo::SceneBehaviour {
   static void Describe(Engine::Description<Guest>& d) { d.Base<Vexo::SceneBehaviour>(); }
   void Started() override {
@@ -62,7 +62,7 @@ class SceneFromBundle : public testing::Test {
     Engine::LoadScene("PreBoot");
     world.Play(0.1);
     for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) {
-      Backend::UserService::Instance().CurrentLevel = 5;  // from there on the start screen waits
+      Backend::UserService::Instance().CurrentLevel = 5;  // or the first level would start by itself
       world.Step();
     }
     world.Play(1);
@@ -112,7 +112,7 @@ class SceneFromBundle : public testing::Test {
 
 TEST_F(SceneFromBundle, LeavesNothingBehindHoweverOftenItComes) {
   const Left before = Count();
-  for (int i = 0; i < 2; ++i) Visit();  // lists of the game grow to what they need
+  for (int i = 0; i < 2; ++i) Visit();  // until the game's lists have grown to their size
   const std::size_t heap = Count().heap;
   for (int i = 0; i < 10; ++i) Visit();
   const Left after = Count();

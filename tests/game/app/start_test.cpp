@@ -71,7 +71,7 @@ TEST(Start, ClosesTheCurtainToFingersAcrossAWideWindow) {
   }
 }
 
-/// With each purchase the game waits, mostly for a frame or two.
+/// Every purchase makes the game wait, but mostly for a frame or two.
 TEST(Start, DarkensTheScreenOnlyForALongerWait) {
   Engine::TestWorld world;
   Engine::OpenContent();
@@ -182,7 +182,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(playFromIsland()) << "the first level waits for a shot";
   const int first = level->Level()->LevelId();
 
-  // Won: its result, the island, the next one. Lost: the same once more. Left: the island.
+  // After a win: result, island, next level. After a loss: the same level. After leaving: the island.
   const auto screen = [] { return ServiceLocator::GetUIService()->GetTopUIContainer(); };
   level->OnLevelEnded().CallListeners(true);
   const auto result = [&] { return dynamic_cast<Gameplay::UI::PostGameUI*>(screen()); };

@@ -24,7 +24,7 @@ using Platform::Faults;
 using Platform::Service;
 const std::vector<std::string> noErrors;
 
-/// A player who has won the first level and closed the game, and so may play offline.
+/// Wins the first level. From the next start on, the player may play offline.
 void PlayFirstLevel(AccountGame& game) {
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.EnterLevel());
@@ -425,7 +425,7 @@ TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
           respond(Engine::HttpReply::WithStatus(
               200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
         });
-    game.User().CurrentLevel = 7;  // the level three ahead is not among the first ten
+    game.User().CurrentLevel = 7;  // the level three ahead has no seeds yet
     game.Backend().FetchSeeds();
     game.Backend().FetchSeeds();
     game.Play(0.1);

@@ -31,7 +31,7 @@ class ScriptedBackend {
     }
   };
 
-  /// With a home, a later one goes on from this one's files.
+  /// With the same `home`, a later backend goes on from this one's files.
   explicit ScriptedBackend(const std::string& home = {}) : world(Engine::TestWorld::Options{.home = home}) {
     Platform::Addresses::UseServer("http://scripted.invalid");
     Vexo::ServiceLocator::SetRoutineService(&routines);
@@ -53,7 +53,7 @@ class ScriptedBackend {
     for (const Request& request : open) names.push_back(request.Name());
     return names;
   }
-  // These answer the oldest open request, play the frame in which the answer arrives, and give the request.
+  // These answer the oldest open request, play the frame in which the answer arrives, and return the request.
   Request Reply(Engine::HttpReply reply) {
     if (open.empty()) throw std::logic_error("no request is open");
     const Request request = open.front();
@@ -77,7 +77,7 @@ class ScriptedBackend {
                      {"errorMessage", "refused"}};
     return Reply(Engine::HttpReply::WithStatus(httpCode, error.dump()));
   }
-  /// Seconds until a request is open; the limit when none comes.
+  /// Waits for a request, and returns the seconds it took, or `limit` when none comes.
   double WaitForRequest(double limit = 5) {
     double seconds = 0;
     for (; open.empty() && seconds < limit; seconds += 0.05) world.Step(0.05);

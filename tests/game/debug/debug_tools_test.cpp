@@ -188,7 +188,7 @@ TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
   Start(true, 6);
   ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
   OpenMenu();
-  ASSERT_TRUE(game.Tap("Centre/Marks"));  // they must get along without a rack, too
+  ASSERT_TRUE(game.Tap("Centre/Marks"));  // the marks must work without a rack, too
   ASSERT_TRUE(game.Tap("HUD/Open"));
   EXPECT_TRUE(QIV::Gameplay::RackMarks::Shown());
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);

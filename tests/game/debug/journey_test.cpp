@@ -1,4 +1,4 @@
-// The robot that judges the game is judged here: it must notice what it is there for.
+// The journey robot must notice the faults that it is there to find.
 #include "game/debug/journey/journey.h"
 
 #include <gmock/gmock.h>
@@ -22,7 +22,7 @@ namespace {
 using Backend::UserService;
 using testing::HasSubstr;
 
-/// Runs once, when a level first stands.
+/// Returns a hook that calls `meddle` once, when the first level is ready.
 std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
   return [meddle, done = false](Robot&) mutable {
     if (!done && Sight::Level() && Sight::StandingScreen()) done = true, meddle();
@@ -56,7 +56,7 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
            UserService::Instance().ConsumeItem(
                InventoryService::Instance().GetItem(ItemType::PowerUpFireball), {}, 3, {});
          };
-         LivesService::Instance().SetLives(5);  // the purchase waits for it, so that the robot sees it
+         LivesService::Instance().SetLives(5);  // delays the purchase, so that the robot sees it
          UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("FireballBundle"), takeAway,
                                               {});
        }},

@@ -1,4 +1,4 @@
-// The people that the robot can play as. How well it plays shows in the table of ./dev levels.
+// The kinds of player that the robot can imitate. ./dev levels shows how well it plays.
 #include "game/gameplay/played_level.h"
 
 namespace QIV::Debug {

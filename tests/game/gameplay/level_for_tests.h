@@ -42,8 +42,8 @@ class LevelForTests : public LevelEvents,
     for (int type = 0; type < 7; ++type) shots.emplace_back(static_cast<BubbleType>(type));
   }
 
-  /// Rows from the top: a digit is a colour of the level, "?" a random one, "o" a random one in oil, "#" a
-  /// blocker, "." nothing. Blanks count not.
+  /// Starts a level with these rows from the top: a digit is a colour of the level, "?" a random one, "o" a
+  /// random one in oil, "#" a blocker, "." nothing. Blanks are ignored.
   void Start(const std::vector<std::string>& rows) {
     std::vector<BubbleData> content;
     for (auto& row : rows)
@@ -67,7 +67,7 @@ class LevelForTests : public LevelEvents,
     turn.Set(0);
   }
 
-  /// Puts a shot next to a field, as if it had just touched it, and plays the turn to its end.
+  /// Puts a shot next to the field that it has just touched, and plays the turn to its end.
   void Shoot(BubbleType type, RackHexField& hit, Engine::Vec3 from) {
     auto& bubble =
         *static_cast<Bubble*>(pool->GetBubble(&shots[static_cast<std::size_t>(type)], from).bubble);
@@ -153,7 +153,7 @@ class LevelForTests : public LevelEvents,
   Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
   std::vector<BubbleType> hopper;
   std::vector<ItemType> boosts;
-  std::vector<BubbleData> shots;  // by type: bubbles on the rack keep theirs
+  std::vector<BubbleData> shots;  // by type; bubbles on the rack point to them
   QIV::Gameplay::BubbleManager* manager = nullptr;
   BubbleTemplatesPool* pool = nullptr;
   Rack* rack = nullptr;

@@ -22,8 +22,7 @@
 
 namespace QIV::Gameplay {
 
-/// What a test draws, in the form of PlayedLevel::Rack: the indent, empty lines and empty rows at the end
-/// don't count.
+/// Returns a drawn rack in the form of PlayedLevel::Rack, without indent, empty lines and empty last rows.
 inline std::string Rows(std::string_view drawing) {
   std::string rows, line;
   std::istringstream text{std::string(drawing)};
@@ -64,9 +63,9 @@ struct HostForTests : RobotHost {
     return nullptr;
   }
 
-  LevelSetup tuning;  // of the next restart
+  LevelSetup tuning;  // for the next restart
   int grantedInGamePlus = 0;
-  bool declines = true;  // else the test answers the offer
+  bool declines = true;  // if false, the test answers the offer
   std::function<void(const LevelReport&)> OnReport;
   std::string heard;
   int finalScore = 0;
@@ -78,16 +77,16 @@ class PlayedLevel : public Engine::Tracked {
   struct Place {
     int column, row;
   };
-  /// `statements` are those of a level file; without a goal of its own the level asks for an empty top row.
-  /// Colours are Red (1), Blue (2), Green (3) and Yellow (4), the seed is always the same.
-  /// Content files of the test come before the game's own.
+  /// `statements` are those of a level file; without a goal, the level asks for an empty top row. Colours are
+  /// Red (1), Blue (2), Green (3) and Yellow (4), the seed is always the same. Files in `content` replace the
+  /// game's own.
   PlayedLevel(const std::string& statements, const std::string& rack,
               const std::map<std::string, std::string>& content = {})
       : service(Open(content)) {
     Engine::Log::OnLine().Add(Engine::Listen<&PlayedLevel::Logged>(this));
     Start(statements, rack);
   }
-  /// The next level.
+  /// Starts another level.
   void Start(const std::string& statements, const std::string& rack) {
     const std::string goal = statements.starts_with("level ") ? "" : "level 1 clear 11\n";
     auto data = LevelData::Read(
@@ -96,7 +95,7 @@ class PlayedLevel : public Engine::Tracked {
     Settle();
   }
 
-  /// As the robot's log writes it; see DrawRow.
+  /// Returns the rack as the robot's log writes it; see DrawRow.
   std::string Rack() { return Debug::DrawRack(service); }
   /// How many effects of this kind are out of their pool.
   int Effects(SpecialPFX kind) const {
@@ -105,10 +104,10 @@ class PlayedLevel : public Engine::Tracked {
   }
   RackHexField& Field(int column, int row) const { return *service.Rack().Item(column, row); }
 
-  /// Shoots a bubble of this colour slot so that it settles there, with bounces if it must, and plays the
+  /// Shoots a bubble of this colour slot so that it settles at `to`, after bounces if need be. Plays the
   /// turn.
   void Shoot(int colour, Place to) { ShootAt(colour, AngleTo(to)); }
-  /// The same with another kind, which comes onto the launcher as power-ups do.
+  /// The same with a special bubble, which is loaded as power-ups are.
   void ShootSpecial(BubbleType type, Place to) {
     LoadSpecial(type);
     ShootAt(AngleTo(to));
@@ -120,7 +119,7 @@ class PlayedLevel : public Engine::Tracked {
                                                     options);
     Settle();
   }
-  /// To the right of straight up.
+  /// `degrees` count clockwise from straight up.
   void ShootAt(int colour, float degrees) {
     const auto type = static_cast<BubbleType>(colour);
     ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
@@ -128,12 +127,12 @@ class PlayedLevel : public Engine::Tracked {
     dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
     ShootAt(degrees);
   }
-  /// Whatever lies there.
+  /// Shoots whatever is on the launcher.
   void ShootAt(float degrees) {
     player.Shoot(degrees);
     Settle();
   }
-  /// A finger goes down, moves, and lets go.
+  /// AimAt, MoveAimTo and LetGo play a finger that goes down, moves and lets go.
   void AimAt(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions
     hand.Press(FingerAt(degrees));
@@ -148,7 +147,7 @@ class PlayedLevel : public Engine::Tracked {
     hand.Lift(FingerAt(degrees));
     Settle();
   }
-  /// Until the launcher takes the next shot, or the level is over.
+  /// Plays until the launcher takes the next shot, or the level is over.
   void Settle() {
     constexpr double patience = 30;  // seconds of game time
     for (double time = 0; time < patience; time += frame) {

@@ -160,7 +160,7 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   Engine::Input::TakeTyped(": Grüß\b\bü");
   game.Step();
   chat.items.assign(30, {.text = "a reply"});
-  Prompts::Update(id, chat);  // what is being written stays
+  Prompts::Update(id, chat);  // keeps the text that is being written
   Engine::Input::TakeTyped("n");
   Press(Engine::Key::Enter);  // in the same frame
   EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));

@@ -11,7 +11,7 @@ namespace {
 
 using CacheFiles = PlayerTest;
 
-/// Still JSON, so that it gets past the parser and into the rules.
+/// Returns JSON with changed values, which gets past the parser and tests the rules.
 std::string WithValuesMutated(const Engine::Json& sound, Engine::Random& random) {
   static const auto odd = Engine::Json::parse(R"([null, true, 0, -1, 2147483647, -2147483648, 4294967295,
     9223372036854775807, -9223372036854775808, 1e300, "", "EN", "Pet20", "9999-12-31T23:59:59Z", "{", [], {}, [[]], [null]])");
@@ -71,7 +71,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
     SCOPED_TRACE(file.name);
     const std::string path = Path(file.name), sound = Engine::Files::Read(path).value();
     auto json = Engine::Json::parse(Crypto::Base64DecodeAndUnsaltText(sound, file.salt).value());
-    json.erase("digest");  // or it would refuse nearly all
+    json.erase("digest");  // or nearly all would be refused
     int refused = 0;
     for (int i = 0; i < MutationCount(); ++i) {
       const bool inTheFile = i % 4 == 0;
@@ -85,7 +85,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
       ASSERT_NO_THROW(file.read()) << text;
       refused += !TakeReports().empty();
 
-      // What was taken must be fit for use.
+      // Whatever was accepted must be usable.
       ASSERT_FALSE(User().DeviceId().empty()) << text;
       ASSERT_TRUE(!inTheFile || User().DeviceId() == deviceId);
       ASSERT_TRUE(Lives().Lives.Value() >= 0 && Lives().Lives.Value() <= Lives().MaxLives()) << text;

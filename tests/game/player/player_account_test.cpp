@@ -43,7 +43,7 @@ class RecordWithBackend : public testing::Test {
     game.Step();
     ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().ActionQueueCount() == 0; }));
   }
-  /// Of the first challenge.
+  /// Adds the reward of the first challenge.
   void WinAReward() {
     RewardService::Instance().AddReward({.Id = "tutorial:UFO",
                                          .ItemId = "DailyChallengeTutorialReward",
@@ -51,7 +51,7 @@ class RecordWithBackend : public testing::Test {
                                          .DateRequested = PlayerDevice::Now()});
     EmptyTheQueue();
   }
-  /// Coins, gems, lives and the uses of each item.
+  /// Returns coins, gems, lives and the uses of each item.
   static std::map<std::string, int> Holdings() {
     std::map<std::string, int> holdings{{"CO", User().Coins}, {"GE", User().Gems}, {"EN", Lives().Lives}};
     for (const auto& item : PlayerDevice::Inventory().Items()) holdings[item.ItemId] = item.RemainingUses;
@@ -239,7 +239,7 @@ TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
   };
   auto* planned = new Planned;
   Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<Planned>(planned));
-  // From noon, so that none falls into the night.
+  // Starts at noon, so that no notification falls into the night.
   constexpr int noon = 12 * 3600;
   Engine::Clock::Skip(PlayerDevice::day -
                       Vexo::DateUtilities::GetCurrentLocalTimestamp() % PlayerDevice::day + noon);
@@ -379,7 +379,7 @@ TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFrom
   User().SaveUserData();
   EmptyTheQueue();
 
-  // The tablet has the newer record, and has never heard of them.
+  // The tablet has the newer record, but doesn't know of the unlimited lives.
   for (const bool onlineAtStart : {true, false}) {
     SCOPED_TRACE(onlineAtStart ? "flushed by the login" : "after a later login");
     game.Kill();
@@ -395,7 +395,7 @@ TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFrom
     }
     Engine::Device::SetNetwork(Engine::Reachability::WiFi);
     ASSERT_TRUE(game.Load());
-    ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);  // unless it is logged in
+    ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);  // no-op if logged in
     EmptyTheQueue();
     EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
   }

@@ -41,14 +41,14 @@ class PlayerDevice {
     Engine::FromJsonText(record, json);
     return record;
   }
-  /// How many actions wait whose class has that in its name.
+  /// Returns how many waiting actions have `name` in the name of their class.
   static int Waiting(std::string_view name) {
     const std::string entries = Actions().GetActionQueueEntriesAsString();
     int count = 0;
     for (auto at = entries.find(name); at != entries.npos; at = entries.find(name, at + 1)) ++count;
     return count;
   }
-  /// Of an account that has never saved: 500 coins, 50 gems and 5 lives.
+  /// Returns the login's answer for an account that has never saved: 500 coins, 50 gems and 5 lives.
   static Info NewAccount() {
     Info info;
     info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId = User().DeviceId();
@@ -70,13 +70,13 @@ class PlayerDevice {
     world.reset();
     Start(whileClosed);
   }
-  /// A frame that takes no time.
+  /// Runs a frame that takes no time.
   void Step() { world->Step(0); }
   void Pass(double seconds) { Engine::Clock::Skip(seconds); }
   std::string Path(std::string_view file) const {
     return Engine::Files::DataFolder() + '/' + std::string(file);
   }
-  /// The names of the crash reports since the last call.
+  /// Returns the names of the crash reports since the last call.
   std::vector<std::string> TakeReports() {
     std::vector<std::string> names = reports->Take();
     for (std::string& name : names) name.resize(name.find(" | "));
@@ -107,7 +107,7 @@ class PlayerDevice {
   std::optional<CrashReportsForTests> reports;
 };
 
-/// For TEST_F: the device's members are the test's own.
+/// Makes the device's members available to TEST_F.
 class PlayerTest : public testing::Test, public PlayerDevice {
  protected:
   using Texts = std::vector<std::string>;

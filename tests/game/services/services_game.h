@@ -1,4 +1,4 @@
-// The whole game, with a test in the place of the embedded services' windows.
+// The whole game, where the test answers the embedded services' windows.
 #pragma once
 #include "engine/app/app.h"
 #include "engine/system/files.h"
@@ -14,7 +14,7 @@ class ServicesGame : public AccountGame {
   using Kind = Platform::Prompt::Kind;
   using AccountGame::AccountGame;
 
-  /// A new player who has come so far that the start screen waits for him.
+  /// Begins as a new player who has come so far that the start screen waits.
   testing::AssertionResult Begin(const std::string& profile = "player", int level = 10) {
     if (auto started = Start(profile); !started) return started;
     Play(1);
@@ -27,7 +27,7 @@ class ServicesGame : public AccountGame {
     Launch(profile);
     return Ready();
   }
-  /// After Launch: up to the start screen, with store and support running.
+  /// After Launch: plays up to the start screen, with store and support running.
   testing::AssertionResult Ready() {
     Platform::Prompts::SetViewer(this);
     auto loaded = Load();
@@ -37,14 +37,14 @@ class ServicesGame : public AccountGame {
     Play(0.2);
     return loaded;
   }
-  /// Long times, in few frames.
+  /// Plays a long time in few frames.
   void Pass(double seconds) { Play(seconds, 0.25); }
 
   testing::AssertionResult UntilPrompt(Kind kind) {
     return Until([kind] { return Platform::Prompts::Current() && Prompt().kind == kind; }, 10);
   }
   static const Platform::Prompt& Prompt() { return Platform::Prompts::Current()->prompt; }
-  /// With `item`, only the item of that title is picked.
+  /// Answers the window that opens. With `item`, only the item of that title is picked.
   testing::AssertionResult Answer(Kind kind, const std::string& choice, std::string_view item = {}) {
     auto shown = UntilPrompt(kind);
     if (!shown) return shown << "while waiting to answer " << choice;
@@ -56,7 +56,7 @@ class ServicesGame : public AccountGame {
     return shown;
   }
 
-  /// As the settings do it; without a name, under the profile's.
+  /// Connects as the settings do; without a name, under the profile's.
   testing::AssertionResult ConnectAs(std::string_view name) {
     Platform::Prompts::SetViewer(this);
     QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>().Show(
@@ -74,7 +74,7 @@ class ServicesGame : public AccountGame {
     return std::string(
         dialog->Object().Find("Panel/Front/Headline/Ribbon/Label")->Get<Engine::Text>()->Value());
   }
-  /// How often the text stands in a file of the profile.
+  /// Counts how often a file of the profile contains the text.
   int CountInFile(const std::string& file, std::string_view text) const {
     const std::string content = Engine::Files::Read(Folder() + '/' + file).value_or("");
     int count = 0;

@@ -73,14 +73,14 @@ TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
   };
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  // Until late in the evening.
+  // Skips to 23:00.
   const std::int64_t utc = Engine::Clock::UtcMilliseconds() / 1000;
   Engine::App::Away((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) % 86400);
   game.Play(1);
   const auto before = fired(Texts::Notifications::FullLives());
   qiv::service::LivesService::Instance().SetLives(0);
   Engine::App::Away(8 * 3600);
-  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before);  // full in the night, and still asleep
+  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before);  // nobody is notified in the night
   EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
 
   game.Play(1);
@@ -210,7 +210,7 @@ TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
   EXPECT_EQ(shots(), usual + 5);
 
   game.Launch();
-  {  // A hotel's login page answers in its place.
+  {  // A hotel's login page answers instead.
     Platform::ServiceSettings::Set("experiments_address", "http://hotel.invalid");
     const Engine::HttpRoute hotel("http://hotel.invalid", [](const Engine::HttpCall&, auto respond) {
       respond(Engine::HttpReply::WithStatus(200, "<html>Welcome</html>"));
@@ -280,7 +280,7 @@ TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
   EXPECT_EQ(Engine::Files::Read(std::filesystem::directory_iterator(folder)->path()), "pixels");
 }
 
-// Not in a simulation, which keeps out of the player's home: this one is the test's own.
+// Runs outside a simulation, which would never write to a player's home. This home is the test's own.
 TEST(Sharing, KeepsThePictureInThePlayersFolderIfThatTakesIt) {
   const Engine::TemporaryFolder home;
   const std::string folder = home.Path() + "/Our 100% #1";

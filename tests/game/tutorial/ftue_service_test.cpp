@@ -62,7 +62,7 @@ struct Script : Engine::Tracked {
     service.LevelEventHandler().FireLevelEvent(event, levelIndex);
     world.Step();
   }
-  /// A digit for each of A to E: 0 not started, 1 started, 2 completed, 3 saved.
+  /// Returns a digit for each of A to E: 0 not started, 1 started, 2 completed, 3 saved.
   std::string States() const {
     std::string states;
     for (const int step : {A, B, C, D, E})

@@ -1,4 +1,4 @@
-// Toasters with parts of the test's own.
+// Toasters, built from the test's own parts.
 #include "game/tutorial/toasters.h"
 
 #include "../ui/screens.h"

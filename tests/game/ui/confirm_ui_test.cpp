@@ -135,12 +135,12 @@ TEST_F(ConfirmUITest, AnAnswerMayAskTheNextQuestion) {
   Press(first, "Yes");
   ASSERT_NE(second, &first);
   EXPECT_EQ(service.GetTopUIContainer(), second);
-  // Shown once more while it is open it answers to the new question alone.
+  // A dialog that is shown again while it is open answers only the new question.
   second->Show("Third", "", [this](ConfirmUI&) { ++answers; });
   second->Show("Fourth", "", [this](ConfirmUI&) { answers += 10; });
   Press(*second, "Yes");
   EXPECT_EQ(answers, 10);
-  // And while it closes.
+  // The same goes for a dialog that is closing.
   second->Close();
   world.Step();
   second->Show("Fifth", "", [this](ConfirmUI& d) { answers += 100, d.Close(); });
@@ -161,7 +161,7 @@ TEST_F(ConfirmUITest, TheOfflineNoticeAnswersForItsOwnShowingAlone) {
   Press(notice, "Yes");
   EXPECT_EQ(answers, 1);
   show();
-  service.CloseAllPopups();  // the level has ended, say
+  service.CloseAllPopups();  // as at the end of a level
   notice.ShowGoogleOfflineNotice();
   world.Play(0.4);
   Press(notice, "Yes");

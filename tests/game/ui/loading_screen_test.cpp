@@ -36,7 +36,7 @@ class Curtain : public testing::Test {
   LoadingScreen::Action Say(const char* word) {
     return [this, word] { said += word; };
   }
-  /// Frames until the curtain has this state.
+  /// Returns how many frames pass until the curtain has this state.
   int Until(States state) {
     for (int i = 1; i < 100; ++i) {
       world.Step();
@@ -74,7 +74,7 @@ TEST_F(Curtain, WaitsForHideWheneverThatComes) {
   EXPECT_NE(Until(States::Idle), -1);
 
   LoadingScreen::Show(Say("b"), -1);
-  LoadingScreen::Hide(1);  // early
+  LoadingScreen::Hide(1);  // before the curtain has closed
   EXPECT_NE(Until(States::Idle), -1);
   Engine::Log::Quiet(true);
   LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, -1);
@@ -177,7 +177,7 @@ TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   world.Step();
   EXPECT_EQ(text("Percent"), "12%");
   a.Finish();
-  b.SetProgress(1);  // tells too much too early
+  b.SetProgress(1);  // reports 100% too early
   world.Step();
   EXPECT_EQ(b.started, 1);
   world.Step();

@@ -11,14 +11,14 @@
 
 namespace Vexo {
 
-/// As it stands in the game's content.
+/// Returns a file of the game's content, with its path.
 inline std::pair<const std::string, std::string> GameFile(const std::string& path) {
   std::ostringstream text;
   text << std::ifstream("content/game/" + path).rdbuf();
   return {path, text.str()};
 }
 
-/// With the layers that the game's screens name.
+/// Has the sorting layers that the game's screens name.
 struct WorldOfScreens : Engine::TestWorld {
   WorldOfScreens(std::initializer_list<std::pair<const std::string, std::string>> content)
       : TestWorld(content) {
@@ -41,7 +41,7 @@ struct Notice : UIContainer {
 struct Shop : UIContainer {
   static void Describe(Engine::Description<Shop>& d) { d.Base<UIContainer>(); }
 };
-/// May wait in the queue.
+/// A popup that may wait in the queue.
 struct Offer : UIContainer {
   static void Describe(Engine::Description<Offer>& d) { d.Base<UIContainer>(); }
   void ShowPopupFromQueue() override { Show(); }

@@ -53,7 +53,7 @@ TEST_F(SpriteLookup, GivesAPlayerHisFaceOrAPetThatStays) {
   EXPECT_EQ(pictures->GetProfilePicture("", "other", true), Load<Sprite>("icons/gem"));
   Engine::Settings::SetInt("other", 1);
   EXPECT_EQ(pictures->GetProfilePicture("", "other", false), Load<Sprite>("pets/bear"));
-  Engine::Settings::SetInt("other", 9);  // of a list that was longer once
+  Engine::Settings::SetInt("other", 9);  // from when the list was longer
   const auto drawn = pictures->GetProfilePicture("", "other", false);
   EXPECT_LT(Engine::Settings::Int("other", 9), 2);
   for (int i = 0; i < 20; ++i) EXPECT_EQ(pictures->GetProfilePicture("", "other", false), drawn);

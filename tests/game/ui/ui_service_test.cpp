@@ -12,7 +12,7 @@ namespace {
 ENGINE_REGISTER(Island, StartScreen, Notice, Shop, Offer, KeptOffer);
 using State = UIContainer::State;
 
-/// Names of the steps that a container tells of.
+/// Writes down the events that a container sends.
 struct Steps : Engine::Tracked {
   std::string said;
   void Open(UIContainer*) { said += "open "; }
@@ -70,7 +70,7 @@ TEST_F(ScreensTest, ClosesEvenBeforeAnybodySawIt) {
   EXPECT_EQ(shop.CurrentState(), State::Open);
 }
 
-/// Of what lies below the popups: 0 without any, 1 when one stands.
+/// Returns how dark the overlays make the screen below: 0 without a popup, 1 when one is open.
 float Darkness(const Engine::SceneObject& screens) {
   float light = 1;
   screens.Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
@@ -161,7 +161,7 @@ TEST_F(ScreensTest, SortsPopupsAndTheirBackdrops) {
   EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 8);
 
   Engine::Log::Quiet(true);
-  first.Close();  // from below
+  first.Close();  // below the second one
   EXPECT_EQ(service.GetTopUIContainer(), &second);
   auto& third = service.GetUIContainer<Notice>();
   third.Show();
@@ -412,7 +412,7 @@ TEST_F(ScreensTest, ABackdropShowsTheWorldAndThePetsOfPopupsBelow) {
   auto& pet = world.Place("Holder pos=1.8,0,9 tag=OnScreen\n  Pet" + square);
   service.GetUIContainer<Shop>().Show();
   world.Play(0.4);
-  Engine::Screen::SetSize(108, 180);  // the picture is taken anew, now with the popup's pet there
+  Engine::Screen::SetSize(108, 180);  // draws the backdrop anew, while the popup's pet is there
   world.Step();
   for (auto* object : {&firefly, &petBelow, &pet}) object->SetActive(false);
   world.Step();
@@ -423,7 +423,7 @@ TEST_F(ScreensTest, ABackdropShowsTheWorldAndThePetsOfPopupsBelow) {
 
 TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
   OpenIsland();
-  Engine::Log::Quiet(true);  // closes from below are told each time
+  Engine::Log::Quiet(true);  // each close from below is logged
   for (int seed = 1; seed <= 10; ++seed) {
     SCOPED_TRACE(seed);
     Engine::Random random;

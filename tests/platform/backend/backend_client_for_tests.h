@@ -9,7 +9,7 @@
 class BackendClientForTests {
  public:
   using Json = Engine::Json;
-  /// Takes a call whose address is a path.
+  /// Sends a call whose address is only a path, and returns the reply.
   using Transport = std::function<Engine::HttpReply(const Engine::HttpCall&)>;
 
   /// Logs in.
@@ -27,7 +27,7 @@ class BackendClientForTests {
                       .headers = {{"Content-Type", "application/json"}, {"X-Authorization", ticket}},
                       .body = std::move(body)});
   }
-  /// The whole answer.
+  /// Sends a call, and returns the whole answer.
   Json Send(const std::string& operation, const Json& request) const {
     return Json::parse(SendText(operation, request.dump()).body);
   }
@@ -37,7 +37,7 @@ class BackendClientForTests {
             {"FunctionParameter", parameter},
             {"CustomTags", {{"actionId", actionId}}}};
   }
-  /// The function's result.
+  /// Runs a cloud-script function, and returns its result.
   Json Run(const std::string& function, const Json& parameter = Json::object(),
            const std::string& actionId = "") const {
     return Send("ExecuteCloudScript", Script(function, parameter, actionId))

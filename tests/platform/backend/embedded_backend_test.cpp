@@ -108,7 +108,7 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
     EXPECT_EQ(info["UserVirtualCurrency"]["EN"], lives);
     EXPECT_EQ(info["UserVirtualCurrencyRechargeTimes"]["EN"]["SecondsToRecharge"], secondsToNext) << lives;
   };
-  Clock::Skip(700);  // counts for nothing while they are full
+  Clock::Skip(700);  // counts for nothing while lives are full
   expect(5, 0);
   EXPECT_EQ(ada.Run("setLives", {{"Amount", 4}})["VirtualCurrency"]["EN"], 4);
   Clock::Skip(1000);
@@ -130,7 +130,7 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   Clock::Skip(day / 2);
   expect(5, 0);
 
-  // A login keeps what came back while the clock was ahead.
+  // A login keeps the lives that came back while the clock was ahead.
   Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 10 * static_cast<std::int64_t>(day) * 1000);
   ada = LogIn("ada's phone");
   ada.Run("setLives", {{"Amount", 3}});
@@ -308,7 +308,7 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
     EXPECT_FALSE(std::filesystem::exists(path + ".broken"));
     std::filesystem::copy_file(path + ".before", path + ".kept");
     backend.reset();
-    std::filesystem::rename(path + ".kept", path + ".before");  // that of the order, as after a kill
+    std::filesystem::rename(path + ".kept", path + ".before");  // the order's own copy, as after a kill
     EXPECT_EQ(std::filesystem::status(path + ".before").permissions(), std::filesystem::perms(0600));
     c.damage();
     Engine::Log::Quiet(true);
@@ -402,7 +402,7 @@ TEST_F(EmbeddedBackendTest, ARepeatedActionGetsItsFirstAnswerAndChangesNothing) 
   bob.Run("addCurrencyV2", tenCoins, "first");
   EXPECT_EQ(bob.Balance("CO"), 510);
 
-  // Its answer is forgotten in time, but not that it was done.
+  // In time, the action's answer is forgotten, but not that it was done.
   for (int i = 0; i < 200; ++i) ada.Run("addCurrencyV2", tenCoins, std::to_string(i));
   EXPECT_EQ(Json::parse(ada.SendText("ExecuteCloudScript", request).body)["error"], "ActionAlreadyDone");
   EXPECT_EQ(ada.Balance("CO"), 2520);
@@ -459,7 +459,7 @@ TEST_F(EmbeddedBackendTest, BadInputGetsAClearErrorAndChangesNothing) {
       {script, function("cheatItem", R"({"ItemId":"Pet3"})"), "NotAuthorized"},
       {script, function("PurchaseItem", "{}"), "CloudScriptNotFound"},
       {"cheatGems", R"({"Amount":5})", "OperationNotFound"},
-      // The first key would have been stored.
+      // Alone, the first key would be stored.
       {"UpdateUserData", R"({"Data":{"UserData":"x","Rewards":"{}"}})", "NotAuthorized"},
       {"UpdateUserData", R"({"Data":{"UserData":"x","Messages":null}})", "NotAuthorized"},
       {"UpdateUserData", R"({"Data":{"UserData":"x"},"KeysToRemove":["LastDailyDiamondsGrantedTimestamp"]})",

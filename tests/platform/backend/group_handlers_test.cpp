@@ -87,7 +87,7 @@ TEST_F(GroupHandlers, ARewardIsGrantedFromItsCostOnAndOnce) {
   EXPECT_EQ(ada.Balance("CO"), 800);
   EXPECT_EQ(GroupOf(ada)["collectedRewards"], Json::array({0}));
 
-  // Neither an early finish, nor a lost message, nor another group starts the claims anew.
+  // Neither an early finish, nor a lost message, nor another group resets the claims.
   EXPECT_FALSE(Finishes(ada));
   ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});
   EXPECT_EQ(Join(ada)["collectedRewards"], Json::array({0}));
@@ -107,7 +107,7 @@ TEST_F(GroupHandlers, AnInvitationMovesAPlayerWhileThereIsRoom) {
   Accept(bob, ada, "1");
   EXPECT_EQ(Others(ada), "2:7 ");
   EXPECT_EQ(Others(bob), "1:0 ");
-  Accept(cy, ada, "1");  // full
+  Accept(cy, ada, "1");  // her group is full
   EXPECT_TRUE(GroupOf(cy).is_null());
 
   bob.Buy("ItemPack", 1);
@@ -127,7 +127,7 @@ TEST_F(GroupHandlers, TheFinishGrantsWhatIsLeftOnceAndTakesNothingFromTheOthers)
   EXPECT_TRUE(Claims(ada, 0));
   Pass(2 * day);
   EXPECT_TRUE(Join(cy).is_null());
-  Submit(bob, 50);  // it had waited for a network
+  Submit(bob, 50);  // the items had waited for a network
 
   for (int time = 0; time < 2; ++time) EXPECT_TRUE(Finishes(ada));
   EXPECT_EQ(ada.Balance("CO"), 800);

@@ -24,7 +24,7 @@ ActionPtr ActionOf(VO record) {
   return util::ActionFactory::CreateActionForVO(std::move(record));
 }
 
-/// Executes it; `heard` gets "done" or the error text of each call of a listener.
+/// Executes the action. `heard` collects "done" or the error text from each callback.
 void Start(const ActionPtr& action, std::string& heard) {
   action->RegisterOnDoneCallback([&] { heard += "done"; });
   action->RegisterErrorEvent([&](const std::string& text) { heard += text; });

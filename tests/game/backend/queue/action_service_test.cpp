@@ -217,7 +217,7 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));
     EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of B2");
     backend.Queue().ExecuteImmediate(AddCoins(4));
-    backend.LogIn("A1");  // while that one is on its way, and fails
+    backend.LogIn("A1");  // while that request is on its way; it fails
     backend.Refuse(503);
     backend.world.Play(0.1);
     backend.world.Kill();
@@ -360,7 +360,7 @@ TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
   EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
   EXPECT_EQ(crashes.Take().size(), 1u);
 
-  // An amount that was changed is not paid. The copy before is sent again, and the damaged file is kept.
+  // A tampered amount is not paid. The older copy is sent instead, and the damaged file is kept.
   const std::string path = ScriptedBackend::QueueFile(),
                     richer = std::string(whole).replace(whole.find("12"), 2, "92");
   EXPECT_EQ(restore(richer), 0);

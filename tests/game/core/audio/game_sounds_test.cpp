@@ -15,7 +15,7 @@ namespace {
 using Engine::Audio, Engine::Samples;
 using Heard = std::vector<std::int16_t>;  // left and right in turn
 
-constexpr int softened = 24000;  // from here on the mixer bends what is too loud
+constexpr int softened = 24000;  // the mixer compresses louder peaks
 
 Heard Listen(float seconds) {
   Heard all;
@@ -29,7 +29,7 @@ Heard Listen(float seconds) {
   return all;
 }
 
-/// Of each tenth of a second, in decibels below full, the loudest first.
+/// Returns the level of each tenth of a second in dB full scale, loudest first.
 std::vector<double> Loudness(const Heard& heard) {
   constexpr std::size_t tenth = 2 * Samples::rate / 10;
   std::vector<double> all;
@@ -48,7 +48,7 @@ int Peak(const Heard& heard) {
   return most;
 }
 
-/// A click is a sharp bend.
+/// Returns the sharpest bend of the waveform: a click has a sharp one.
 int SharpestBend(std::span<const std::int16_t> s) {
   int most = 0;
   for (std::size_t i = 4; i < s.size(); ++i) most = std::max(most, std::abs(s[i] - 2 * s[i - 2] + s[i - 4]));
@@ -93,7 +93,7 @@ TEST_F(GameSounds, MusicLastsAMinuteAndGoesRoundWithoutAClick) {
     EXPECT_LT(Peak(piece), softened);
     const std::vector<double> loudness = Loudness(piece);
     EXPECT_GT(loudness.back(), -50) << "no hole in it";
-    // Where the end meets the beginning it is far smoother than the piece itself.
+    // Where the loop's end meets its beginning, the waveform has no sharp bend.
     Heard seam(piece.end() - 8, piece.end());
     seam.insert(seam.end(), piece.begin(), piece.begin() + 8);
     EXPECT_LT(SharpestBend(seam), SharpestBend(piece) / 40);

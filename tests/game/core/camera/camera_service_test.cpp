@@ -50,7 +50,7 @@ TEST_F(Cameras, FliesToAPetAndBack) {
 
   service.AnimateIn(20, 0.5f, 40, 90, {5, 0, 5});
   world.Play(8);
-  service.AnimateIn(3, 1, 0, 0, {0, 0, 0});  // too late
+  service.AnimateIn(3, 1, 0, 0, {0, 0, 0});  // ignored, as it is on a target already
   EXPECT_EQ(service.AnimationState(), CameraService::State::OnTarget);
   EXPECT_NEAR(FromMiddle(), 20, 0.1);
   EXPECT_NEAR(orbit.GetTransform().Angles().y, 90, 0.5);
@@ -140,7 +140,7 @@ TEST(ScreenRatio, ShowsTheWholeRackOnEveryScreen) {
              .Get<Engine::Camera>();
     const auto& thing = world.Place("Thing scale=2,2 +RatioScaler").GetTransform();
     world.Step();
-    Engine::Screen::SetSize(c.width, c.height);  // the window was another one at first
+    Engine::Screen::SetSize(c.width, c.height);  // the window had another size at first
     EXPECT_NEAR(camera.HalfHeight(), c.seen, 1e-3);
     EXPECT_NEAR(thing.LocalScale().x, 2 * c.scale, 1e-3);
   }

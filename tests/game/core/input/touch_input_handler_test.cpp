@@ -15,7 +15,7 @@ namespace {
 using Engine::Listen;
 using Vexo::Input::IInputInformation;
 
-/// Writes down what it hears, each thing when it comes first.
+/// Writes down each kind of event when it first comes.
 struct Ear : Engine::Tracked {
   std::string heard;
   void Note(std::string_view what) {

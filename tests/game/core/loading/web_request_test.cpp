@@ -41,7 +41,7 @@ class WebRequests : public testing::Test {
     world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
-  /// Up to its end.
+  /// Asks for the address, waits for the end, and returns what the caller has heard.
   std::string Answer(const std::string& address) {
     caller.Ask(address);
     Wait();
@@ -87,7 +87,7 @@ TEST_F(WebRequests, GoBackToTheirPoolWhateverAListenerDoes) {
   EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request);
 }
 
-/// A simulation waits for the whole reply.
+/// Runs in real time, as a simulation waits for the whole reply.
 TEST(WebRequestInRealTime, TakesAsLongAsItMoves) {
   std::atomic<int> due = 0;
   const LocalServer slow([&due](int client) {
@@ -103,7 +103,7 @@ TEST(WebRequestInRealTime, TakesAsLongAsItMoves) {
   Caller caller;
   caller.Ask(slow.Address());
   for (int piece = 1; piece <= 4; ++piece) {
-    Engine::StepFrame(6, /*draw=*/false);  // of the 10 s that it may stand still
+    Engine::StepFrame(6, /*draw=*/false);  // of the 10 s that it may stall
     const std::size_t before = caller.progress.size();
     due = piece;
     due.notify_one();

@@ -20,7 +20,7 @@ TEST(TriggerContentList, FollowsWhoIsInside) {
   list.ColliderEntered.RegisterListener(Engine::Listen<&Ear::Entered>(&ear));
   list.ColliderLeft.RegisterListener(Engine::Listen<&Ear::Left>(&ear));
   auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume");
-  auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // beside the edge, though their boxes overlap
+  auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // outside, though the bounding boxes overlap
   world.Place("Stranger +Volume");
   const auto after = [&] { return world.Play(0.1), std::exchange(ear.told, ""); };
   EXPECT_EQ(after(), "+A");

@@ -44,7 +44,7 @@ void AskServerAt(int port) {
 /// A device with its disk. Each run of the game on it is a world of its own.
 class ServerTime : public testing::Test {
  protected:
-  /// Ends as a phone ends a game, when `killed` is not set.
+  /// Unless `killed`, the game ends with a pause, as on a phone.
   void Run(const std::function<void(TimeProviderService&)>& play, bool killed = false) {
     Engine::TestWorld world;
     this->world = &world;
@@ -68,17 +68,17 @@ class ServerTime : public testing::Test {
     disk = Engine::Files::Read(file).value();
     bootNote = Engine::Settings::Text("TimeProviderService/Boot");
   }
-  /// At once, but for busy machines.
+  /// Waits for the server's time, which comes at once except on busy machines.
   bool ComesInStep(const TimeProviderService& service) {
     for (int i = 0; i < 500 && !service.IsServerTimeAvailable(); ++i) world->Step(0.1);
     return service.IsServerTimeAvailable();
   }
-  /// How far the game's time is from the true one.
+  /// Returns by how many seconds the game's time is wrong.
   static double Wrong(const TimeProviderService& service) {
     return duration<double>(service.ServerTimeUtc() - DateTime(milliseconds(Clock::TrueUtcMilliseconds())))
         .count();
   }
-  /// In seconds, as each world begins.
+  /// The device's uptime in seconds when a world begins.
   static constexpr std::int64_t uptime = Engine::Simulation::defaultDate / 1000;
 
   const Platform::TimeServer server;
@@ -138,13 +138,13 @@ TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
     ASSERT_TRUE(ComesInStep(service));
     AskServerAt(lost.Port());
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
-      world->Play(160, 1);  // once, but for busy machines
+      world->Play(160, 1);  // once, except on busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
     EXPECT_NEAR(Wrong(service), 0, 0.5) << "the last sound time goes on";
   });
 }
 
-/// A simulation takes the answer at once.
+/// Runs in real time, as a simulation gets the answer at once.
 TEST_F(ServerTime, ReachesAGameInRealTime) {
   Clock::SetDeviceError(90'000'000, 0);
   AskServerAt(port);
@@ -187,7 +187,7 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
   const struct {
     const char* name;
     std::function<std::string(std::string_view request)> serve;
-    std::int64_t seconds;  // -1: it is not believed
+    std::int64_t seconds;  // -1: the reply is rejected
   } cases[] = {
       {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
       {"after the seconds began anew", [&](auto r) { return changed(r, 40, 0x10); }, 0x110000000},
@@ -209,7 +209,7 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
     for (int again = 0; again < 20 && !answer && cases[i].seconds >= 0; ++again)  // on a busy machine
       answer = TimeExchange("127.0.0.1", servers[i]->Port()).Result();
     EXPECT_EQ(answer ? answer->utcMilliseconds : -1000 + 500,
-              cases[i].seconds * 1000 + 500)  // the half second is in the fraction
+              cases[i].seconds * 1000 + 500)  // the reply's fraction is half a second
         << cases[i].name;
   }
 }

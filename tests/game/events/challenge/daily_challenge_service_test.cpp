@@ -27,7 +27,7 @@ using Texts = std::vector<std::string>;
 constexpr double hour = 3600;
 constexpr double secondsBetweenExchanges = 150;  // with the time server
 
-/// Hours after the first start of a test's game.
+/// Returns the date so many hours after the first start of a test's game.
 std::string DateAt(double hours) {
   return Vexo::ToIso8601(Vexo::DateTime(
       std::chrono::milliseconds(Engine::Simulation::defaultDate + std::llround(hours * hour * 1000))));
@@ -37,7 +37,7 @@ Json EntryOf(const std::string& id, double fromHour, double toHour, const Texts&
   return {{"id", id}, {"startDateUtc", DateAt(fromHour)}, {"endDateUtc", DateAt(toHour)}, {"themes", themes}};
 }
 
-/// From level 12, two levels a theme, a tutorial of five hours.
+/// Returns a configuration: challenges from level 12 on, two levels a theme, and a tutorial of five hours.
 std::string ConfigOf(const std::vector<Json>& entries) {
   Json config = Json::parse(R"({"activated": true, "availableFromLevel": 12, "signPostAvailableFromLevel": 11,
       "notifyBeforeTheEndInSeconds": 3600, "tutorialTheme": "UFO", "tutorialLevels": [1001, 1002],
@@ -64,7 +64,7 @@ struct ChallengeRules : IslandGame {
   static const DailyChallengeService::Player& Record() { return Service().PlayerData().value(); }
   static std::string CurrentId() { return Service().IsRunning() ? Service().DailyChallenge()->Id : "none"; }
 
-  /// On the island, before level 11. With a `record` the player is past the tutorial, and before level 21.
+  /// Begins on the island: before level 11, or, with a `record`, after the tutorial and before level 21.
   testing::AssertionResult Begin(const std::vector<Json>& entries, const std::string& record = {}) {
     if (auto arrived = Arrive(); !arrived) return arrived;
     if (auto emptied = EmptyQueue(); !emptied) return emptied;
@@ -81,7 +81,7 @@ struct ChallengeRules : IslandGame {
   testing::AssertionResult BeginPastTutorial(const std::vector<Json>& entries) {
     return Begin(entries, R"({"Id": "long ago", "Completed": true})");
   }
-  /// Offline, up to the start screen.
+  /// Launches the game offline, and plays up to the start screen.
   testing::AssertionResult Relaunch() {
     Launch();
     SetOnline(false);
@@ -89,7 +89,7 @@ struct ChallengeRules : IslandGame {
     if (loaded) DoWithoutScreens();
     return loaded;
   }
-  /// As another device of the account does it.
+  /// Saves the record as another device of the account would.
   void SaveOnBackend(const std::string& record) {
     bool saved = false;
     QIV::Backend::BackendClient::Instance().Call(
@@ -106,7 +106,7 @@ struct ChallengeRules : IslandGame {
   }
   void Ended(const DailyChallengeService::Challenge& challenge) { ended.push_back(challenge.Id); }
 
-  /// Answers with the level's id.
+  /// Returns the level's id.
   static int StartLevel(GameplayMode mode = GameplayMode::DailyChallenge) {
     Service().SetIsIntroDialogDone(true);
     QIV::ServiceLocator::GetGameService()->OnGameplayStarted().CallListeners(mode);
@@ -245,7 +245,7 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
 TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
   for (const bool isOnBackend : {false, true})
     for (const bool isKilled : {false, true})   // before the time server has answered
-      for (const double nextStart : {2, 10}) {  // by the wrong clock that one runs, or none
+      for (const double nextStart : {2, 10}) {  // by the wrong clock, the next one has begun or not
         SCOPED_TRACE(testing::Message()
                      << "on backend: " << isOnBackend << ", killed: " << isKilled << ", next: " << nextStart);
         ChallengeRules game;
@@ -404,7 +404,7 @@ TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", 1, 3)}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
-  game.StartLevel(GameplayMode::Standard);  // where nothing else pulls
+  game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
   game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
   Platform::Faults::Of(Platform::Service::Backend).FailNext(3);
   Engine::App::Away(hour + 1);
@@ -437,7 +437,7 @@ TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
                {R"({"Id": "today", "LevelIndex": 0})", true},
                {R"({"Id": "yesterday", "ThemeIndex": 1})", true},
                {R"({"Id": "today", "LevelIndex": 1})", false},
-               {nullptr, false},  // it ends
+               {nullptr, false},  // the challenge ends
                {R"({"Id": "today", "LevelIndex": 0, "Failed": true})", true},
                {R"({"Id": "today", "LevelIndex": 2})", false},
                {R"({"Id": "tomorrow"})", false}};

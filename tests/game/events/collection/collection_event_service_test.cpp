@@ -20,7 +20,7 @@ using Platform::Faults;
 
 Faults& BackendFaults() { return Faults::Of(Platform::Service::Backend); }
 
-/// Days of March 2027.
+/// Returns an event that runs between these days of March 2027.
 Json EventOfDays(const std::string& id, int from, int to, const Json& changes = Json::object()) {
   Json event = {{"id", id},
                 {"startDateUtc", "2027-03-0" + std::to_string(from) + "T00:00:00Z"},
@@ -31,7 +31,7 @@ Json EventOfDays(const std::string& id, int from, int to, const Json& changes = 
   return event;
 }
 
-/// "Bob 30, me 5".
+/// Returns the participants with their items: "Bob 30, me 5".
 std::string Ranking() {
   std::string text;
   for (const auto& member : Game::Event().GetParticipants())
@@ -148,10 +148,10 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
   game.Event().SubmitItems(1);
   EXPECT_EQ(game.Claim(0), "done");
   EXPECT_EQ(game.User().Coins.Value(), coins);
-  LivesService::Instance().SetLives(3);  // its answer holds the count without the next items
+  LivesService::Instance().SetLives(3);  // its answer still has the old count of items
   game.Collect(5);
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
-  lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as after a friend's life
+  lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as for a life from a friend
   EXPECT_NE(game.Claim(0), "done");
 
   game.Kill();
@@ -187,7 +187,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   game.Collect(245);
   ASSERT_EQ(game.Claim(0), "done");
   game.SetOnline(false);
-  game.Event().SubmitItems(5);  // it outlives the kill, and the event
+  game.Event().SubmitItems(5);  // the items outlive the kill, and the event
   game.Kill();
   game.Wait(Game::untilTheEnd);
 
@@ -267,12 +267,12 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   std::string refusal;
   game.Event().InviteFriends([&](const std::string& error) { refusal = error; });
   EXPECT_EQ(refusal, "No config found or not logged into facebook");
-  BackendFaults().LoseNextAnswers(2);  // the link stands, but her game doesn't know of it
+  BackendFaults().LoseNextAnswers(2);  // her account is linked, but her game isn't told
   ASSERT_TRUE(Connect(game));
   game.Collect(30);
   ASSERT_TRUE(Invite(game, "Bob"));
 
-  // It waits until he has reached the event's level.
+  // The invitation waits until Bob has reached the event's first level.
   ASSERT_TRUE(game.Open("bob"));
   game.Play(1);
   EXPECT_TRUE(Game::Manager::Instance().ShowLevelNotReachedWarningPopup);
@@ -288,7 +288,7 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
   App::Away(Game::day);
-  game.Pass(200);  // what it has collected meanwhile comes by and by
+  game.Pass(200);  // Pippa's items of that day arrive little by little
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});

@@ -16,7 +16,7 @@ class CollectionGame : public ServicesGame {
 
   static Service& Event() { return Service::Instance(); }
 
-  /// Up to the start screen, where no pull comes by itself.
+  /// Launches, and plays up to the start screen, where no pull comes by itself.
   testing::AssertionResult Open(const std::string& profile = "player") {
     Launch(profile);
     Engine::Assets::AddText({{"backend/collection_events.tree", R"(
@@ -32,7 +32,7 @@ notification EndOfEventNotification secondsBeforeEnd=21600
 )"}});
     return Ready();
   }
-  /// A new player at this level. He joins if it is high enough and an event runs.
+  /// Begins as a new player at this level, who joins if it is high enough and an event runs.
   testing::AssertionResult OpenAt(int levelIndex, const std::string& profile = "player") {
     if (auto opened = Open(profile); !opened) return opened;
     User().CurrentLevel = levelIndex;
@@ -53,7 +53,7 @@ notification EndOfEventNotification secondsBeforeEnd=21600
     Event().SubmitItems(items);
     EXPECT_TRUE(EmptyQueue());
   }
-  /// "done", or the error.
+  /// Claims the reward, and returns "done" or the error.
   std::string Claim(std::size_t index) {
     std::string outcome;
     Event().GrantReward(
@@ -62,6 +62,6 @@ notification EndOfEventNotification secondsBeforeEnd=21600
     EXPECT_TRUE(Until([&] { return !outcome.empty(); }));
     return outcome;
   }
-  /// What the catalog gives first for a reward.
+  /// Returns the amount of the reward's first item in the catalog.
   static int AmountOf(std::size_t index) { return Event().GetRewards().at(index).Reward.amount; }
 };

@@ -7,7 +7,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-// By the game's settings it changes at the end of every other turn.
+// With the game's own settings, it changes at the end of every other turn.
 TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
   struct Shot {
     int colour;
@@ -50,7 +50,7 @@ TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
   const struct {
     const char *name, *definition;
     Nature first;
-    std::vector<const char*> after;  // a shot to its right, then two to its left
+    std::vector<const char*> after;  // the row after each shot: one to its right, then two to its left
   } cases[] = {
       {"calm at first",
        "def B 277",

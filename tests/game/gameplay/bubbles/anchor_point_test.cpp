@@ -65,7 +65,7 @@ TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
   EXPECT_EQ(shown(), "Left Right ");
 }
 
-/// Fields from which a blast of that size takes a bubble: all of a big one, if it reaches any of it.
+/// Returns the fields that this blast should empty, with all fields of each big bubble that it reaches.
 Debug::FieldSet Blasted(const Rack& rack, RackHexField& center, int radius) {
   std::set<const IBubble*> hit;
   for (RackHexField& field : HexCircle::Filled(center, radius))
@@ -77,7 +77,7 @@ Debug::FieldSet Blasted(const Rack& rack, RackHexField& center, int radius) {
   return fields;
 }
 
-/// The rack keeps the size of each group up to date; here it is counted.
+/// Counts each group, to check the sizes that the rack keeps up to date.
 void ExpectRightGroupSizes(Rack& rack) {
   for (RackHexField* start : rack.Fields()) {
     if (!start->CurrentBubble()) continue;
@@ -113,7 +113,7 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
   const std::string kinds =
       "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
-  // Covers that hide nothing, so that only what is blown up leaves.
+  // These covers hide nothing, so that only bubbles that are blown up leave.
   auto cover = [](const std::string& radius) {
     return std::pair<const std::string, std::string>(
         "gameplay/bubbles/CoverBubbleR" + radius + "Random.tree",

@@ -7,7 +7,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-/// A wall across a row, as a boss builds it.
+/// Builds a wall across a row, as a boss does.
 void Build(PlayedLevel& level, BubbleData& piece, int row) {
   Rack& rack = level.Service().Rack();
   for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {

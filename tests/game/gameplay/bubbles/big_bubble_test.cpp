@@ -106,7 +106,7 @@ TEST(BigBubble, CoversWhatItsShapeSays) {
     + + . + + . . . t158 .)"));
 }
 
-// The art of a cover hides bubbles; here it hides none, so that the fields tell what has left.
+// The game's cover hides bubbles. This one hides none, so that the fields show what has left.
 const std::pair<const std::string, std::string> emptyCover{"gameplay/bubbles/CoverBubbleR2Random.tree",
                                                            R"(Cover from=gameplay/Bubble
   +ColoredBubble highlightType=R2 graphics=Graphics

@@ -14,7 +14,7 @@ BubbleColor ShownBy(PlayedLevel& level, PlayedLevel::Place boss) {
       ->GetBubbleComponent<IShowsAnotherColor>()
       ->CurrentColor();
 }
-/// The bubble that is shot after the next one.
+/// Sets the colour of the bubble that is shot after the next one.
 void SetSecond(PlayedLevel& level, int slot) {
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
   const auto type = static_cast<BubbleType>(slot);
@@ -54,7 +54,7 @@ TEST(Boss, TakesHisStageWithHim) {
        "+ + . . .",
        {5, 12}},
   };
-  // Another one waits above, so that the level goes on.
+  // Another boss waits above, so that the level goes on.
   const std::string upper = "1 1 2 2 3 3 4 4 1 1 2\n";
   const std::string rest = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
   for (const Case& c : cases) {
@@ -95,7 +95,7 @@ TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
   level.Shoot(2, {3, 3});
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Green);
 
-  // Whatever would harm him counts, too, and that turn can't defeat him any more.
+  // An attempt to destroy him counts as a hit, after which he can't be defeated in that turn.
   SetSecond(level, 4);
   level.Service().LauncherOfLevel().BubbleHolder().ExchangeBubble();
   level.Settle();
@@ -129,7 +129,7 @@ TEST(Boss, FloatsAndCanStillBeBeaten) {
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
-/// Protects while it is on.
+/// Makes its bubble indestructible while enabled.
 class Charm : public Vexo::SceneBehaviour, public IIndestructibilityBubbleComponent {
  public:
   static void Describe(Engine::Description<Charm>& d) { d.Base<Vexo::SceneBehaviour>(); }

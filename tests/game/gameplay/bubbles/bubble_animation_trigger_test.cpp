@@ -68,7 +68,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
     level.world.Play(0.3);
     EXPECT_TRUE(figure.State("spit").enabled);
     EXPECT_FALSE(rack.IsReadyForNextMove());
-    if (use != 1) {  // the second time the level ends meanwhile
+    if (use != 1) {  // the second time, the level ends during the animation
       level.world.Play(0.3);
       EXPECT_TRUE(rack.IsReadyForNextMove());
       level.world.Play(0.1);

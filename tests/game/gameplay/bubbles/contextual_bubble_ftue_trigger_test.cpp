@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-/// The level in play, with tutorials that note what is to be introduced.
+/// Passes calls on to the level, but notes which tutorial steps are triggered.
 class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLevel {
  public:
   IGameplayServiceForBubbles* level = nullptr;

@@ -1,4 +1,4 @@
-// Four components on one bubble: the wall holds, pricks, drinks charge and breaks.
+// Four components on one bubble: the wall stops shots, pops them, drains charge and breaks.
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/bubbles/components/charge_drainer.h"
 #include "game/gameplay/bubbles/components/fragile_neighbour.h"
@@ -50,7 +50,8 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
 
 TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
   const struct {
-    int worthOfABubble, before, after;  // five bubbles go in the first shot; the second touches two pieces
+    // Charge: for one bubble, after a shot that pops five, and after one that touches two pieces of wall.
+    int worthOfABubble, before, after;
   } cases[] = {{14, 70, 30}, {20, 100, 100}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.before);
@@ -70,7 +71,7 @@ TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
     EXPECT_EQ(charger.ChargeAmount(), c.before);
     BubbleData piece(BubbleType::DeadlyBarrierBubble);
     BuildWall(level, piece);
-    if (charger.Charged()) {  // its special bubble waits behind
+    if (charger.Charged()) {  // swaps the special bubble for a plain one
       level.Service().LauncherOfLevel().SwapButtonPressed();
       level.Settle();
     }

@@ -23,7 +23,7 @@ void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, b
   }
 }
 
-// By the game's settings they change at the end of every other turn.
+// With the game's own settings, ethereal bubbles change at the end of every other turn.
 TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   struct Case {
     const char *name, *definition, *rows;

@@ -87,7 +87,7 @@ constexpr const char* fullRack = R"(
 TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   struct {
     BubbleType type;
-    int destroyed;  // with the shot itself
+    int destroyed;  // including the shot itself
   } cases[] = {{BubbleType::SpecialPowerFireBall, 8},
                {BubbleType::PowerupFireBall, 8},
                {BubbleType::ClusterBomb, 3 + 7}};
@@ -158,7 +158,7 @@ TEST(Explosives, SoundAsTheirKindDoes) {
                {"ClusterBombRackVariant2", "ClusterBombExplosion"},
                {"ClusterBombRackVariant3", "ClusterBombExplosion"},
                {"LineBlast", "ClusterBombExplosion"},
-               {"BlockerBubble", "ClusterBombExplosion"}};  // a line blast on another kind
+               {"BlockerBubble", "ClusterBombExplosion"}};  // any bubble with a line blast
   for (auto& c : cases) {
     SCOPED_TRACE(c.type);
     PlayedLevel level(std::string("def B ") + c.type,

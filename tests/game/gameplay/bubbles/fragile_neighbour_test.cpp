@@ -110,7 +110,7 @@ TEST(FragileNeighbour, IsHitOnlyWhenTheHungryBubbleHasSwallowed) {
   EXPECT_EQ(health->CurrentHealth(), 1);
 }
 
-/// Thinks about each newcomer for a frame, and then spares its bubble.
+/// Delays its bubble's end for a frame when a neighbour lands, and then saves it if `spares`.
 class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, public ISuicideDelayingComponent {
  public:
   static void Describe(Engine::Description<BubbleComponentPatron>& d) { d.Base<BubbleComponent>(); }
@@ -156,7 +156,7 @@ TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
       "def W WoodBubbleLevel1", "1 1 2 2 3 3 4 4 1 1 2\n. . . . W . . . . 2\n. . . . . . . . . . 2",
       {{"gameplay/bubbles/WoodBubbleLevel1.tree",
         "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1\n"}});
-  double waited = 0;  // since it broke
+  double waited = 0;  // seconds since the bubble broke
   level.EachFrame = [&] {
     if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
   };

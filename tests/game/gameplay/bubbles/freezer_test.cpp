@@ -14,7 +14,7 @@ int CountIce(const PlayedLevel& level) {
   }));
 }
 
-/// Each cluster is as large as a count from field to field says.
+/// Expects that like neighbours share a cluster, and that each cluster knows its size.
 void ExpectSoundClusters(Rack& rack) {
   std::map<int, int> counted;
   for (const RackHexField* field : rack.Fields()) {

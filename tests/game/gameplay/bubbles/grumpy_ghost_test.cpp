@@ -81,7 +81,7 @@ TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
   EXPECT_EQ(status(), BubbleStatus::Default) << "nothing is left of the level before";
 }
 
-// Its machines hear of each change, in the colour that it has.
+// Each change triggers the animator of the ghost's current colour.
 TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
   PlayedLevel level(
       "def G GhostColor2 Ethereal", "2 2 4 4 1 1 3 3 2 2 1\n . . . . G . . . 1 .\n. . . . . . . . 4 . .",

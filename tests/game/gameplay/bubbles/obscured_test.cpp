@@ -21,7 +21,7 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
     int colour;
     PlayedLevel::Place to;
     const char* after;
-    std::vector<std::pair<PlayedLevel::Place, bool>> clear;  // what is left of it
+    std::vector<std::pair<PlayedLevel::Place, bool>> clear;  // fields, and whether their oil is gone
   };
   const Case cases[] = {
       {"a shot settles",

@@ -37,7 +37,7 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
   EXPECT_EQ(proxy.ActualBubble(), nullptr) << "it lies in its pool";
 
-  // Out again for another bubble, with the listeners that it had.
+  // The proxy is reused for another bubble, and keeps its listeners.
   proxy.AssignActualBubble(&second);
   RackHexField* home = nullptr;
   second.Destroyed(home);

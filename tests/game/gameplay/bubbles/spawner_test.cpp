@@ -6,7 +6,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-/// The colours of new bubbles are drawn: all plain ones turn into "o".
+/// Writes every plain bubble as "o", as new ones have random colours.
 std::string Shape(std::string rack) {
   std::string shape;
   for (std::istringstream text(rack); std::getline(text, rack); shape += '\n') {
@@ -65,7 +65,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
          . . . . 1 2 . . . .
         . . . . 1 S 2 . . . .
          . . . . . 3 . . . .)",
-       // the last free field beside it; two of its plain neighbours change
+       // Fills the last free field beside the spawner, and changes two of its plain neighbours.
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
@@ -120,7 +120,7 @@ TEST(Spawner, KeepsWhatItWantedToBlowWhenItIsDestroyed) {
 }
 
 TEST(Spawner, FollowsNewBubblesWithTheRack) {
-  // It hangs so low that what it blows needs new rows, and the rack another place.
+  // It hangs so low that its new bubbles need more rows, and the rack has to scroll.
   std::string rack;
   for (int i = 0; i < 7; ++i) rack += "1 1 2 2 3 3 4 4 1 1 2\n 3 3 4 4 1 1 2 2 3 3\n";
   PlayedLevel level("def S Spawner", rack + ". . . . . S . . . . .\n",
@@ -133,7 +133,7 @@ TEST(Spawner, FollowsNewBubblesWithTheRack) {
 TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
   struct Case {
     const char *name, *cover, *before, *after;
-    std::vector<PlayedLevel::Place> shots;  // none: something blows it up
+    std::vector<PlayedLevel::Place> shots;  // if empty, the cover is blown up instead
     int colour = 3;
   };
   const Case cases[] = {

@@ -1,4 +1,4 @@
-// What holds for all special bubbles together.
+// What holds for all special bubbles.
 #include "engine/base/memory.h"
 #include "engine/base/random.h"
 #include "game/gameplay/played_level.h"
@@ -37,13 +37,13 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
     PlayedLevel level(mix.kinds, mix.rack);
     auto play = [&] {
       level.Start(mix.kinds, mix.rack);
-      Engine::Random::Looks().Seed(3);  // bubbles fall for different times
+      Engine::Random::Looks().Seed(3);  // decides how long bubbles fall
       const auto before = Engine::Memory::Allocations();
       for (int i = 0; i < 25 && !level.Over(); ++i)
         level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
       return Engine::Memory::Allocations() - before;
     };
-    for (int i = 0; i < 12; ++i) play();  // each pooled bubble carries a trail once
+    for (int i = 0; i < 12; ++i) play();  // until each pooled bubble has had a trail
     EXPECT_EQ(std::min({play(), play(), play()}), 0u);
   }
 }

@@ -125,7 +125,7 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
   const std::string before = level.Rack();
   const Engine::SceneObject& sign = *LineOf(level).Object().Child("NotAllowed");
-  for (float nothing : {7.f, 60.f}) {  // the barrier, and a wall
+  for (float nothing : {7.f, 60.f}) {  // towards the barrier, and towards a wall
     SCOPED_TRACE(nothing);
     level.AimAt(-3);
     EXPECT_FALSE(sign.ActiveSelf());

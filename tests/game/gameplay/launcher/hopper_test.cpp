@@ -208,7 +208,7 @@ TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
 }
 
-/// Charged bubbles come to full and to empty slots here, and power-ups are armed and taken back.
+/// Special bubbles come to full and to empty slots here, and power-ups are armed and taken back.
 TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
   constexpr const char* full = R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -270,7 +270,7 @@ TEST(Launcher, ShootsThreeInAFan) {
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
-/// The bubble on the launcher flies from wall to wall and never arrives.
+/// Shoots a bubble that flies from wall to wall and never arrives.
 void ShootAstray(PlayedLevel& level) {
   Engine::Body& body = *level.Service().LauncherOfLevel().ActiveBubble()->BubbleObject().Get<Engine::Body>();
   bool turned = false;

@@ -259,7 +259,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
     Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
     world.Play(0.5);
   };
-  constexpr std::size_t arrows = 0;  // of the swap button
+  constexpr std::size_t arrows = 0;  // stands for the swap button
   const auto placeOf = [&](std::size_t tapped) {
     return tapped == arrows ? holder.FirstSlot().BubblePosition() + Vec3(-2.2f, -2.8f, 0)
                             : holder.Slots()[tapped].TargetPosition();
@@ -375,7 +375,7 @@ TEST_F(LauncherByHand, ATapForTheBannerOfTheLevelShootsNothing) {
 
 TEST_F(LauncherByHand, ATapOnAWaitingBubbleMeansTheOneThatWasSeenThere) {
   auto& holder = launcher->BubbleHolder();
-  constexpr std::size_t arrows = 0;  // of the swap button
+  constexpr std::size_t arrows = 0;  // stands for the swap button
   const struct {
     const char* name;
     std::size_t slots;
@@ -460,7 +460,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
 
 TEST_F(LauncherByHand, ATapBeforeTheChargedBubbleCameDoesNotPutItBack) {
   level->DrainCharger(-99);
-  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();  // the bubble given for it fills the bar
+  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();  // the sacrificed bubble fills the bar
   world.Play(0.1);
   const Vec2 pixel(
       level->GameplayCamera()->WorldToScreen(launcher->BubbleHolder().Slots()[1].TargetPosition()));
@@ -479,7 +479,7 @@ TEST_F(LauncherByHand, AnEarlyFingerAimsOnceTheBubbleThatWasTappedBeforeIsLoaded
     world.Play(0.05);
   };
   launcher->BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
-  for (const bool isLifted : {true, false}) {  // before it is loaded
+  for (const bool isLifted : {true, false}) {  // the finger, before the tapped bubble is loaded
     SCOPED_TRACE(isLifted);
     WaitForShot();
     world.Play(1);

@@ -1,4 +1,4 @@
-// Shakes of the picture: how strong they are, and that the camera always comes back.
+// Camera shakes: how strong they are, and that the camera always comes back.
 #include "game/gameplay/level/camera_shaker.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +33,7 @@ TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
   };
 
   shaker.ExecuteShake(0.5f, 0.1f);
-  shaker.ExecuteShake(5, 3);  // one at a time
+  shaker.ExecuteShake(5, 3);  // ignored, as one is running
   const float most = farthestIn(0.45);
   EXPECT_GT(most, 0.05f);
   EXPECT_LT(most, 0.1f * 1.5f);
@@ -41,7 +41,7 @@ TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
   EXPECT_EQ(camera.Position(), home);
   EXPECT_FALSE(shaker.IsAnimating());
 
-  // A level may be left in the middle of it.
+  // A level may be left in the middle of a shake.
   shaker.ExecuteShake(0.5f, 0.1f);
   world.Play(0.2);
   level.SetActive(false);

@@ -323,7 +323,7 @@ TEST(GameplayService, MayLeaveALevelInEachFrameOfATurn) {
     if (frames < leaveIn) break;  // the turn was over before
     EXPECT_EQ(level.Rack(), Rows(rack));
     heard.cleared = 0;
-    level.Shoot(3, {9, 2});  // a miss, which ends only when no pop is counted any more
+    level.Shoot(3, {9, 2});  // a miss: its turn ends only when no pop is pending
     level.Shoot(1, {5, 2});
     EXPECT_EQ(heard.cleared, 2) << "only those of this level";
   }

@@ -10,7 +10,7 @@ namespace {
 
 TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
   struct Case {
-    const char *rack, *mistake;  // part of it; none when all is well
+    const char *rack, *mistake;  // part of the message; null when all is well
   };
   const Case cases[] = {
       {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . B . . . . .", nullptr},

@@ -37,7 +37,7 @@ class ScoredLevel : public LevelForTests {
   void Resolve(int bounces, int combo) {
     rack->OnBubblesMatchedAndTurnResolved().CallListeners({.bounces = bounces, .comboChainLength = combo});
   }
-  /// The banner that is up, or -1. It is gone afterwards.
+  /// Returns the banner that shows, or -1, and removes it.
   int Banner() {
     int banner = -1;
     for (int i = 0; i < 5; ++i)

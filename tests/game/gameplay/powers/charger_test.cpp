@@ -38,7 +38,7 @@ class FullLauncher : public Launcher {
 };
 ENGINE_REGISTER(FullLauncher);
 
-/// Its launcher holds one bubble to give.
+/// A level with a charge bar, and one bubble in the launcher to sacrifice.
 class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherForCharger {
  public:
   explicit ChargedLevel(const std::string& chargePerSecond = "60") {
@@ -54,7 +54,7 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
     charger->Initialize();
     Start({"11223344112", "1122334411", "...33......"});
   }
-  /// Blue light from so many bubbles.
+  /// Destroys so many bubbles, whose charge links fly to the bar.
   void Pop(int bubbles) {
     for (RackHexField* field : rack->Fields())
       if (field->CurrentBubble() && bubbles-- > 0) field->DestroyBubble(false);
@@ -106,7 +106,7 @@ TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
   for (int round = 1; round <= 2; ++round) {
     level.Pop(12);
     level.world.Play(0.6);
-    EXPECT_EQ(level.required, round - 1);  // it is looked at first
+    EXPECT_EQ(level.required, round - 1);  // first, the full bar shows for a moment
     level.world.Play(2);
     EXPECT_EQ(level.required, round);
     EXPECT_EQ(level.charger->State(), Charger::States::FullAndSpecialBubbleTriggered);
@@ -119,7 +119,7 @@ TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
     level.charger->Clear();
     level.Begin();
   }
-  // When the launcher is empty the level asks first; there is still one bubble.
+  // When the launcher is empty, the level itself asks for the special bubble. It still comes only once.
   level.Pop(12);
   level.world.Play(0.6);
   level.OnSpecialBubbleIsRequired().CallListeners(level.charger);
@@ -130,7 +130,7 @@ TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
 TEST(Charger, TakesABubbleOfTheLauncherOnlyWhenThatHelps) {
   ChargedLevel level;
   level.Pop(1);
-  level.charger->ChargeBarTapped();  // light still flies
+  level.charger->ChargeBarTapped();  // charge links still fly
   EXPECT_TRUE(level.gives);
   level.world.Play(2);
   level.charger->ChargeBarTapped();
@@ -167,7 +167,7 @@ TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
   level.End();
   level.charger->Clear();
 
-  // Left in the middle, and begun again.
+  // The level is left while charge links fly, and begun again.
   level.Begin();
   level.Pop(3);
   level.world.Play(0.1);

@@ -6,7 +6,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-/// The indices of their fields.
+/// Places collectibles, and returns the indices of their fields.
 std::vector<int> PlaceAndFind(PlayedLevel& level, int count) {
   const Rack& rack = level.Service().Rack();
   const std::size_t placed = PlaceCollectibles(level.Service().Rack(), count, nullptr).size();

@@ -15,7 +15,7 @@ namespace {
 
 using HexOrientation::AllDirections, HexOrientation::Direction;
 
-/// Nothing hangs in the air, and each group of one colour has the size that a flood fill finds.
+/// Expects that nothing hangs in the air, and that each group has the size that a flood fill finds.
 void ExpectSoundRack(const LevelForTests& level) {
   ASSERT_TRUE(Debug::HangsAsItShould(*level.rack)) << level.Text();
   for (const RackHexField* start : level.rack->Fields()) {
@@ -197,7 +197,7 @@ TEST(Rack, PlaysWithoutAllocating) {
   LevelForTests level;
   auto play = [&] {
     Engine::Random::Rules().Seed(3);
-    Engine::Random::Looks().Seed(3);  // bubbles fall for different times
+    Engine::Random::Looks().Seed(3);  // decides how long bubbles fall
     level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20; ++i) {
@@ -210,7 +210,7 @@ TEST(Rack, PlaysWithoutAllocating) {
     return allocated;
   };
   play(), play();
-  EXPECT_EQ(std::min({play(), play(), play()}), 0u);  // threads of other tests may still ask the heap
+  EXPECT_EQ(std::min({play(), play(), play()}), 0u);  // threads of other tests may still allocate
 }
 
 TEST(HexCircle, WalksInItsOrderAndCountsInIt) {
@@ -225,7 +225,7 @@ TEST(HexCircle, WalksInItsOrderAndCountsInIt) {
   EXPECT_EQ(walk(HexCircle::Filled(middle, 3)),
             (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
   EXPECT_EQ(walk(HexCircle::Ring(corner, 2)), (std::vector{4, 5}));
-  // Two neighbours are occupied, in the row itself.
+  // Two neighbours are occupied, both in the middle's own row.
   EXPECT_EQ(HexCircle::Ring(middle, 2).SelectRandomFieldsInRange(3, true), 2);
   HexCircle around = HexCircle::Ring(middle, 2);
   EXPECT_FALSE(around.MoveToNextSelectedRandomField()) << "another walk's";

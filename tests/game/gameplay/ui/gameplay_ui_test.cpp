@@ -11,7 +11,7 @@ const std::string below = "\n 1 . . . . . . . . 2\n1 . . . . . . . . . 2";
 
 class GameplayUITest : public testing::Test {
  protected:
-  /// As the rack does it: a field of the top row is free, and at the end of the turn it counts them.
+  /// Reports cleared fields of the top row one by one, and then the new total, as the rack does.
   void ClearSpots(int count) {
     QIV::Gameplay::Rack& rack = level.Service().Rack();
     for (int i = 0; i < count; ++i) rack.OnTopRowSpotCleared().CallListeners(&level.Field(5, 0).Object());

@@ -86,7 +86,7 @@ TEST(GameplayUI, CountsNoBonusForLoadedBubblesWhenTheCelebrationStartsAtOnce) {
   ASSERT_EQ(level.Service().Launcher()->FilledSlots(), 2);
   auto& celebration = *level.Service().Object().GetBelow<EndLevelCelebration>();
   celebration.Celebrate(7, {BubbleColor::Red});
-  celebration.StartCelebration();  // as when nothing is left to fall
+  celebration.StartCelebration();  // normally once the last bubble has fallen
   level.world.Play(6);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500");

@@ -28,7 +28,7 @@ class IslandGame : public AccountGame {
     User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptIn;
     return AwaitIsland();
   }
-  /// Closes what greets the player there.
+  /// Plays until the island is open, and closes the popups that greet the player.
   testing::AssertionResult AwaitIsland() {
     auto there = Until([this] {
       if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
@@ -42,7 +42,7 @@ class IslandGame : public AccountGame {
   testing::AssertionResult AwaitCamera(State state) {
     return Until([state] { return Cameras().AnimationState() == state; }, 15);
   }
-  /// The camera is back, the island screen shows, and it takes taps.
+  /// Plays until the camera is back and the island screen takes taps.
   testing::AssertionResult ComesToRest() {
     return Until(
         [] {
@@ -53,7 +53,7 @@ class IslandGame : public AccountGame {
         15);
   }
 
-  /// Through the backend, with coins that the test gives. The first of the shop that the player lacks.
+  /// Buys the first pet in the shop that the player lacks, through the backend and with coins from the test.
   PetId BuyPet() {
     for (const auto& table : *QIV::InventoryService::Instance().PetDropTables())
       for (const PetId pet : table.Pets) {
@@ -68,7 +68,7 @@ class IslandGame : public AccountGame {
       }
     return PetId::None;
   }
-  /// As if they had been bought on an earlier day.
+  /// Marks upgrades as if they had been bought on an earlier day.
   static void MarkBuilt(int majors, int minors) {
     auto& built = *Upgrades().GetIslandUpgradeUserData(User().CurrentIsland);
     const auto& all = *Upgrades().GetIslandUpgradeData();

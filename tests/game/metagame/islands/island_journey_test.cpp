@@ -11,12 +11,13 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
   bool furnished = false, tapped = false, fed = false, opened = false;
   const auto furnish = [] {
     IslandGame::MarkBuilt(99, 99);
-    IslandGame::Island().IslandData()->IslandUpgrade().NextIslandUnlock.Coins = 100'000;  // so that it stays
+    // The next island is too expensive, so that the robot stays.
+    IslandGame::Island().IslandData()->IslandUpgrade().NextIslandUnlock.Coins = 100'000;
     int missing = IslandGame::Island().IslandData()->TotalSpawnPoints();
     for (const auto& table : *InventoryService::Instance().PetDropTables())
       for (const auto pet : table.Pets) {
         const auto& item = *CatalogService::Instance().GetItem("Pet" + std::to_string(static_cast<int>(pet)));
-        if (missing-- <= 0) return IslandGame::Backend().UpdateCombinedPlayerInfo();  // brings their XP
+        if (missing-- <= 0) return IslandGame::Backend().UpdateCombinedPlayerInfo();  // brings the pets' XP
         IslandGame::User().AddCoins(static_cast<int>(IslandGame::User().GetItemPriceAndCurrency(item).price));
         IslandGame::User().PurchasePet(item, {}, {});
       }

@@ -1,4 +1,4 @@
-// Life on the island, in the whole game: every road must end with the camera at rest and the input free.
+// Life on the island, in the whole game: in the end the camera must always rest and input be free.
 #include "engine/describe/json.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
@@ -56,7 +56,7 @@ TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
   BuyUpgrade("major1", true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   EXPECT_FALSE(BuiltLook("major1").Active());
-  // In the middle, and above the colour picker.
+  // The camera shows the upgrade in the middle, above the colour picker.
   const Engine::Vec2 seen =
       PixelOf(Island().FindUpgrade("major1", true)->Object().Child("Target")->GetTransform().Position());
   EXPECT_NEAR(seen.x, 540, 50);
@@ -186,7 +186,7 @@ TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
 
 TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
   MarkBuilt(99, 0);                // as an import does it
-  constexpr std::size_t pets = 6;  // more than find a place at first
+  constexpr std::size_t pets = 6;  // more than there is room for at first
   for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
     User().OnPetsUpdated.CallListeners();
@@ -393,7 +393,7 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Reload());
   EXPECT_EQ(ChestState(), "Ready");
-  Upgrades().GrantTreasureChest();  // past the chest
+  Upgrades().GrantTreasureChest();  // without tapping the chest
   ASSERT_TRUE(EmptyQueue());
   Play(0.1);
   EXPECT_EQ(ChestState(), "Opened");

@@ -11,7 +11,7 @@ struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   std::optional<LevelNotReached> LevelNotReachedWarning() const override { return tooLow; }
   bool ShowDailyChallengeReward(std::string_view theme, const std::vector<QIV::Reward>&) override {
     rewardTheme = theme;
-    return false;  // it has no skin
+    return false;  // as if the theme had no skin
   }
   bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
   int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }

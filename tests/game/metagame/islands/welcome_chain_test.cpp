@@ -38,7 +38,7 @@ enum Due {
   NoFreeGems = 131072,
 };
 
-/// Through the backend, where it waits to be claimed.
+/// Adds a reward through the backend, where it waits to be claimed.
 void AddPendingReward(ScreensGame& game) {
   const std::string id = "tutorial:UFO";
   RewardService::Instance().AddReward(
@@ -84,7 +84,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   if (due & NewPet) game.Metagame().WhenAtRest([] {});
 }
 
-/// The headline of a dialog, else the class of the screen.
+/// Returns the headline of a dialog, or the class of any other screen.
 std::string Shown(ScreensGame& game) {
   return game.Top() == "ConfirmUI" ? game.TextOf("Headline/Ribbon/Label") : std::string(game.Top());
 }
@@ -131,7 +131,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
     SCOPED_TRACE(c.name);
     game.User().CurrentLevel = c.level;
     MakeDue(game, events, c.due);
-    for (int run = 0; run < (c.shown == nothing ? 1 : 2); ++run)  // never above its own popup
+    for (int run = 0; run < (c.shown == nothing ? 1 : 2); ++run)  // a second run must open nothing more
       game.Metagame().OnMetagameReadyForInteraction().CallListeners();
     ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
     EXPECT_EQ(Shown(game), c.shown);
@@ -161,8 +161,8 @@ TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
   game.Metagame().OnMetagameReadyForInteraction().CallListeners();
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
   EXPECT_EQ(game.Top(), "MetagameUI") << "a claim that fails ends this run";
-  ASSERT_TRUE(
-      game.EmptyQueue());  // a pull looks whether it was paid after all, and brings promotions and lives
+  // A pull checks whether the reward was paid after all, and brings promotions and lives.
+  ASSERT_TRUE(game.EmptyQueue());
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
 
   game.Metagame().OnMetagameReadyForInteraction().CallListeners();
@@ -187,7 +187,7 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
     const char* name;
     int level, due;
     StepList complete, begun;
-    const char* shown = nullptr;  // none: whatever the step's script shows
+    const char* shown = nullptr;  // null: whatever the step's script shows
     StepList begunAtEndOfRoad{};
   } cases[] = {
       {"the event", 6, CollectionEvent | CollectedItems | NoLives, {road}, {event}},

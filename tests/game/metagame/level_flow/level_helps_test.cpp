@@ -41,7 +41,7 @@ class GameWithHelps : public AccountGame {
  public:
   ~GameWithHelps() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
 
-  /// Until the pet has come, and what it brings has arrived.
+  /// Launches at this level, and plays until the pet has brought its gifts.
   testing::AssertionResult BeginAt(int level) {
     Launch();
     LevelPlay::BeginWith(level);
@@ -62,7 +62,7 @@ class GameWithHelps : public AccountGame {
   testing::AssertionResult Shoot() {
     if (auto ready = Ready(); !ready) return ready;
     const int turn = Level().CurrentTurn().Value();
-    const float side = turn % 2 ? 1 : -1;  // a rainbow is not fired along a line that is empty
+    const float side = turn % 2 ? 1 : -1;  // a rainbow needs something on its line
     const Engine::Vec2 pixel(Level().GameplayCamera()->WorldToScreen({side, -2, 0}));
     Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
     Play(0.3);
@@ -76,7 +76,7 @@ class GameWithHelps : public AccountGame {
     Level().InstantLose();
     return Tap("ConfirmLevelFailUI/Anywhere");
   }
-  /// Both taps before the game has answered the first.
+  /// Taps twice before the game has reacted to the first tap.
   void DoubleTap(std::string_view name) {
     ASSERT_TRUE(Until([&] { return Reaches(name); }));
     Play(0.5);
@@ -88,7 +88,7 @@ class GameWithHelps : public AccountGame {
     ASSERT_TRUE(EmptyQueue());
   }
 
-  /// Steps without a script: all are saved but these, which have not started.
+  /// Sets up tutorials without scripts: all steps are saved but these, which have not started.
   static Vexo::FTUE::Progress& TutorialsWithout(std::initializer_list<FTUEStep> steps) {
     const std::string script =
         "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
@@ -100,7 +100,7 @@ class GameWithHelps : public AccountGame {
     tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(true, steps));
     return tutorials.Progress();
   }
-  /// Over the island, and up to the pre-game screen.
+  /// Goes to the island, and back to the pre-game screen.
   testing::AssertionResult LeaveAndComeBack() {
     ServiceLocator::GetGameService()->StartMetagame(false);
     return Until([this] {
@@ -110,7 +110,7 @@ class GameWithHelps : public AccountGame {
     });
   }
 
-  /// What the end of a level tells analytics of the things that help.
+  /// Returns what analytics has heard about power-ups, boosts and the inventory.
   static std::vector<std::string> Reports() {
     std::vector<std::string> reports;
     const auto number = [](std::optional<float> value) {
@@ -162,7 +162,7 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
 
     for (const int left : {2, 1}) {
       ASSERT_TRUE(game.Ready());
-      game.Level().DrainCharger(100);  // a full one would load a bubble of its own
+      game.Level().DrainCharger(100);  // a full bar would load its special bubble
       ASSERT_TRUE(game.Tap(c.button));
       ASSERT_TRUE(game.Armed());
       ASSERT_TRUE(game.Shoot());
@@ -215,7 +215,7 @@ TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 2);
 
-  // An armed one is spent with its level; a gift that waits does not reach the next.
+  // An armed power-up is spent when its level ends. A gift that waits does not reach the next level.
   ASSERT_TRUE(game.Ready());
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);
@@ -354,7 +354,7 @@ TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
   EXPECT_EQ(allocations, 0u);
 }
 
-// The power-ups are gifts: using up one's own, like a boost, writes an action and an analytics record.
+// The power-ups here are gifts. Using up owned ones or boosts writes an action and an analytics record.
 TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
   constexpr int tries = 4;
   GameWithHelps game;
@@ -371,7 +371,7 @@ TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
       ASSERT_TRUE(game.Tap(button));
     ASSERT_TRUE(game.Settle());
     ASSERT_NE(LevelPlay::Current().Pet().CurrentPet(), Gameplay::GameplayPet::PetId::None);
-    ASSERT_TRUE(game.Shoot());  // it pays the boosts
+    ASSERT_TRUE(game.Shoot());  // uses up the boosts
     ASSERT_TRUE(game.EmptyQueue());
     DataCortexSendEventService::Instance().SaveIfDirty();
     Engine::Audio::FinishUnpacking();
@@ -476,7 +476,7 @@ TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToThe
   do {
     ASSERT_TRUE(game.Shoot());
     ASSERT_TRUE(game.Ready());
-    game.Level().DrainCharger(100);  // a full one would load a bubble of its own
+    game.Level().DrainCharger(100);  // a full bar would load its special bubble
   } while (game.Bubbles() > 1);
   ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
   game.Play(0.3);
@@ -884,7 +884,7 @@ TEST(GameplayPet, RestsWhenTheNextLevelIsLeftBeforeItHasCome) {
   EXPECT_EQ(game.User().exhaustedPets.pets, rest);
 }
 
-// A late login may bring this question at any time. Popups close in their order, or the log has an error.
+// A late login may ask about an account conflict at any time. Popups closed out of order log an error.
 TEST(LevelBanners, WaitForTheScreenAboveThemAndThenLeadOn) {
   for (const bool tapped : {false, true}) {  // just before the question comes
     SCOPED_TRACE(tapped);
@@ -899,7 +899,7 @@ TEST(LevelBanners, WaitForTheScreenAboveThemAndThenLeadOn) {
       }
       auto& question = screens.GetUIContainer<FacebookConflictUI>();
       question.Show([] {}, [] {});
-      game.Play(6);  // longer than any of them stays
+      game.Play(6);  // longer than any banner stays
       EXPECT_EQ(screens.GetTopUIContainer(), &question);
       EXPECT_TRUE(banner.Active()) << name;
       ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));

@@ -1,4 +1,4 @@
-// Levels on the account, in the whole game.
+// What levels change on the player's account, in the whole game.
 #include "game/metagame/level_flow/level_play.h"
 
 #include <set>
@@ -30,7 +30,7 @@ TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
   EXPECT_EQ(game.Lives(), 4);
   EXPECT_EQ(game.BalanceOnBackend("EN"), 4);
 
-  game.SetOnline(false);  // only the files can keep it
+  game.SetOnline(false);  // so only the files can keep the win
   ASSERT_TRUE(game.WinLevel());
   const int coins = game.User().Coins.Value();
   EXPECT_GE(coins, deposit + DefaultPay());

@@ -32,7 +32,7 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
   game.Play(3);
   EXPECT_FALSE(isLeft());
-  ASSERT_TRUE(game.Tap("Buttons/Confirm"));  // the glowing button does no harm
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));  // the glowing button continues the level
   game.Play(3);
   EXPECT_FALSE(isLeft());
   ASSERT_TRUE(game.Tap("SettingsUI/Leave"));

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Wins the next level, and goes on until the banner is up.
+/// Wins the next level, and plays until the island shows its reward banner.
 testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
   if (auto entered = game.EnterLevel(); !entered) return entered;
   if (auto won = game.WinLevel(); !won) return won;
@@ -48,7 +48,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_EQ(CoinsShown(), std::to_string(after));
   ASSERT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 1.5));
 
-  // Spent while the reward is still pending.
+  // The player spends coins while the reward is still pending.
   game.User().ConsumeCoins(7);
   game.Play(2.2);
   EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward());
@@ -73,7 +73,7 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   auto& bar = game.Screen().ProgressBar();
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
   game.Play(0.5);
   const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
   const auto firstStar = [] { return ScreensGame::Find("Progress/Stars/1")->Get<Engine::Image>()->Sprite(); };
@@ -120,7 +120,7 @@ TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
     SCOPED_TRACE(onThisDevice ? "tapped" : "opened on another device");
     ScreensGame game;
     ASSERT_TRUE(game.Arrive());
-    game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+    game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
     game.MarkBuilt(99, 99);
     while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     const auto& bar = game.Screen().ProgressBar();
@@ -307,7 +307,7 @@ TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
 TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
   game.Play(0.5);
   auto& updates = QIV::HelpshiftService::Instance().OnConversationUpdated;
   EXPECT_EQ(game.Find("Support/Chat"), nullptr);
@@ -334,7 +334,7 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   game.User().ToNextLevel();
   EXPECT_TRUE(highlighted());
 
-  // Until the player looks, also after a restart.
+  // The shop stays highlighted until the player looks, even after a restart.
   game.User().LatestUnlockedPet = "Pet20";
   game.User().SaveUserData();
   ASSERT_TRUE(game.EmptyQueue());

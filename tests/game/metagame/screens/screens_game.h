@@ -1,4 +1,4 @@
-// The game on its island, with an eye on the screens.
+// The game on its island, with helpers to look at screens.
 #pragma once
 #include "engine/render/screen.h"
 #include "game/metagame/islands/island_game.h"
@@ -7,12 +7,12 @@
 class ScreensGame : public IslandGame {
  public:
   static QIV::Metagame::UI::MetagameUI& Screen() { return *Metagame().UI(); }
-  /// Its class: "OrderBoardUI".
+  /// Returns the class of the top screen: "OrderBoardUI".
   static std::string_view Top() { return Screens().GetTopUIContainer()->Class().name; }
   testing::AssertionResult Shows(std::string_view screen) {
     return Until([screen] { return Top() == screen; }, 10) << "on top is " << Top();
   }
-  /// Names as for Tap, of any object that is active.
+  /// Finds an active object by the same names as Tap.
   static Engine::SceneObject* Find(std::string_view name) {
     Engine::SceneObject* found = nullptr;
     Engine::World::Current().Visit(false, [&](const Engine::SceneObject& object) {
@@ -30,7 +30,7 @@ class ScreensGame : public IslandGame {
     Engine::TapTargets::Tap(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) *
                             Engine::Vec2(0.5f, 0.7f));
   }
-  /// Until the island screen takes taps again; closes the toasters on the way.
+  /// Plays until the island screen takes taps again, and closes toasters on the way.
   testing::AssertionResult ReturnsToIslandScreen() {
     return Until([this] {
       if (Top() == "ImageToaster") TapSky(), Play(0.2);

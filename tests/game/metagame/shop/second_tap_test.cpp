@@ -9,7 +9,7 @@ namespace {
 
 class SecondTap : public testing::Test, public ChallengeScreensGame {
  protected:
-  /// Taps the button, and looks at what a finger on it would press until `seconds` later.
+  /// Taps `button`. True if, within `seconds`, a second tap anywhere on it would press `costly`.
   bool Uncovers(std::string_view costly, std::string_view button, double seconds) {
     EXPECT_TRUE(Until([&] { return Reaches(button); }, 10)) << button;
     Play(0.5);

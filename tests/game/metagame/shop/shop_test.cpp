@@ -84,7 +84,7 @@ class Shop : public testing::Test, public IslandGame {
     EXPECT_EQ(User().Coins, coins);
     EXPECT_EQ(User().Gems, gems);
   }
-  /// As another device of the account does it: this one hears of it with its next pull.
+  /// Calls a function as another device of the account would: this one hears of it with its next pull.
   void CallElsewhere(std::string_view function, const Engine::Json& parameter) {
     bool isDone = false;
     Backend::BackendClient::Instance().ExecuteCloudScript(function, parameter,
@@ -99,7 +99,7 @@ class Shop : public testing::Test, public IslandGame {
     LivesService::Instance().SetLives(0);
     ASSERT_TRUE(EmptyQueue());
   }
-  /// When analytics and the action queue have sent what they hold.
+  /// Returns the heap in use once analytics and the action queue have sent what they hold.
   std::size_t HeapAtRest() {
     auto& analytics = DataCortexSendEventService::Instance();
     for (int i = 0; i < 600 && (!analytics.QueuedEvents().empty() || Queue().ActionQueueCount() > 0); ++i)
@@ -142,7 +142,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   } cases[] = {{"lost", [] { BackendFaults().LoseNextAnswers(2); }},
                {"later than the spinner", [] { BackendFaults().SetDelay(12); }}};
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  Backend::InAppPurchaseService::Instance().BuyProduct("Gems240");  // more than it spends
+  Backend::InAppPurchaseService::Instance().BuyProduct("Gems240");  // more than the test spends
   ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
   Screens().CloseAllPopups();
   int coins = User().Coins, gems = User().Gems;
@@ -241,7 +241,7 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
       const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : "nothing");
       ASSERT_TRUE(EmptyQueue());
     }
-    Backend().UpdateCombinedPlayerInfo();  // as once a minute
+    Backend().UpdateCombinedPlayerInfo();  // happens once a minute
     ASSERT_TRUE(EmptyQueue());
     Play(2);
     EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
@@ -289,7 +289,7 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     Screens().CloseAllPopups();
-    LivesService::Instance().AddLives(1);  // as for an ad
+    LivesService::Instance().AddLives(1);  // as if for an ad
     if (c.isKilled) Kill();
     Platform::Faults::Clear();
     if (c.isKilled) {
@@ -308,7 +308,7 @@ TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
   BackendFaults().FailNext(1000);
   LivesService::Instance().SetLives(0);
   Play(5);
-  Platform::Faults::Clear();  // they are told again only after a pause
+  Platform::Faults::Clear();  // the lost lives are sent again only after a pause
   Screen<OutOfLivesUI>().Show({});
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
@@ -447,7 +447,7 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
 
 TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
   Launch();
-  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // only the other network's can fail
+  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // the other network's ads can fail
   ASSERT_TRUE(Load());
   ASSERT_TRUE(AwaitIsland());
   Play(5);
@@ -471,7 +471,7 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
   const std::string player = User().PlayFabUserId();
   const struct {
     const char* name;
-    int others;  // that come back meanwhile
+    int others;  // lives that come back meanwhile
     double secondsUntilAnswer;
   } cases[] = {{"the only one", 0, 0}, {"the last that was missing, and later than the spinner", 4, 12}};
   for (const auto& c : cases) {
@@ -496,7 +496,7 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
     Platform::Faults::Clear();
   }
 
-  // What else a player finds behind that button when he has looked at it for long.
+  // If the player waits long before accepting the life, all lives may be back.
   LoseAllLives();
   ASSERT_TRUE(Start("friend"));
   LivesService::Instance().SendLives({player});
@@ -626,7 +626,7 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     Screen<ConvertCoinsUI>().Show(Game(), price, [&] { isDone = true; });
     ASSERT_TRUE(OnTop<ConvertCoinsUI>());
     ChangeElsewhere("CO", c.change);
-    if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // as once a minute, and when the player comes back
+    if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // each minute, and when the player comes back
     Play(1);
     BackendFaults().SetDelay(2);
     ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
@@ -665,7 +665,7 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(ComesToRest());
 
-  // Now the tile leads to its stats, and back.
+  // Now the pet's tile leads to its stats, and Back returns to the shop.
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(Tap("PetListUI/Pet20"));
   ASSERT_TRUE(OnTop<PetStatsUI>());
@@ -1110,8 +1110,8 @@ TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
 }
 
 TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
-  const auto& secondPet =
-      *CatalogService::Instance().GetItem("Pet51");  // the conversion can be declined then
+  // Only a player with this pet can decline the conversion.
+  const auto& secondPet = *CatalogService::Instance().GetItem("Pet51");
   User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(secondPet).price));
   User().PurchasePet(secondPet, {}, {});
   ASSERT_TRUE(EmptyQueue());

@@ -1,4 +1,4 @@
-// The road of a new player, with the real script.
+// A new player's way through the tutorials, with the real script.
 #include <set>
 #include "engine/system/device.h"
 
@@ -527,7 +527,7 @@ TEST(TutorialRoad, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
   EXPECT_FALSE(game.Shows(lesson));
   EXPECT_TRUE(game.InputIsFree());
   Platform::Faults::Clear();
-  ASSERT_TRUE(game.Tap("MetagameUI/Gems"));  // which asks it again
+  ASSERT_TRUE(game.Tap("MetagameUI/Gems"));  // asks the store again
   ASSERT_TRUE(game.Until([&] { return game.Reaches("DiamondShopUI/Close"); }));
   ASSERT_TRUE(game.Tap("DiamondShopUI/Close"));
   EXPECT_TRUE(game.Until([&] { return game.Shows(lesson); }, 5));
@@ -597,7 +597,7 @@ TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   ASSERT_TRUE(game.PlayUntilShown(wheel));
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }));
   EXPECT_FALSE(game.IsComplete(wheel));
-  // A challenge explains as well as any other level.
+  // Winning a challenge completes the lesson as any other level does.
   QIV::Gameplay::ILevelHost& host = *Engine::World::Current().Find<QIV::LevelPlay>(true);
   host.GrantWin(
       {*game.Level().Level(), QIV::Gameplay::GameplayMode::DailyChallenge, /*won=*/true, /*finalScore=*/0});

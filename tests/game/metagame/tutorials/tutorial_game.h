@@ -25,7 +25,7 @@ class TutorialGame : public ServicesGame {
     return !QIV::ServiceLocator::GetInputService()->IsPaused() && Engine::UIEvents::Enabled();
   }
 
-  /// A player whose record has this level, counted from 1, and no step at all.
+  /// Starts as a player at this level, counted from 1, whose record has no tutorial step.
   void StartAsOlderPlayer(int level) {
     withTutorials = false;
     ASSERT_TRUE(Start());
@@ -36,7 +36,7 @@ class TutorialGame : public ServicesGame {
     ASSERT_TRUE(Start());
   }
 
-  /// The journey's robot plays, by touches alone.
+  /// Lets the journey's robot play, by touches alone.
   testing::AssertionResult PlayUntil(const std::function<bool()>& holds, double seconds = 300) {
     for (double past = 0; !holds(); past += frame) {
       if (past > seconds)

@@ -52,7 +52,7 @@ TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
                            1));
   Pets().CheckPetFeeding();
   EXPECT_EQ(feedings, 1);
-  for (int second = 0; second < 70; ++second) {  // through the minute of the moment
+  for (int second = 0; second < 70; ++second) {  // until the feeding's minute is over
     Pass(1);
     Pets().CheckPetFeeding();
   }

@@ -79,7 +79,7 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
       Engine::Listen<&std::remove_pointer_t<decltype(this)>::Built>(this));
   SetCoins(449);
   Service().UnlockUpgrade("major3", true);   // before what it depends on
-  Service().UnlockUpgrade("major1", false);  // no minor
+  Service().UnlockUpgrade("major1", false);  // isn't a minor
   EXPECT_EQ(Coins(), 449);
   for (int i = 0; i < 2; ++i) Service().UnlockUpgrade("major1", true);
   EXPECT_EQ(Coins(), 349);
@@ -146,7 +146,7 @@ TEST_F(IslandUpgrades, TheNextIslandNeedsEveryUpgradeAndItsPrice) {
 
   game.User().CurrentIsland = 1, game.User().CurrentIslandId = 2;
   EXPECT_TRUE(Service().HasUpgradableOrUnlockableIslandsLeft());
-  Service().UnlockUpgrade("major1", true);  // here at the price of its rarity
+  Service().UnlockUpgrade("major1", true);  // priced by its rarity here
   EXPECT_FALSE(Service().HasUpgradableOrUnlockableIslandsLeft());
   Service().UnlockUpgrade("minor1", false);
   EXPECT_EQ(Service().UnlockNextIsland(), nullptr);

@@ -37,13 +37,13 @@ using Platform::EmbeddedSocial, Platform::Faults, Platform::Service;
 namespace Terms = Loc::ScriptLocalization;
 
 struct Friend : ServicesGame {
-  /// A new player who has connected under his profile's name.
+  /// Begins as a new player who is connected under the profile's name.
   testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
     if (auto begun = Begin(profile, level); !begun) return begun;
     if (auto connected = ConnectAs({}); !connected) return connected;
     return EmptyQueue();
   }
-  /// After the save that comes before a switch of account has left.
+  /// Waits for the save that comes before a switch of account, and fails the login after it.
   void FailTheNextLogin() {
     ASSERT_TRUE(Until([] { return Queue().GetActionQueueEntriesAsString().empty(); }));
     Faults::Of(Service::Backend).FailNext(1000);
@@ -64,7 +64,7 @@ struct Friend : ServicesGame {
     return static_cast<int>(MessageService::Instance().GetMessages().size());
   }
   static auto& Islands() { return IslandUpgradeService::Instance().Model(); }
-  /// Majors of the first island, as if the player had bought them.
+  /// Builds majors on the first island, as if the player had bought them.
   void Build(int count) {
     Engine::Json island{{"IslandIndex", 0}, {"Major", Engine::Json::array()}};
     for (int i = 1; i <= count; ++i) {
@@ -128,7 +128,7 @@ TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-/// A folder in the file's place can't be read by root either.
+/// Puts a folder in the place of the database, as not even root can read that.
 TEST(Connect, SaysAtOnceThatNobodyCanBeReached) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
@@ -246,7 +246,7 @@ TEST(Connect, OwesEachAccountItsOwnReward) {
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
-/// A login has answered, and its import is still to come.
+/// The login has been answered, but its data isn't imported yet.
 TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
@@ -350,7 +350,7 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
     game.Pass(40);
     EXPECT_EQ(game.Notice(), fails ? Terms::Error::Text() : "");
     Faults::Clear();
-    game.Pass(40);  // and it does not happen behind the player's back
+    game.Pass(40);  // the account must not change later either
     game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, fails ? 10 : 20, !fails);
   }
   game.LogOut();
@@ -359,7 +359,7 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
 }
 
-/// The import is done, and the files of the new account are about to be written.
+/// The game is killed after the import, while it writes the new account's files.
 TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
   struct Killer : Engine::Tracked {
     void Kill() { Engine::Simulation::Kill(writes); }
@@ -432,7 +432,7 @@ TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
   game.ExpectAccountAlsoAfterAKill("bob", ann, 20, true);
 }
 
-/// This device still has a save of the account that is restored, and the backend doesn't take it.
+/// This device's queue still has a save of the restored account, which the backend fails to take.
 TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
@@ -488,7 +488,7 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
   using Login = PlayFabLoginFacebookAction;
   ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
-  Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob's comes back before Ann's game is there
+  Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob regains a life before Ann's game loads
   game.Play(10);
   Faults::Clear();
   EXPECT_EQ(game.BalanceOnBackend("EN"), annsLives);
@@ -597,7 +597,7 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_FALSE(game.User().PlayMusic) << "the device is still to be quiet";
   EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
-  // Ann's game is still hers.
+  // Ann's account still has her own game.
   ASSERT_TRUE(game.Begin("bob"));
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
@@ -615,7 +615,7 @@ TEST(AccountConflict, BringsThePersonsOwnGameAndTakesNoneAway) {
   ASSERT_TRUE(game.BeginConnected("bob", 10));
   const std::string bob = game.User().PlayFabUserId();
   game.Build(2);
-  // As a kill leaves it that comes before the question.
+  // This is what a kill before the question leaves behind.
   game.User().FacebookToken = annsToken;
   game.User().SaveUserData({.onlySaveOffline = true});
   game.Kill();
@@ -657,7 +657,7 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   EXPECT_EQ(game.Lives(), 2);
   EXPECT_EQ(game.LivesWaiting(), 0);
 
-  // A character of the game, one a day.
+  // A character of the game sends one life a day.
   for (int time = 0; time < 2; ++time) {
     ASSERT_TRUE(game.AskForLives("Pippa"));
     game.Pass(25);
@@ -700,7 +700,7 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0);
   EXPECT_TRUE(people.FindRequest(honest, me)) << "a broken connection deletes nothing";
 
-  Faults::Of(Service::Social).FailNext(1);  // counts the calls that leave
+  Faults::Of(Service::Social).FailNext(1);  // must stay pending, as no call may leave
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");
   service.ProcessAppLink();
   service.DeleteAppRequest("1/../me");
@@ -749,7 +749,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   Engine::App::Away(1);
   HelpshiftService::Instance().ShowConversation();
   game.Pass(100);
-  // A link that waits in the queue file.
+  // Leaves a link request waiting in the queue file.
   Faults::Of(Service::Backend).FailNext(1000);
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token}, {});
   game.Play(2);

@@ -25,7 +25,7 @@ std::string Dollars(const char* product) {
 }
 
 struct Shopper : ServicesGame {
-  /// `heard` gets what the service tells.
+  /// Buys the product. `heard` collects the service's events.
   void Buy(const char* product = gemProduct) {
     Purchases().OnPurchaseSuccessful.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "successful "));
     Purchases().OnPurchaseGotConfirmed.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "confirmed "));
@@ -241,7 +241,7 @@ TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   auto& status = ServiceLocator::GetUIService()->GetTopUIContainer()->Object();
   EXPECT_TRUE(status.Find("Panel/Window/Picture/Heart")->Active()) << "and no chest";
 
-  // The store never hears that the second one has arrived.
+  // The store never hears that the second order has arrived.
   const std::string orders = game.Folder() + "/store_orders.json";
   game.BuyWith(Outcome::Paid, BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID);
   ASSERT_TRUE(game.Until([&] { return game.CountInFile("store_orders.json", "orderId") > 0; }));

@@ -8,7 +8,7 @@ using AdViews = PlayerTest;
 TEST_F(AdViews, TheLimitHoldsOverARestartUntilTheDailyReset) {
   using AdId = UserService::AdId;
   LogIn();
-  // To just after the reset moment, which is midnight without a configuration.
+  // Skips to just after the daily reset, which is at midnight without a configuration.
   Pass(day - Vexo::DateUtilities::GetCurrentLocalTimestamp() % day + 10);
   for (int view = 0; view < 3; ++view) {
     EXPECT_EQ(User().GetAdCooldown(AdId::OutOfLives, 3), -1);

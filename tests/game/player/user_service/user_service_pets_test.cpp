@@ -19,7 +19,7 @@ class PlayersPets : public PlayerTest {
             .PurchaseDate = date,
             .CustomData = customData};
   }
-  /// Four with room for one pet each; three are unlocked.
+  /// Makes four islands with room for one pet each. Three are unlocked.
   static void MakeIslands() {
     AllIslandData all;
     for (int index = 0; index < 4; ++index) {
@@ -35,7 +35,7 @@ class PlayersPets : public PlayerTest {
 TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   MakeIslands();
   Info info = NewAccount();
-  // The pet that holds the current island's place comes last.
+  // Pet 4, which already lives on the first island, comes last.
   info.UserInventory = {Pet(1), Pet(2, {{"islandID", "5"}}), Pet(3), Pet(4, {{"islandIndex", "0"}})};
   LogIn(info);
   const int expected[] = {2, 1, -1, 0};

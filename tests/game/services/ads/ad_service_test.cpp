@@ -36,7 +36,7 @@ TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
     const char *choice, *heard;
     int views;
   } cases[] = {{true, 0, "finish", "finished closed ", 1},
-               {true, 0, "skip", "finished closed ", 1},  // this network can't tell
+               {true, 0, "skip", "finished closed ", 1},  // this network doesn't report skipped ads
                {true, 4.5, "finish", "finished left closed ", 1},
                {false, 0, "finish", "finished closed ", 1},
                {false, 0, "skip", "finished failed ", 1},
@@ -101,7 +101,7 @@ TEST(Ads, StopAtTheDailyLimitUntilItsResetAndWhileOffline) {
   EXPECT_EQ(game.heard, "failed ");
 }
 
-/// Notes what it is asked; the test answers.
+/// Writes down what it is asked for; the test answers.
 struct NotingZoneNetwork : Platform::IZoneAdNetwork {
   void Configure(const std::string&, Platform::AdOrientation, const std::vector<std::string>& zoneIds,
                  Engine::Ref<Listener> to) override {
@@ -122,7 +122,7 @@ TEST(AdProviders, RequestOneZoneAtATimeAndGiveItUpAfterItsAttempts) {
   const auto config = Engine::MakeAsset<provider::config::AdColonyConfig>();
   config->androidAdIdToZoneId = {{AdId::OutOfLives, "b"}, {AdId::LevelFailed, "a"}};
   provider::AdColonyProvider provider(config, 30);
-  // Without a name, by its place; switched off; and two past the end of the map.
+  // A zone without a name goes by its index. One here is switched off, and two are past the end of the map.
   network.listener->OnConfigurationCompleted({{""}, {"off", false}, {""}, {"a"}});
   for (int failure = 0; failure < 4; ++failure) network.listener->OnRequestFailed();
   network.listener->OnRequestSucceeded({"a"});

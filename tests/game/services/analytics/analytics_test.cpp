@@ -68,7 +68,7 @@ TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
   ASSERT_TRUE(game.EnterLevel());
   const std::size_t before = Bundles().size();
   TrackNumbered(0, 15);
-  Tracker().SendDauTracking();  // one that would go at once
+  Tracker().SendDauTracking();  // normally sent at once
   game.Pass(95);
   ASSERT_TRUE(game.WinLevel());
   EXPECT_EQ(Bundles().size(), before);
@@ -115,7 +115,7 @@ TEST(Analytics, TriesEvery45SecondsAfterAFailureAndEvery30AfterASuccess) {
   EXPECT_NEAR(times[2] - times[1], 45, 1);
   EXPECT_NEAR(times[3] - times[2], 30, 1);
   game.Quit();
-  EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the second is counted
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the next is only counted
 }
 
 TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
@@ -132,7 +132,7 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
 
   game.SetOnline(false);
   TrackNumbered(17, 20);
-  game.Pass(31);  // the pass writes the file
+  game.Pass(31);  // the loop that sends batches saves the file, even offline
   game.SetOnline(true);
   Faults::Of(Service::Analytics).SetDelay(20);
   Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = "page20.", .sendImmediate = true});

@@ -1,4 +1,4 @@
-// Helpers around state machines: events, chance, and waiting for them.
+// Helpers for state machines: events, random choices, and waiting.
 #include <gtest/gtest.h>
 
 #include "engine/animate/skeleton.h"
@@ -218,7 +218,7 @@ TEST_F(AnimationHelpers, RoutinesWaitForClips) {
   for (auto& [condition, frames] : cases) {
     SCOPED_TRACE(frames);
     skeleton.Play("wave");
-    // Made anew: it counts from its own first frame.
+    // A new condition counts from its own first frame.
     WaitForAnimation fresh = condition;
     const auto before = Engine::Frame::Number();
     watcher->StartRoutine(watcher->Wait(fresh));

@@ -26,7 +26,7 @@ class PooledFigure : public testing::Test {
     pool.Initialize(*original.Get<Vexo::PoolSystem::ScenePoolItem>(), 1);
     return *pool.Spawn().Object().Get<Engine::Skeleton>();
   }
-  /// What plays, one letter for each tenth of a second.
+  /// Returns what plays, one letter for each tenth of a second.
   std::string Play(const Engine::Skeleton& figure, int tenths) {
     std::string played;
     for (; tenths > 0; --tenths) {

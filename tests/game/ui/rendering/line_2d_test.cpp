@@ -21,7 +21,7 @@ TEST(Line2D, JoinsItsPiecesWithMitres) {
     const char* name;
     std::vector<Line2DPoint> points;
     std::vector<Vec3> vertices;
-    float secondV;  // how often the picture goes along the second piece
+    float secondV;  // how often the texture repeats along the second piece
   } cases[] = {
       {"straight", {Vec3(0), Vec3(1, 0, 0)}, {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}, 0},
       {"round a corner",

@@ -46,7 +46,7 @@ namespace {
 
 using Engine::Bitmap;
 
-/// Row by row from the top.
+/// Returns the red values, row by row from the top.
 std::string Show(const Bitmap& picture) {
   std::string text;
   for (int y = picture.height; y-- > 0;) {

@@ -19,7 +19,7 @@ struct ChallengeDays : ScreensGame {
   static DailyChallengeService& Challenge() { return DailyChallengeService::Instance(); }
   static const DailyChallengeService::Player& Record() { return Challenge().PlayerData().value(); }
 
-  /// On the island, with a pet, and with the tutorial challenge introduced.
+  /// Arrives on the island, with a pet and with the tutorial challenge introduced.
   AssertionResult BeginChallenges() {
     if (auto arrived = Arrive(); !arrived) return arrived;
     BuyPet();
@@ -29,7 +29,7 @@ struct ChallengeDays : ScreensGame {
     Challenge().StartDailyChallenge(/*forceStart=*/false);
     return WayBackToIsland();
   }
-  /// As a player who only wants out: until the island rests and has nothing more to tell.
+  /// Taps the way out of every screen until the island is at rest and shows nothing more.
   AssertionResult WayBackToIsland() {
     constexpr int framesOfRest = 90;
     int rested = 0;
@@ -85,7 +85,7 @@ struct ChallengeDays : ScreensGame {
   }
 };
 
-/// Leads from the island to the place at which time jumps, and from there out of a level that still runs.
+/// Where time jumps: `reach` leads there from the island, and `afterwards` out of a level that still runs.
 struct PlaceOfJump {
   const char* name;
   AssertionResult (*reach)(ChallengeDays&);
@@ -232,11 +232,11 @@ TEST(ChallengeDays, AWrongClockEndsNoChallengeThoughTheBackendsCalendarFollowsIt
   Engine::Clock::SetDeviceError(std::llround(1.5 * game.day * 1000), sinceBoot);
   ASSERT_TRUE(game.Load() && game.WayBackToIsland());
   ASSERT_NE(game.Record().ToString(), today);
-  game.SetOnline(true);  // the calendar comes before the time
+  game.SetOnline(true);  // the backend's calendar comes before the correct time
   EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == today; }, 100)) << game.Record().ToString();
 }
 
-/// Until its end.
+/// Sets the time zone until it is destroyed.
 class TimeZoneForTest {
  public:
   explicit TimeZoneForTest(const char* zone) { setenv("TZ", zone, 1); }

@@ -63,14 +63,14 @@ class ChallengeScreensGame : public IslandGame {
     Challenges().DeserializeRemoteConfig(config.dump());
   }
 
-  /// From the island, or from an overview that is open.
+  /// Enters the challenge's level, from the island or from an open overview.
   testing::AssertionResult EnterChallengeLevel() {
     if (!Open<Overview>())
       if (auto tapped = Tap("MetagameUI/Challenge"); !tapped) return tapped;
     if (auto tapped = Tap("Overview/Continue"); !tapped) return tapped;
     return EnterLevel();
   }
-  /// Plays until the overview has opened.
+  /// Ends the level, and plays until the overview has opened.
   testing::AssertionResult EndLevel(bool won) {
     Level().OnLevelEnded().CallListeners(won);
     return Until([] { return Open<Overview>() != nullptr; });
@@ -88,7 +88,7 @@ class ChallengeScreensGame : public IslandGame {
   static T* Open() {
     return Engine::World::Current().Find<T>();
   }
-  /// Of the newest popup; the path is "Countdown/Plate/Timer", from its content.
+  /// Returns an object of the newest popup by its path below the content: "Countdown/Plate/Timer".
   static Engine::SceneObject& Part(std::string_view path) {
     auto* content = Screens().GetTopUIContainer()->Object().GetBelow<QIV::UI::DynamicUIContent>();
     Engine::SceneObject* part = content ? content->Object().Find(path) : nullptr;

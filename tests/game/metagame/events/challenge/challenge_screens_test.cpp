@@ -27,7 +27,7 @@ int LocksOnChest() {
   return locks;
 }
 
-/// The state of each waypoint that shows.
+/// Returns the state of each visible waypoint.
 std::string Waypoints() {
   std::string states;
   for (const auto& waypoint : Game::Part("Levels").Children())
@@ -70,7 +70,7 @@ TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
 
 TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   Game game;
-  // The backend takes only rewards that its own calendar has, and this one on every day.
+  // The backend accepts only its own calendar's rewards, but this one on every day.
   ASSERT_TRUE(game.Begin({.id = "tutorial",
                           .themes = {"UFO", "Moles"},
                           .reward = "DailyChallengeTutorialReward",

@@ -17,7 +17,7 @@ namespace {
 
 using QIV::Metagame::CollectionEventRewardEntry;
 
-/// By rising cost: "-" not reached, "!" to be claimed, "v" claimed.
+/// Returns the rewards' states, cheapest first: "-" not reached, "!" to be claimed, "v" claimed.
 std::string RewardStates() {
   std::string states;
   for (const auto& entry : ScreensGame::Find("MainUI/Rewards")->Children())
@@ -30,7 +30,7 @@ std::string SpriteAt(std::string_view name) {
   return found ? found->Get<Engine::Image>()->Sprite()->Path() : "(not shown)";
 }
 
-/// The last event that has started or stopped any.
+/// Returns the last event that has started or stopped music.
 std::string_view LastMusic() {
   std::string_view last;
   for (const std::string_view name : Engine::Audio::Fired())
@@ -38,7 +38,7 @@ std::string_view LastMusic() {
   return last;
 }
 
-/// All labels of the top screen that have a term have its text.
+/// Expects that each label of the top screen that has a term shows its text.
 void ExpectTermsOfTopScreen() {
   std::vector<Engine::Text*> labels;
   ScreensGame::Screens().GetTopUIContainer()->Object().GetAllBelow(labels);
@@ -81,7 +81,7 @@ TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
       ASSERT_TRUE(game.Tap(close));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
 
-    // A level of the island has its own look back.
+    // An ordinary level looks as usual again.
     ASSERT_TRUE(game.Tap("MetagameUI/Play"));
     EXPECT_EQ(SpriteAt("PreGameUI/Paper"), "ui/panel");
     EXPECT_EQ(game.Find("PreGameUI/Hint")->Get<Engine::Text>()->GetColour(), Engine::Colour::Hex(0x8a4a80));

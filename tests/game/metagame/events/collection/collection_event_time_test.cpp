@@ -14,7 +14,7 @@ using Game = EventScreensGame;
 constexpr double hour = 3600, untilTheEnd = Game::day + 14 * hour,
                  untilTheNextStart = 6 * Game::day + 14 * hour;
 
-/// With the back key and the buttons that lead out, until nothing more comes. Counts the reward popups.
+/// Presses Back and the buttons that lead out until the island is at rest. Counts the reward popups.
 testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
   double rested = 0;
   return game.Until([&] {

@@ -10,7 +10,7 @@ class EventScreensGame : public ScreensGame {
  public:
   static QIV::CollectionEventService& Event() { return QIV::CollectionEventService::Instance(); }
 
-  /// One event a week, from Monday, when a test begins, to Wednesday.
+  /// Launches with a weekly event from Monday, the day on which a test begins, to Wednesday.
   void LaunchWithEvent(const std::string& theme = "Donut", const std::string& pet = "Pet165") {
     Launch();
     Engine::Assets::AddText(
@@ -35,7 +35,7 @@ class EventScreensGame : public ScreensGame {
     Event().SubmitItems(items);
     EXPECT_TRUE(EmptyQueue());
   }
-  /// Through the welcome popup, if that comes; the counter has yet to count.
+  /// Opens the event's main screen, through the welcome popup if that comes. Its counter still runs.
   testing::AssertionResult OpenMain() {
     if (auto tapped = Tap("CollectionEvent/Button"); !tapped) return tapped;
     if (Top() == "CollectionEventWelcomeView") Tap("WelcomeView/Play");
@@ -44,7 +44,7 @@ class EventScreensGame : public ScreensGame {
   testing::AssertionResult CounterRests() {
     return Until([] { return Engine::UIEvents::Enabled() && Reaches("MainUI/Play"); }, 8);
   }
-  /// From the main screen until the launcher takes a shot.
+  /// Enters a level from the main screen, and plays until the launcher takes a shot.
   testing::AssertionResult EnterEventLevel() {
     if (auto rests = CounterRests(); !rests) return rests;
     Tap("MainUI/Play");
@@ -54,7 +54,7 @@ class EventScreensGame : public ScreensGame {
       return loads;
     return EnterLevel();
   }
-  /// The window of the social network, with the first `count` of its people.
+  /// Answers the social network's window, with the first `count` people picked.
   testing::AssertionResult AnswerPrompt(const std::string& choice, std::size_t count) {
     auto shown = Until([] { return bool(Platform::Prompts::Current()); }, 10);
     if (!shown) return shown;
@@ -64,7 +64,7 @@ class EventScreensGame : public ScreensGame {
     Platform::Prompts::Answer(answer);
     return shown;
   }
-  /// From the main screen: connects, invites two characters, and opens the list when they have come.
+  /// From the main screen, connects, invites two characters, and opens the list when they have come.
   testing::AssertionResult InviteCharacters() {
     Tap("MainUI/Invite");
     if (auto answered = AnswerPrompt("accept", 1); !answered) return answered;

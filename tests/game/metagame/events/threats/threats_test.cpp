@@ -1,4 +1,4 @@
-// The threats in the whole game: every road ends with the camera at rest and each pet where it belongs.
+// The threats in the whole game: in the end the camera always rests, and each pet is where it belongs.
 #include "engine/assets/bundle.h"
 #include "engine/scene/builder.h"
 #include "game/core/camera/screen_ratio.h"
@@ -29,7 +29,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   static DailyChallengeThreatController& Threats() {
     return *Engine::World::Current().Find<DailyChallengeThreatController>(true);
   }
-  /// Gulls hide while something is built, moles don't.
+  /// Sets a challenge with two threats: gulls hide while something is built, moles don't.
   static void Activate(bool activated) {
     Engine::Json config = Engine::Json::parse(R"({
       "availableFromLevel": 1, "tutorialTheme": "UFO", "tutorialLevels": [1001], "tutorialDurationInSeconds": 3600,
@@ -45,9 +45,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   struct Progress {
     int theme = 0, introduced = -1, island = 0;
     bool failed = false;
-    PetId pet = PetId::None;  // None: `affected`
+    PetId pet = PetId::None;  // None stands for `affected`
   };
-  /// As from another device that has come further.
+  /// Imports this progress, as from another device that has come further.
   void Reach(const Progress& progress) {
     const Engine::Json record{{"Id", "day"},
                               {"ThemeIndex", progress.theme},
@@ -94,7 +94,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Play(1);
     return shown;
   }
-  /// From the island, and through the screens after it back there.
+  /// Plays a level from the island, and returns there through the screens after it.
   testing::AssertionResult PlayLevel(bool won) {
     Play(1);
     if (auto entered = EnterChallengeLevel(); !entered) return entered;
@@ -180,8 +180,8 @@ TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
       << "for one that isn't here";
   Reach({.theme = 1, .introduced = 1});
-  for (int level = 0; level < 3;
-       ++level) {  // the holders of the pets come back from their pool in another order
+  // The pets' holders come back from their pool in another order.
+  for (int level = 0; level < 3; ++level) {
     Island().Deactivate();
     Step();
     Island().Activate();
@@ -213,7 +213,7 @@ TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlier
   MarkBuilt(1, 0);
   const PetId alone = BuyPet();
   ASSERT_TRUE(Reload());
-  Activate(/*activated=*/true);  // the backend's own calendar has come
+  Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
   Reach({.theme = 1, .introduced = 1, .island = 1, .pet = alone});
   ASSERT_TRUE(ComesToRest());
   ASSERT_EQ(Island().Pets().size(), 1u);
