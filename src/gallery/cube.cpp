@@ -53,9 +53,9 @@ class Cube : public Behaviour {
   void Created() override {
     auto solid = MakeAsset<Material>(Shader::Find("mesh"));
     solid->SetSolid(true);
-    solid->SetSeen(Material::Sides::Front);
+    solid->SetVisibleSides(Material::Sides::Front);
     auto behind = solid->Clone();
-    behind->SetSeen(Material::Sides::Back);
+    behind->SetVisibleSides(Material::Sides::Back);
     auto& renderer = Object().Add<MeshRenderer>();
     renderer.SetMesh(MakeCube());
     renderer.SetMaterial(solid, 0);

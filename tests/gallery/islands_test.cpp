@@ -88,7 +88,7 @@ TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
   show.SetBuilt(2);
   Engine::SceneObject& cottage = *show.Upgrades()[1];
   auto& look = *cottage.Find("Add/Look")->Get<Engine::MeshRenderer>();
-  EXPECT_FALSE(look.Mesh()->IsOnCard());
+  EXPECT_FALSE(look.Mesh()->IsUploaded());
   show.LookFrom(show.Before(cottage));
   PlayUnseen(0.1);
   const auto picture = [&] { return show.Camera().Render(), Engine::Graphics::ReadScreen(); };

@@ -44,14 +44,14 @@ double MakePetPools() {
          1000;
 }
 
-double PetMeshesOnCardAtTheStart() {
+double PetMeshesUploadedAtTheStart() {
   const Engine::OffscreenGraphics graphics(108, 192);
   Engine::World::Current().Make("Camera").Add<Engine::Camera>();
   const auto pets = OpenPets();
   NewPetPools().Initialize(pets);
   Engine::StepFrame(1 / 60., true);
   return MostOfAnyPet(
-      [](auto& renderer) { return renderer.Mesh()->IsOnCard() + renderer.CoarseMesh()->IsOnCard(); });
+      [](auto& renderer) { return renderer.Mesh()->IsUploaded() + renderer.CoarseMesh()->IsUploaded(); });
 }
 
 /// Heap allocations of twenty pets that are drawn, and tapped now and then.
@@ -82,7 +82,7 @@ const Bench::Figure coarsePet("pets: the largest coarse model", "faces", Bench::
 });
 const Bench::Figure petPools("pets: making all pools", "ms", Bench::AtMost(50), MakePetPools);
 const Bench::Figure petUploads("pets: meshes uploaded by the pools", "", Bench::AtMost(0),
-                               PetMeshesOnCardAtTheStart);
+                               PetMeshesUploadedAtTheStart);
 const Bench::Figure petHeap("pets: heap calls of twenty that are tapped", "", Bench::AtMost(0),
                             HeapOfBusyPets);
 

@@ -98,7 +98,7 @@ const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes
                                  best = std::min(best, longest * 1000);
                                  UnloadScene("Dialogs");
                                  StepScenes();
-                                 World::Current().Bury();
+                                 World::Current().FreeDestroyed();
                                }
                                return best;
                              });

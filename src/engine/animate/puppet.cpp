@@ -12,8 +12,8 @@ std::string QuotedName(std::string_view text) { return '"' + std::string(text) +
 
 /// Returns the object at `path`, or null and a fault. A path that leads out of a template is no fault: what
 /// surrounds it is known only where the template is used.
-SceneObject* Walk(SceneObject& from, std::string_view path, std::string& fault) {
-  SceneObject* at = from.Walk(path);
+SceneObject* FollowPath(SceneObject& from, std::string_view path, std::string& fault) {
+  SceneObject* at = from.FollowPath(path);
   if (path.empty()) return at;
   const std::string_view step = path.substr(0, path.find('/'));
   if (step != ".." || at->Scene()) fault = at->Name() + " has no child " + QuotedName(step);
@@ -31,7 +31,7 @@ void Puppet::Bind(Clips& clips, SceneObject& root, const Report& report) {
     Clips::Value& value = clips.values[i];
     std::string fault;
     try {
-      if (SceneObject* object = Walk(root, value.path, fault)) fault = Find(i, *object);
+      if (SceneObject* object = FollowPath(root, value.path, fault)) fault = Find(i, *object);
       if (fault.empty()) continue;
       fault = clips.Place(value.line) + fault;
     } catch (const ContentError& wrongKey) {
@@ -241,7 +241,7 @@ void Puppet::Call(const Clip::Event& event, const Report& check) {
       Log::Error(clips->Place(event.line) + fault);
   };
   std::string fault;
-  SceneObject* object = Walk(*root, event.path, fault);
+  SceneObject* object = FollowPath(*root, event.path, fault);
   if (!object) return fault.empty() ? void() : wrong(fault);
   bool heard = false;
   for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {

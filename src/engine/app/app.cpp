@@ -71,7 +71,7 @@ void App::End() {
   for (std::size_t i = world.Scenes().size(); i-- > 0;)
     for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k)
       Destroy(world.Scenes()[i]->Roots()[k].get());
-  world.Bury();
+  world.FreeDestroyed();
   Settings::Save();
   Files::Saved().wait();
 }

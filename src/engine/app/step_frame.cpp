@@ -62,7 +62,7 @@ void StepFrame(double seconds, bool draw) {
   Animation::Step();
   world.LateUpdates();
   ParticleSystem::StepAll(Frame::Delta());
-  world.Bury();
+  world.FreeDestroyed();
   if (draw) Stage::DrawFrame();
   Routines::Running().Step(true);
   Audio::Step();

@@ -75,14 +75,14 @@ Cropping Cropping::Around(const Box& r, const Mat4& toWorld) {
       {plane(across, corner), plane(-across, corner + across), plane(up, corner), plane(-up, corner + up)}};
 }
 
-void DrawList::Cover::Add(int left, int bottom, int right, int top) {
+void DrawList::CoveredCells::Add(int left, int bottom, int right, int top) {
   const std::uint32_t row = (~0u >> (cells - 1 - right)) & (~0u << left);
   for (int y = bottom; y <= top; ++y) rows[y] |= row;
 }
-void DrawList::Cover::Add(const Cover& other) {
+void DrawList::CoveredCells::Add(const CoveredCells& other) {
   for (int y = 0; y < cells; ++y) rows[y] |= other.rows[y];
 }
-bool DrawList::Cover::Touches(const Cover& other) const {
+bool DrawList::CoveredCells::Touches(const CoveredCells& other) const {
   std::uint32_t common = 0;
   for (int y = 0; y < cells; ++y) common |= rows[y] & other.rows[y];
   return common != 0;
@@ -95,7 +95,7 @@ void DrawList::Begin(const Engine::View& view, const Camera* camera) {
   lighting = {.lamps = std::move(lighting.lamps)};
   lighting.lamps.clear();
   vertices.clear();
-  given.clear();
+  addedIndices.clear();
   indices.clear();
   items.clear();
   order.clear();
@@ -112,7 +112,7 @@ std::uint8_t DrawList::NewHole() {
 DrawList::Item& DrawList::New(const DrawItem& look) {
   Item& item = items.emplace_back();
   item.call.look = look;
-  item.call.first = static_cast<std::uint32_t>(given.size());
+  item.call.first = static_cast<std::uint32_t>(addedIndices.size());
   item.firstCorner = static_cast<std::uint32_t>(vertices.size());
   item.corners = 0;
   item.next = none;
@@ -124,7 +124,7 @@ Vertex* DrawList::Quads(const DrawItem& look, int count) {
   item.corners = static_cast<std::uint32_t>(count) * 4;
   item.call.count = static_cast<std::uint32_t>(count) * 6;
   for (std::uint32_t corner = item.firstCorner, end = corner + item.corners; corner < end; corner += 4)
-    for (const std::uint32_t i : {0, 2, 1, 2, 3, 1}) given.push_back(corner + i);
+    for (const std::uint32_t i : {0, 2, 1, 2, 3, 1}) addedIndices.push_back(corner + i);
   vertices.resize(vertices.size() + item.corners);
   return vertices.data() + item.firstCorner;
 }
@@ -154,7 +154,8 @@ float DrawList::NearestSolid(std::size_t since) const {
     if (hasPerspective && StaysBehindScreens(call.look)) continue;
     if (!call.mesh->IsModel())
       for (int corner = 0; corner < 8; ++corner)
-        nearest = std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->Corner(corner), 1))));
+        nearest =
+            std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->BoundsCorner(corner), 1))));
     // A model's bounding box may surround the camera, so some of its visible vertices are measured instead.
     constexpr std::size_t stride = 64;
     const auto corners = call.mesh->Packed().vertices;
@@ -176,12 +177,12 @@ void DrawList::Cut(Item& item) {
   if (inside) return;
 
   const std::uint32_t from = item.call.first, to = from + item.call.count;
-  item.call.first = static_cast<std::uint32_t>(given.size());
+  item.call.first = static_cast<std::uint32_t>(addedIndices.size());
   item.firstCorner = static_cast<std::uint32_t>(vertices.size());
   Polygon now, next;
   for (std::uint32_t i = from; i < to; i += 3) {
     now.count = 0;
-    for (std::uint32_t k = 0; k < 3; ++k) now.Add(vertices[given[i + k]]);
+    for (std::uint32_t k = 0; k < 3; ++k) now.Add(vertices[addedIndices[i + k]]);
     for (const Vec4& plane : crop.planes) {
       CutBy(plane, now, next);
       std::swap(now, next);
@@ -189,22 +190,24 @@ void DrawList::Cut(Item& item) {
     const auto first = static_cast<std::uint32_t>(vertices.size());
     vertices.insert(vertices.end(), now.corners, now.corners + now.count);
     for (int k = 2; k < now.count; ++k)
-      for (const int corner : {0, k - 1, k}) given.push_back(first + static_cast<std::uint32_t>(corner));
+      for (const int corner : {0, k - 1, k})
+        addedIndices.push_back(first + static_cast<std::uint32_t>(corner));
   }
-  item.call.count = static_cast<std::uint32_t>(given.size()) - item.call.first;
+  item.call.count = static_cast<std::uint32_t>(addedIndices.size()) - item.call.first;
   item.corners = static_cast<std::uint32_t>(vertices.size()) - item.firstCorner;
 }
 
 /// Finds the grid cells that the item covers. Returns false if it lies outside the picture.
-bool DrawList::CoverOf(const Item& item, Cover& cover) {
-  constexpr int most = Cover::cells - 1;
+bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
+  constexpr int most = CoveredCells::cells - 1;
   bool behind = false;
   auto cell = [&](Vec3 at) {
     const Vec4 p = view.matrix * Vec4(at, 1);
     behind = behind || !(p.w > 0);
     auto place = [&p](float c) {
       const float part = (c / p.w + 1) / 2;
-      return part > -1 ? static_cast<int>(std::floor(std::min(part, 2.f) * Cover::cells)) : -Cover::cells;
+      return part > -1 ? static_cast<int>(std::floor(std::min(part, 2.f) * CoveredCells::cells))
+                       : -CoveredCells::cells;
     };
     return Cell{place(p.x), place(p.y)};
   };
@@ -212,7 +215,7 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
     const int left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
     const int bottom = std::min({a.y, b.y, c.y}), top = std::max({a.y, b.y, c.y});
     if (right < 0 || left > most || top < 0 || bottom > most) return false;
-    cover.Add(std::max(left, 0), std::max(bottom, 0), std::min(right, most), std::min(top, most));
+    covered.Add(std::max(left, 0), std::max(bottom, 0), std::min(right, most), std::min(top, most));
     return true;
   };
   cells.clear();
@@ -220,7 +223,7 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
   if (const Mesh* mesh = item.call.mesh) {
     Cell least{most + 1, most + 1}, greatest{-1, -1};
     for (int i = 0; i < 8; ++i) {
-      const Cell c = cell(Vec3(item.call.toWorld * Vec4(mesh->Corner(i), 1)));
+      const Cell c = cell(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(i), 1)));
       least = {std::min(least.x, c.x), std::min(least.y, c.y)};
       greatest = {std::max(greatest.x, c.x), std::max(greatest.y, c.y)};
     }
@@ -228,15 +231,15 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
   } else {
     for (std::uint32_t i = 0; i < item.corners; ++i) cells.push_back(cell(vertices[item.firstCorner + i].at));
     for (std::uint32_t i = item.call.first, end = i + item.call.count; i < end; i += 3)
-      seen |= add(cells[given[i] - item.firstCorner], cells[given[i + 1] - item.firstCorner],
-                  cells[given[i + 2] - item.firstCorner]);
+      seen |= add(cells[addedIndices[i] - item.firstCorner], cells[addedIndices[i + 1] - item.firstCorner],
+                  cells[addedIndices[i + 2] - item.firstCorner]);
   }
-  if (behind) cover.Add(0, 0, most, most);
+  if (behind) covered.Add(0, 0, most, most);
   return seen || behind;
 }
 
 /// Adds the item to the newest draw call of its kind, unless a later call overlaps it.
-void DrawList::Join(std::uint32_t number, const Cover& cover) {
+void DrawList::Join(std::uint32_t number, const CoveredCells& covered) {
   const Call& call = items[number].call;
   if (!call.mesh && !call.look.own) {
     for (std::size_t i = groups.size(), end = groups.size() - std::min(groups.size(), reach); i > end; --i) {
@@ -245,15 +248,15 @@ void DrawList::Join(std::uint32_t number, const Cover& cover) {
       if (!other.mesh && !other.look.own && other.look.material == call.look.material &&
           other.look.page == call.look.page && other.look.hole == call.look.hole &&
           other.look.holeNumber == call.look.holeNumber) {
-        group.cover.Add(cover);
+        group.covered.Add(covered);
         items[group.last].next = number;
         group.last = number;
         return;
       }
-      if (group.cover.Touches(cover)) break;
+      if (group.covered.Touches(covered)) break;
     }
   }
-  groups.push_back({cover, number, number});
+  groups.push_back({covered, number, number});
 }
 
 void DrawList::Finish() {
@@ -273,16 +276,17 @@ void DrawList::Finish() {
   for (const Place& place : order) {
     Item& item = items[place.item];
     if (item.call.look.crop && !item.call.mesh) Cut(item);
-    Cover cover;
-    if (!CoverOf(item, cover)) continue;
+    CoveredCells covered;
+    if (!FindCoveredCells(item, covered)) continue;
     if (item.call.look.material && item.call.look.material->Solid())
       solids.push_back(item.call);
     else
-      Join(place.item, cover);
+      Join(place.item, covered);
   }
   for (Call& solid : solids) {
     const auto first = static_cast<std::uint32_t>(indices.size());
-    indices.insert(indices.end(), given.begin() + solid.first, given.begin() + solid.first + solid.count);
+    indices.insert(indices.end(), addedIndices.begin() + solid.first,
+                   addedIndices.begin() + solid.first + solid.count);
     solid.first = first;
   }
   for (const Group& group : groups) {
@@ -290,12 +294,13 @@ void DrawList::Finish() {
     call.first = static_cast<std::uint32_t>(indices.size());
     for (std::uint32_t i = group.first; i != none; i = items[i].next) {
       const Call& part = items[i].call;
-      indices.insert(indices.end(), given.begin() + part.first, given.begin() + part.first + part.count);
+      indices.insert(indices.end(), addedIndices.begin() + part.first,
+                     addedIndices.begin() + part.first + part.count);
     }
     call.count = static_cast<std::uint32_t>(indices.size()) - call.first;
   }
   Widen(vertices);
-  Widen(given);
+  Widen(addedIndices);
   Widen(indices);
   Widen(items);
   Widen(order);

@@ -116,15 +116,15 @@ class DrawList {
     std::uint32_t next;  // the next item of the same draw call
   };
   /// The cells of a grid over the screen that an item touches.
-  struct Cover {
+  struct CoveredCells {
     static constexpr int cells = 32;
     std::uint32_t rows[cells] = {};
     void Add(int left, int bottom, int right, int top);
-    void Add(const Cover& other);
-    bool Touches(const Cover& other) const;
+    void Add(const CoveredCells& other);
+    bool Touches(const CoveredCells& other) const;
   };
   struct Group {
-    Cover cover;
+    CoveredCells covered;
     std::uint32_t first, last;
   };
   struct Place {
@@ -136,8 +136,8 @@ class DrawList {
   };
   Item& New(const DrawItem& item);
   void Cut(Item& item);
-  bool CoverOf(const Item& item, Cover& cover);
-  void Join(std::uint32_t item, const Cover& cover);
+  bool FindCoveredCells(const Item& item, CoveredCells& covered);
+  void Join(std::uint32_t item, const CoveredCells& covered);
 
   Engine::View view;
   const Camera* camera = nullptr;
@@ -145,7 +145,7 @@ class DrawList {
   Engine::Lighting lighting;
   // These lists keep their capacity between frames.
   std::vector<Vertex> vertices;
-  std::vector<std::uint32_t> given, indices;  // as added, and in drawing order
+  std::vector<std::uint32_t> addedIndices, indices;  // `indices` are in drawing order
   std::vector<Item> items;
   std::vector<Place> order;
   std::vector<Group> groups;

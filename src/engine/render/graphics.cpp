@@ -26,10 +26,10 @@ Graphics::Graphics(Shown shown) {
   context = ++made;
   const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   const std::string_view name = renderer ? renderer : "";
-  slow = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
-                                      name.find("SwiftShader") != name.npos);
+  inSoftware = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
+                                            name.find("SwiftShader") != name.npos);
 }
-Graphics::~Graphics() { context = 0, slow = false; }
+Graphics::~Graphics() { context = 0, inSoftware = false; }
 
 Graphics::Work& Graphics::Done() { return State::Part<Work>(); }
 

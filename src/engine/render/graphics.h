@@ -29,7 +29,7 @@ class Graphics {
   static std::uint32_t Context() { return context; }
 
   /// True if the processor draws the window because there is no graphics card.
-  static bool Slow() { return slow; }
+  static bool DrawsInSoftware() { return inSoftware; }
 
   /// Waits until the GPU has finished drawing.
   static void Wait();
@@ -45,11 +45,11 @@ class Graphics {
 
  private:
   static inline std::uint32_t context = 0;
-  static inline bool slow = false;
+  static inline bool inSoftware = false;
 };
 
 /// The name of an OpenGL object, valid for one context only.
-class OnCard {
+class GpuObject {
  public:
   std::uint32_t Name() const { return context == Graphics::Context() ? name : 0; }
   explicit operator bool() const { return Name() != 0; }
@@ -62,7 +62,7 @@ class OnCard {
 /// Draws without a window, for tests and screenshots.
 class OffscreenGraphics {
  public:
-  /// With Shown::InWindow, Graphics::Slow() answers as it would for a window.
+  /// With Shown::InWindow, Graphics::DrawsInSoftware() answers as it would for a window.
   OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
   ~OffscreenGraphics();
 

@@ -56,9 +56,8 @@ class Material : public Resource {
   /// order.
   bool Solid() const { return solid; }
   void SetSolid(bool value) { solid = value; }
-  /// Which sides of its triangles are seen.
-  Sides Seen() const { return sides; }
-  void SetSeen(Sides value) { sides = value; }
+  Sides VisibleSides() const { return sides; }
+  void SetVisibleSides(Sides value) { sides = value; }
 
  protected:
   void ReadLine(const Tree::Line& line, const ReadContext& context) override;

@@ -45,7 +45,7 @@ void Mesh::SetCorners(std::span<const Vec3> corners) {
   stale = true;
 }
 
-Vec3 Mesh::Corner(int number) const {
+Vec3 Mesh::BoundsCorner(int number) const {
   return {number & 1 ? greatest.x : least.x, number & 2 ? greatest.y : least.y,
           number & 4 ? greatest.z : least.z};
 }

@@ -36,10 +36,10 @@ class Mesh : public Resource {
   int Parts() const { return IsModel() ? 1 : static_cast<int>(parts.size()); }
   int Triangles() const;
   /// One of the eight corners of the bounding box, which has room for every pose of the bones.
-  Vec3 Corner(int number) const;
+  Vec3 BoundsCorner(int number) const;
   /// The packed model; it has no vertices if the mesh was made in code.
   const PackedMesh& Packed() const { return model; }
-  bool IsOnCard() const { return static_cast<bool>(array); }
+  bool IsUploaded() const { return static_cast<bool>(array); }
 
   /// For the painter: draws a part with the current OpenGL state and returns its number of triangles. A model
   /// binds its palette to the active texture unit.
@@ -57,7 +57,7 @@ class Mesh : public Resource {
   Vec3 least{0}, greatest{0};
   bool dynamic = false;
   mutable bool stale = true;
-  mutable OnCard array, cornerBuffer, indexBuffer, palette;
+  mutable GpuObject array, cornerBuffer, indexBuffer, palette;
 };
 
 }  // namespace Engine

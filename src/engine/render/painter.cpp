@@ -14,7 +14,7 @@ namespace {
 const int mainTexture = Material::Id("_MainTex");
 
 struct Tools {
-  OnCard array, corners, indices;
+  GpuObject array, corners, indices;
   Texture white{Bitmap(2, 2)};
   Material plain{Shader::Find("sprite")};
 
@@ -94,7 +94,7 @@ GLuint SetProperties(const DrawItem& look, const Material& material, const Shade
 void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader::Program::OfModels& spots) {
   Vec3 least(1e9f), greatest(-1e9f);
   for (int i = 0; i < 8; ++i) {
-    const Vec3 corner(call.toWorld * Vec4(call.mesh->Corner(i), 1));
+    const Vec3 corner(call.toWorld * Vec4(call.mesh->BoundsCorner(i), 1));
     least = glm::min(least, corner), greatest = glm::max(greatest, corner);
   }
   Vec4 lamps[ModelText::mostLamps];
@@ -150,7 +150,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   if (model != material.GetShader().ForModels()) return;  // the shader expects the other vertex format
   const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
   if (!program) return;
-  glUseProgram(program->card.Name());
+  glUseProgram(program->handle.Name());
   glUniformMatrix4fv(program->view, 1, GL_FALSE, &list.View().matrix[0][0]);
   glUniformMatrix4fv(program->place, 1, GL_FALSE, &call.toWorld[0][0]);
   const Rgba t = call.tint;
@@ -162,12 +162,12 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   const GLuint units = SetProperties(call.look, material, *program, tools);
   if (model) SetModel(call, list, program->model, units);
   SetHole(call.look);
-  SetSides(material.Seen());
+  SetSides(material.VisibleSides());
 
   auto& work = Graphics::Done();
   ++work.calls;
   if (call.mesh) {
-    const bool outline = model && material.Seen() == Material::Sides::Back;
+    const bool outline = model && material.VisibleSides() == Material::Sides::Back;
     const int triangles = outline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
     work.triangles += triangles;
     if (outline) work.outlineTriangles += triangles;

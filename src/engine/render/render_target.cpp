@@ -26,7 +26,7 @@ void RenderTarget::MakeReady() const {
   glBindFramebuffer(GL_FRAMEBUFFER, name);
   GLint most = 0;
   glGetIntegerv(GL_MAX_SAMPLES, &most);
-  const auto attach = [&](OnCard& buffer, GLenum format, GLenum attachment) {
+  const auto attach = [&](GpuObject& buffer, GLenum format, GLenum attachment) {
     glGenRenderbuffers(1, &name);
     buffer.Set(name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);

@@ -43,7 +43,7 @@ class RenderTarget : public Tracked {
   Asset<Texture> picture;
   bool deep;
   int samples;
-  mutable OnCard frame, depth, sampled;
+  mutable GpuObject frame, depth, sampled;
 };
 
 }  // namespace Engine

@@ -35,7 +35,7 @@ DrawItem Renderer::Item(const DrawList& list, int slot) const {
           .sorting = {.layer = sorting.id,
                       .order = order,
                       .distance = list.View().Distance(GetTransform().Position()),
-                      .place = Object().PlaceInOrder()}};
+                      .place = Object().HierarchyIndex()}};
 }
 
 }  // namespace Engine

@@ -122,7 +122,7 @@ std::string Shader::ReadProperties(std::string_view source, std::string_view fil
 
 Shader::~Shader() {
   for (auto* program : {&plain, &cutting})
-    if (const GLuint name = program->card.Name()) glDeleteProgram(name);
+    if (const GLuint name = program->handle.Name()) glDeleteProgram(name);
 }
 
 const Shader* Shader::Find(std::string_view name) {
@@ -180,7 +180,7 @@ std::string Shader::Compile(Program& program, bool cut) const {
     glDeleteProgram(name);
     return faults.empty() ? std::string("it can't be linked: ") + report : faults;
   }
-  program.card.Set(name);
+  program.handle.Set(name);
   program.spots.clear();
   auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
   program.view = at("view"), program.place = at("place"), program.tint = at("tint");
@@ -195,7 +195,7 @@ std::string Shader::Compile(Program& program, bool cut) const {
 
 const Shader::Program* Shader::Ready(bool cut) const {
   Program& program = cut ? cutting : plain;
-  if (program.card) return &program;
+  if (program.handle) return &program;
   if (reported) return nullptr;
   const std::string faults = Compile(program, cut);
   if (faults.empty()) return &program;
@@ -207,7 +207,7 @@ const Shader::Program* Shader::Ready(bool cut) const {
 std::string Shader::Faults() const {
   Program tried;
   std::string faults = Compile(tried, false);
-  if (faults.empty()) glDeleteProgram(tried.card.Name());
+  if (faults.empty()) glDeleteProgram(tried.handle.Name());
   return faults;
 }
 

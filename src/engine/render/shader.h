@@ -58,7 +58,7 @@ class Shader : public Resource {
 
   /// The compiled program, with the locations of its uniforms.
   struct Program {
-    OnCard card;
+    GpuObject handle;
     int view = -1, place = -1, tint = -1, screen = -1, time = -1, eye = -1, ahead = -1;
     struct OfModels {
       int palette, pixel, dusk, haze, bones, boneCount, lamps, lampStrengths, lampCount;

@@ -37,7 +37,7 @@ void EachPoint(const DrawList::Call& solid, Take&& take) {
     take(solid.look.bones.empty() ? at : glm::mix(moved(1), moved(0), float(vertex.share) / 255));
   }
   if (vertices.empty())
-    for (int i = 0; i < 8; ++i) take(Vec4(solid.mesh->Corner(i), 1));
+    for (int i = 0; i < 8; ++i) take(Vec4(solid.mesh->BoundsCorner(i), 1));
 }
 
 Part Around(const DrawList::Call& solid, const View& view) {

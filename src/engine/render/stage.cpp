@@ -101,7 +101,7 @@ void Stage::Draw(Camera& camera) {
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
-  if (camera.Samples() > 1 && (camera.Target() || !Graphics::Slow())) {
+  if (camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware())) {
     DrawSampled(camera);
   } else {
     Draw(camera.View(), &camera);
@@ -144,7 +144,7 @@ void Stage::DrawFrame() {
   ordered.assign(stage.cameras.begin(), stage.cameras.end());
   std::sort(ordered.begin(), ordered.end(), [](const Camera* a, const Camera* b) {
     if (a->Depth() != b->Depth()) return a->Depth() < b->Depth();
-    return a->Object().PlaceInOrder() < b->Object().PlaceInOrder();
+    return a->Object().HierarchyIndex() < b->Object().HierarchyIndex();
   });
   for (Camera* camera : ordered) stage.Draw(*camera);
   RenderTarget::Bind(nullptr);

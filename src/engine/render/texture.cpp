@@ -13,8 +13,8 @@ namespace Engine {
 namespace {
 constexpr double idlePageSeconds = 60;
 
-struct PagesOnCard {
-  PagesOnCard() { pages.reserve(64); }
+struct UploadedPages {
+  UploadedPages() { pages.reserve(64); }
   std::vector<Ref<const Texture>> pages;
 };
 
@@ -46,31 +46,31 @@ std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view p
 }
 
 Texture::~Texture() {
-  if (const GLuint name = card.Name()) glDeleteTextures(1, &name);
+  if (const GLuint name = handle.Name()) glDeleteTextures(1, &name);
 }
 
 void Texture::Evict() const {
-  const GLuint name = card.Name();
+  const GLuint name = handle.Name();
   if (!name || (!borrowed && packed.empty())) return;
   glDeleteTextures(1, &name);
-  card.Set(0);
+  handle.Set(0);
 }
 
 void Texture::EvictIdle() {
-  std::erase_if(State::Part<PagesOnCard>().pages, [](const Ref<const Texture>& page) {
+  std::erase_if(State::Part<UploadedPages>().pages, [](const Ref<const Texture>& page) {
     if (page && Frame::Time() - page->lastDrawn > idlePageSeconds) page->Evict();
-    return !page || !page->card;
+    return !page || !page->handle;
   });
 }
 
 std::uint32_t Texture::Name() const {
-  if (!Graphics::Drawing()) return card.Name();
+  if (!Graphics::Drawing()) return handle.Name();
   lastDrawn = Frame::Time();
-  if (card) return card.Name();
+  if (handle) return handle.Name();
   GLuint name = 0;
   glGenTextures(1, &name);
-  card.Set(name);
-  if (!packed.empty()) State::Part<PagesOnCard>().pages.emplace_back(this);
+  handle.Set(name);
+  if (!packed.empty()) State::Part<UploadedPages>().pages.emplace_back(this);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

@@ -42,7 +42,7 @@ class Texture : public Resource {
   const std::byte* borrowed = nullptr;
   std::span<const std::byte> packed;  // a compressed page; its pixels exist only on the GPU
   Bitmap bitmap;
-  mutable OnCard card;
+  mutable GpuObject handle;
   mutable double lastDrawn = 0;  // in game time
 };
 

@@ -34,7 +34,7 @@ class Paths : public IPaths {
     const std::string_view named = path.substr(std::min(plus + 1, path.size()));
     const ClassInfo* only = named.empty() ? nullptr : FindClass(named);
     if (!named.empty() && !only) c.Fail("no class " + Quoted(named));
-    SceneObject& at = Walk(path.substr(0, plus), c);
+    SceneObject& at = FollowPath(path.substr(0, plus), c);
     if (!only && fits(&at)) return &at;
     Behaviour* found = nullptr;
     for (auto& b : at.Behaviours()) {
@@ -51,7 +51,7 @@ class Paths : public IPaths {
   std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path, std::string_view name,
                                                             const ReadContext& c) override {
     std::vector<std::pair<Tracked*, const Operation*>> all;
-    SceneObject& at = Walk(path, c);
+    SceneObject& at = FollowPath(path, c);
     for (auto& b : at.Behaviours())
       if (auto* operation = b->Class().FindOperation(name)) all.emplace_back(b.get(), operation);
     if (all.empty()) Missing(c, "nobody on " + at.Name() + " answers to " + Quoted(name));
@@ -59,7 +59,7 @@ class Paths : public IPaths {
   }
 
  private:
-  SceneObject& Walk(std::string_view path, const ReadContext& c) {
+  SceneObject& FollowPath(std::string_view path, const ReadContext& c) {
     SceneObject* at = &from;
     if (scene && path.starts_with('/')) {  // "/Launcher" is an object of the scene
       const std::string_view first = path.substr(1, path.find('/', 1) - 1);
@@ -69,7 +69,7 @@ class Paths : public IPaths {
       at = root->get();
       path.remove_prefix(std::min(first.size() + 2, path.size()));
     }
-    at = at->Walk(path);
+    at = at->FollowPath(path);
     if (!path.empty()) Missing(c, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
     return *at;
   }
@@ -250,7 +250,7 @@ void Builder::Child(SceneObject& object, bool copy, const Tree::Line& line) {
         Make(line.pairs[0].value, {line.pairs.begin() + 1, line.pairs.end()}, line, &object));
   } else if (copy) {
     std::string_view path = line.head;
-    SceneObject* at = object.Walk(path);
+    SceneObject* at = object.FollowPath(path);
     if (!path.empty())
       tree.Fail(line.number, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))) +
                                  "; a new one stands after \"new\"");

@@ -88,7 +88,7 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
   scene = to ? nullptr : home;
   Siblings().push_back(std::move(self));
   World::Current().ordered = false;
-  transform.MarkHung();
+  transform.MarkReparented();
   if (keepWorld) {
     transform.SetPosition(Vec3(pose[3]));
     transform.SetRotation(rotation);
@@ -132,7 +132,7 @@ bool SceneObject::IsBelow(const SceneObject& other) const {
   return false;
 }
 
-std::uint32_t SceneObject::PlaceInOrder() const {
+std::uint32_t SceneObject::HierarchyIndex() const {
   World::Current().Order();
   return place;
 }
@@ -162,7 +162,7 @@ SceneObject* SceneObject::Child(std::string_view wanted) const {
   return nullptr;
 }
 
-SceneObject* SceneObject::Walk(std::string_view& path) {
+SceneObject* SceneObject::FollowPath(std::string_view& path) {
   SceneObject* o = this;
   if (path.starts_with('/')) {
     o = &Root();
@@ -180,7 +180,7 @@ SceneObject* SceneObject::Walk(std::string_view& path) {
 }
 
 SceneObject* SceneObject::Find(std::string_view path) {
-  SceneObject* found = Walk(path);
+  SceneObject* found = FollowPath(path);
   return path.empty() ? found : nullptr;
 }
 

@@ -46,7 +46,7 @@ class SceneObject : public Tracked {
   SceneObject& Root();
   bool IsBelow(const SceneObject& other) const;
   /// Its index among all objects of the world, parents before children. Valid until the hierarchy changes.
-  std::uint32_t PlaceInOrder() const;
+  std::uint32_t HierarchyIndex() const;
 
   const std::vector<std::unique_ptr<Behaviour>>& Behaviours() const { return behaviours; }
   Behaviour& Add(const ClassInfo& info);
@@ -89,7 +89,7 @@ class SceneObject : public Tracked {
   SceneObject* Child(std::string_view name) const;
   /// Follows a path such as "Panel/Ok", "../Ok" or, from the root, "/Panel". Stops at the last object that
   /// exists, and leaves the rest in `path`.
-  SceneObject* Walk(std::string_view& path);
+  SceneObject* FollowPath(std::string_view& path);
   /// Returns the object at a path such as "Panel/Ok", or null.
   SceneObject* Find(std::string_view path);
   /// Visits this object and all below, parents first, until `call` returns false.

@@ -70,7 +70,7 @@ class Transform {
   /// Marks the matrix as out of date, here and in everything below.
   void MarkMoved();
   /// MarkMoved for an object with a new parent: marks everything below even if this was marked already.
-  void MarkHung() {
+  void MarkReparented() {
     ILayout::Change();
     moved = false;
     MarkMoved();

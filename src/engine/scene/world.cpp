@@ -19,7 +19,7 @@ World::World() {
 World::~World() {
   while (!scenes.empty()) {
     for (std::size_t i = 0; i < scenes.back()->roots.size(); ++i) Destroy(scenes.back()->roots[i].get());
-    Bury();
+    FreeDestroyed();
     scenes.pop_back();
   }
 }
@@ -77,7 +77,7 @@ SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* paren
   object.scene = parent ? nullptr : active;
   (parent ? parent->children : active->roots).push_back(std::move(owned));
   ordered = false;
-  object.transform.MarkHung();
+  object.transform.MarkReparented();
   object.RefreshActive();
   return object;
 }
@@ -88,7 +88,7 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
     SceneObject& object = *root;
     object.scene = &scene;
     scene.roots.push_back(std::move(root));
-    object.transform.MarkHung();
+    object.transform.MarkReparented();
     object.CollectChanges(true);
   }
   ordered = false;
@@ -198,7 +198,7 @@ void World::LateUpdates() {
   Run(runningLate, &Behaviour::LateUpdate, false);
 }
 
-void World::Bury() {
+void World::FreeDestroyed() {
   for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
     Behaviour* gone = dyingBehaviours[i];
     std::erase_if(gone->object->behaviours, [gone](auto& b) { return b.get() == gone; });
@@ -213,7 +213,7 @@ void World::Bury() {
   for (List* list : {&running, &runningLate, &stepping}) std::erase_if(*list, [](auto& b) { return !b; });
 }
 
-void World::Farewell(SceneObject& object) {  // by index: a callback may add something
+void World::CallDestroyed(SceneObject& object) {  // by index: a callback may add something
   // Calls Disabled where that is still due, as another behaviour's Disabled may have destroyed this object.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
@@ -222,24 +222,24 @@ void World::Farewell(SceneObject& object) {  // by index: a callback may add som
       Guarded(b, [&] { b->Destroyed(); });
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
-    Farewell(*child);
+    CallDestroyed(*child);
     // A callback may move children elsewhere, such as a screen that returns them to a pool. Then the loop
-    // starts again; a second farewell is harmless.
+    // starts again; a second call is harmless.
     const bool stays = i < object.children.size() && object.children[i].get() == child;
     i = stays ? i + 1 : 0;
   }
 }
 
-void World::Doom(Behaviour& b) {
+void World::Retire(Behaviour& b) {
   Routines::Running().Forget(b);
   b.Retire();
 }
 
-void World::Doom(SceneObject& object) {
+void World::Retire(SceneObject& object) {
   object.doomed = true;
   object.Retire();
-  for (auto& b : object.behaviours) Doom(*b);
-  for (auto& c : object.children) Doom(*c);
+  for (auto& b : object.behaviours) Retire(*b);
+  for (auto& c : object.children) Retire(*c);
 }
 
 void World::End(SceneObject* object) {
@@ -247,9 +247,9 @@ void World::End(SceneObject* object) {
   Require(object->Scene(), "only objects in a scene can be destroyed");
   object->doomed = true;
   object->RefreshActive();
-  Farewell(*object);
+  CallDestroyed(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
-  Doom(*object);
+  Retire(*object);
   if (object->transform.Layout()) ILayout::Change();
   Current().dyingObjects.push_back(object);
 }
@@ -265,7 +265,7 @@ void World::End(Behaviour* b) {
   b->created = false;
   if (wasCreated) Guarded(b, [&] { b->Destroyed(); });
   if (!b->Alive()) return;
-  Doom(*b);
+  Retire(*b);
   Current().dyingBehaviours.push_back(b);
 }
 

@@ -70,7 +70,7 @@ class World {
   void Updates();
   void DelayedCalls();
   void LateUpdates();
-  void Bury();  // frees the memory of what was destroyed
+  void FreeDestroyed();
 
  private:
   friend class Behaviour;
@@ -92,9 +92,9 @@ class World {
   static void Run(List& list, void (Behaviour::*call)(), bool early);
   static void End(SceneObject* object);
   static void End(Behaviour* behaviour);
-  static void Farewell(SceneObject& object);
-  static void Doom(SceneObject& object);
-  static void Doom(Behaviour& behaviour);
+  static void CallDestroyed(SceneObject& object);
+  static void Retire(SceneObject& object);
+  static void Retire(Behaviour& behaviour);
 
   std::vector<std::unique_ptr<Scene>> scenes;
   Scene *active = nullptr, *forever = nullptr;

@@ -157,7 +157,7 @@ bool Canvas::SeenBy(const Camera* seer) const {
 void Canvas::Draw(DrawList& list) {
   DrawItem look;
   look.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
-                  Object().PlaceInOrder()};
+                  Object().HierarchyIndex()};
   Draw(list, look, Object(), Light::Below(Object().Parent()));
 }
 

@@ -90,7 +90,7 @@ bool LiesAbove(const Canvas* a, const Canvas* b) {
   if (seesA != seesB) {
     if (!seesA || !seesB) return !seesA;
     if (seesA->Depth() != seesB->Depth()) return seesA->Depth() > seesB->Depth();
-    return seesA->Object().PlaceInOrder() > seesB->Object().PlaceInOrder();
+    return seesA->Object().HierarchyIndex() > seesB->Object().HierarchyIndex();
   }
   if (a->SortingLayer() != b->SortingLayer()) return a->SortingLayer() > b->SortingLayer();
   if (a->Order() != b->Order()) return a->Order() > b->Order();
@@ -98,7 +98,7 @@ bool LiesAbove(const Canvas* a, const Canvas* b) {
                                    seesA->View().Distance(a->GetTransform().Position())
                              : 0;
   if (std::fabs(nearer) > 0.001f) return nearer > 0;
-  return a->Object().PlaceInOrder() > b->Object().PlaceInOrder();
+  return a->Object().HierarchyIndex() > b->Object().HierarchyIndex();
 }
 
 struct Found {
@@ -119,7 +119,7 @@ void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
     if (camera->Shows().Has(volume->Object().Layer()))
       if (const auto distance = volume->Hit(ray)) found.emplace_back(*distance, &volume->Object());
   std::sort(found.begin(), found.end(), [](auto& a, auto& b) {
-    return a.first != b.first ? a.first < b.first : a.second->PlaceInOrder() < b.second->PlaceInOrder();
+    return a.first != b.first ? a.first < b.first : a.second->HierarchyIndex() < b.second->HierarchyIndex();
   });
   for (const auto& [distance, object] : found) hits.push_back({.object = object, .inWorld = true});
 }

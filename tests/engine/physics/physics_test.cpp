@@ -236,7 +236,7 @@ TEST_F(PhysicsTest, HandlersMayChangeAnything) {
     };
   for (int i = 0; i < 5; ++i) {
     Step();
-    World::Current().Bury();
+    World::Current().FreeDestroyed();
   }
 }
 

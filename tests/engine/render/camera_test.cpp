@@ -61,8 +61,8 @@ struct Plate : Drawable {
   bool SeenBy(const Camera* camera) const override { return overlay ? !camera : Drawable::SeenBy(camera); }
   void Draw(DrawList& list) override {
     const Vec3 at = GetTransform().Position();
-    Vertex* v =
-        list.Quads({.sorting = {.distance = list.View().Distance(at), .place = Object().PlaceInOrder()}}, 1);
+    Vertex* v = list.Quads(
+        {.sorting = {.distance = list.View().Distance(at), .place = Object().HierarchyIndex()}}, 1);
     for (int i = 0; i < 4; ++i)
       v[i] = {at + Vec3(i & 1 ? size : -size, i & 2 ? size : -size, 0), {}, Multiplied(colour)};
   }

@@ -57,7 +57,7 @@ class Life : public testing::Test {
     world.DelayedCalls();
     Routines::Running().Step(false);
     world.LateUpdates();
-    world.Bury();
+    world.FreeDestroyed();
     Routines::Running().Step(true);
   }
   std::string Said() { return std::exchange(lifeStory, {}); }
@@ -225,7 +225,8 @@ TEST_F(Life, PlacesFollowTheHierarchy) {
   SceneObject &a1 = world.Make("a1", &a), &a2 = world.Make("a2", &a);
   auto order = [&] {
     std::vector<SceneObject*> all{&a, &b, &a1, &a2};
-    std::sort(all.begin(), all.end(), [](auto* x, auto* y) { return x->PlaceInOrder() < y->PlaceInOrder(); });
+    std::sort(all.begin(), all.end(),
+              [](auto* x, auto* y) { return x->HierarchyIndex() < y->HierarchyIndex(); });
     std::string names;
     for (auto* o : all) names += o->Name() + ' ';
     return names;

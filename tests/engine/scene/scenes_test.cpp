@@ -53,7 +53,7 @@ class Scenes : public testing::Test {
     world.EarlyUpdates();
     world.Updates();
     world.LateUpdates();
-    world.Bury();
+    world.FreeDestroyed();
   }
   std::string Said() { return std::exchange(heard, {}); }
   World& world = World::Current();
@@ -188,7 +188,7 @@ TEST(Pools, TakeAndGiveWithoutAllocating) {
     item.GetTransform().SetPosition({1, 2, 3});
     item.SetParent(&rack);
     item.SetActive(true);
-    if (i % 10 == 0) world.Updates(), world.Bury(), heard.clear();
+    if (i % 10 == 0) world.Updates(), world.FreeDestroyed(), heard.clear();
     item.SetParent(&pool);
     item.SetActive(false);
   }

@@ -92,7 +92,7 @@ TEST_F(ScenePoolTest, ForgetsItemsThatAreDestroyedWithTheirParent) {
     pool.Spawn(&island);
     Item& survivor = pool.Spawn();
     Engine::Destroy(&island);
-    world.Bury();
+    world.FreeDestroyed();
     ASSERT_EQ(pool.ActiveItemCount(), 1);
     EXPECT_EQ(&pool.GetActiveItemByIndex(0), &survivor);
     pool.DespawnAll();

@@ -13,7 +13,7 @@ void Frame(double seconds) {
   World::Current().EarlyUpdates();
   World::Current().Updates();
   World::Current().LateUpdates();
-  World::Current().Bury();
+  World::Current().FreeDestroyed();
 }
 
 TEST(Durations, RunOnTheirClock) {
