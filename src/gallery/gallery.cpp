@@ -84,7 +84,7 @@ void Gallery::Show(std::size_t page) {
   current = page;
   title->Set(pages[page]);
   if (shown) Destroy(shown.Get());
-  Random::Looks().Seed(1);  // a page looks the same each time
+  Random::Visuals().Seed(1);  // a page looks the same each time
   Random::Rules().Seed(1);
   Terms::SetLanguage("English", "en", false);
   shown = &Instantiate(Load<ObjectTree>(std::string(folder) + pages[page])->Root(), {.parent = &Object()});

@@ -199,10 +199,10 @@ void ShootingRange::Hit(Vec2 at) {
     bubble.body->Object().SetLayer(fallingLayer);
     bubble.body->SetDynamic(true);
     bubble.body->SetGravityScale(3);
-    bubble.body->AddImpulse(push * (way + Vec2(Random::Looks().Float(-1, 1), 1)));
-    bubble.body->AddTorque(Random::Looks().Float(-4, 4));
+    bubble.body->AddImpulse(push * (way + Vec2(Random::Visuals().Float(-1, 1), 1)));
+    bubble.body->AddTorque(Random::Visuals().Float(-4, 4));
   }
-  const float angle = Random::Looks().Float(0.45f, 2.7f);
+  const float angle = Random::Visuals().Float(0.45f, 2.7f);
   direction = {std::cos(angle), std::sin(angle)};
 }
 

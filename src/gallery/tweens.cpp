@@ -20,7 +20,7 @@ class Racer : public Behaviour {
  private:
   void Go() {
     there = !there;
-    const float end = globe->Above()->Width() - globe->Width();
+    const float end = globe->ParentRect()->Width() - globe->Width();
     Tween::Change<&Rect::AnchoredPosition, &Rect::SetAnchoredPosition>(*globe, Vec2(there ? end : 0, 0), 2.4f)
         .Delay(there ? 0 : 0.6f)
         .Ease(ease)

@@ -129,8 +129,8 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   EXPECT_EQ(font.Glyphs().size(), 1 + 26 + 1 + 2u);
   EXPECT_TRUE(font.Find(U'€') && font.Find(U'Ω')) << "what texts use is there";
   EXPECT_FALSE(font.Find(U'中')) << "remarks are no texts";
-  EXPECT_LT(font.Distance(*font.Find('A'), 'V'), -0.02f);
-  EXPECT_EQ(font.Distance(*font.Find('H'), 'H'), 0);
+  EXPECT_LT(font.Kerning(*font.Find('A'), 'V'), -0.02f);
+  EXPECT_EQ(font.Kerning(*font.Find('H'), 'H'), 0);
   EXPECT_NEAR(font.Header().capitalHeight, 0.7f, 0.01f);
 
   // The upright of an I: each texel of the distance field says how far its edges are.

@@ -18,7 +18,7 @@ class Play {
     data->SetSeeds(3, std::vector{31});
   }
   void Start() {
-    Engine::Random::Looks().Seed(1);
+    Engine::Random::Visuals().Seed(1);
     level.StartLevel({data});
     Wait();
   }
@@ -53,7 +53,7 @@ const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms
 /// Lets the robot play every level with three of the level's own seeds.
 Bot::Result PlayAllLevels() {
   Engine::OpenContent();
-  Engine::Random::Looks().Seed(1);
+  Engine::Random::Visuals().Seed(1);
   Bot::Game game(1 / 60.);
   Bot::Result all;
   for (const std::string& name : Bot::Game::AllLevels()) {

@@ -150,7 +150,7 @@ Session::Session(const Program& program, const Options& options) : program(progr
   if (options.Windowed()) CheckOpenContent();
   if (options.seed >= 0) {
     Random::Rules().Seed(options.seed);
-    Random::Looks().Seed(options.seed);
+    Random::Visuals().Seed(options.seed);
   }
   OpenScreen();
   if (!options.script.empty()) InputScript::Start(options.script, ReadFile(options.script));

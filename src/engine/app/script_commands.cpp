@@ -38,15 +38,15 @@ std::optional<Vec2> WaitForTarget(const std::string& name) {
 
 /// Returns false while the command has to wait.
 bool RunScriptCommand(const InputScript::Command& command) {
-  using Word = InputScript::Command::Word;
-  switch (command.word) {
-    case Word::Away: App::Away(command.seconds); return true;
-    case Word::Shot: WriteShot(command.name); return true;
-    case Word::Wait:
-    case Word::Tap: break;
+  using Kind = InputScript::Command::Kind;
+  switch (command.kind) {
+    case Kind::Away: App::Away(command.seconds); return true;
+    case Kind::Shot: WriteShot(command.name); return true;
+    case Kind::Wait:
+    case Kind::Tap: break;
   }
   const auto pixel = WaitForTarget(command.name);
-  if (pixel && command.word == Word::Tap) TapTargets::Tap(*pixel);
+  if (pixel && command.kind == Kind::Tap) TapTargets::Tap(*pixel);
   return pixel.has_value();
 }
 }  // namespace

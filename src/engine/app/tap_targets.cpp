@@ -25,7 +25,7 @@ bool IsOnScreen(Vec2 pixel) {
 const PointerTarget* PressedBy(const SceneObject& object) {
   for (const auto& behaviour : object.Behaviours())
     if (auto* target = dynamic_cast<const PointerTarget*>(behaviour.get()))
-      if (target->Alive() && target->ActiveAndEnabled() && target->StandsForAllBelow()) return target;
+      if (target->Alive() && target->ActiveAndEnabled() && target->HandlesPressesBelow()) return target;
   return nullptr;
 }
 
@@ -37,7 +37,7 @@ bool Reacts(const PointerTarget& target) {
 
 std::optional<Vec2> FreePixelOfControl(const SceneObject& object) {
   Rect& rect = *Rect::Of(object);
-  if (!UIEvents::Reach(object) || !rect.GetCanvas()) return {};
+  if (!UIEvents::MayReach(object) || !rect.GetCanvas()) return {};
   const Camera* camera = rect.GetCanvas()->GetCamera();
   const Vec2 middle = rect.Area().Centre(), half = rect.Size() / 2.f;
   std::vector<UIHit> hits;

@@ -25,7 +25,7 @@ const PackedGlyph* PackedFont::Find(char32_t character) const {
   return found != glyphs.end() && found->code == character ? &*found : nullptr;
 }
 
-float PackedFont::Distance(const PackedGlyph& first, char32_t next) const {
+float PackedFont::Kerning(const PackedGlyph& first, char32_t next) const {
   const auto own = pairs.subspan(first.firstPair, first.pairs);
   auto found = std::lower_bound(own.begin(), own.end(), next,
                                 [](const PackedPair& pair, char32_t c) { return pair.next < c; });

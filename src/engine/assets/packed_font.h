@@ -43,8 +43,7 @@ class PackedFont {
   std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // sorted by character; the box comes first
   /// Null when the font lacks it.
   const PackedGlyph* Find(char32_t character) const;
-  /// The kerning between the two.
-  float Distance(const PackedGlyph& first, char32_t next) const;
+  float Kerning(const PackedGlyph& first, char32_t next) const;
 
   static std::vector<std::byte> Write(PackedFontHeader header, std::span<const PackedGlyph> glyphs,
                                       std::span<const PackedPair> pairs);

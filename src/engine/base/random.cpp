@@ -9,13 +9,13 @@ namespace Engine {
 
 namespace {
 struct Generators {
-  Random rules, looks;
+  Random rules, visuals;
 };
 constexpr std::uint64_t multiplier = 6364136223846793005u, increment = 1442695040888963407u;
 }  // namespace
 
 Random& Random::Rules() { return State::Part<Generators>().rules; }
-Random& Random::Looks() { return State::Part<Generators>().looks; }
+Random& Random::Visuals() { return State::Part<Generators>().visuals; }
 
 Random::Random() { Seed(static_cast<std::int32_t>(std::random_device{}())); }
 

@@ -13,7 +13,7 @@ class Random {
   /// For everything that affects play.
   static Random& Rules();
   /// For visual effects, and for other choices that must not change a seeded level.
-  static Random& Looks();
+  static Random& Visuals();
 
   void Seed(std::int32_t seed);
   std::uint32_t Next();

@@ -14,11 +14,11 @@ struct Field {
   std::string_view key;                              // in content and JSON; by default the name
   void (*write)(const void* from, Json&) = nullptr;  // replaces type->write
   // Replaces type->read if the object reads the text itself.
-  void (*word)(void* object, std::string_view text, const ReadContext&) = nullptr;
+  void (*read)(void* object, std::string_view text, const ReadContext&) = nullptr;
 
   void Write(void* object, Json& to) const { (write ? write : type->write)(at(object), to); }
   void Read(void* object, std::string_view text, const ReadContext& context) const {
-    word ? word(object, text, context) : type->read(at(object), text, context);
+    read ? read(object, text, context) : type->read(at(object), text, context);
   }
 };
 

@@ -61,12 +61,12 @@ class Description {
   /// A key of content that a member function reads: void ReadSize(std::string_view, const ReadContext&). It
   /// may set several fields. If a field has the same name, copies and clips still use that.
   template <auto Read>
-  Description& Word(std::string_view name) {
+  Description& CustomKey(std::string_view name) {
     auto found =
         std::find_if(info.fields.begin(), info.fields.end(), [&](auto& f) { return f.name == name; });
     if (found == info.fields.end())
       found = info.fields.insert(found, {name, &TypeOf<Detail::Nothing>(), [](void* o) { return o; }, name});
-    found->word = [](void* object, std::string_view text, const ReadContext& c) {
+    found->read = [](void* object, std::string_view text, const ReadContext& c) {
       (Self(object)->*Read)(text, c);
     };
     return *this;

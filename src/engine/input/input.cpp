@@ -128,7 +128,7 @@ void Inputs::MoveMouseFingers(const InputEvent& event) {
 
 void Input::Take(const InputEvent& event) {
   Inputs& now = InputState();
-  InputScript::Note(event);
+  InputScript::RecordEvent(event);
   now.waiting.push_back(event);
   if (DeviceOf(event.kind) != Fingers) now.MoveMouseFingers(event);
 }

@@ -56,14 +56,14 @@ Script& Current() { return State::Part<Script>(); }
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
   using Command = InputScript::Command;
   const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
-  Command command{Command::Word::Tap, std::string(value), 0,
+  Command command{Command::Kind::Tap, std::string(value), 0,
                   c.tree.File() + ':' + std::to_string(line.number)};
   if (word == "wait") {
-    command.word = Command::Word::Wait;
+    command.kind = Command::Kind::Wait;
   } else if (word == "shot") {
-    command.word = Command::Word::Shot;
+    command.kind = Command::Kind::Shot;
   } else if (word == "away") {
-    command.word = Command::Word::Away;
+    command.kind = Command::Kind::Away;
     ReadValue(command.seconds, value, c);
     if (command.seconds < 0) c.Fail("time doesn't run backwards");
   } else if (word != "tap" || value.find(',') != value.npos) {
@@ -142,7 +142,7 @@ void InputScript::Record() {
 }
 const std::string& InputScript::Recorded() { return Current().recorded; }
 
-void InputScript::Note(const InputEvent& event) {
+void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
   const auto& word =

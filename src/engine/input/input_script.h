@@ -32,8 +32,8 @@ class InputScript {
 
   /// A line that needs more than an input event. engine/app carries it out.
   struct Command {
-    enum class Word { Tap, Wait, Away, Shot };
-    Word word;
+    enum class Kind { Tap, Wait, Away, Shot };
+    Kind kind;
     std::string name;  // of the target or the file
     double seconds = 0;
     std::string where;  // "file:line"
@@ -46,7 +46,7 @@ class InputScript {
 
   // For Input:
   static void Play();
-  static void Note(const InputEvent& event);
+  static void RecordEvent(const InputEvent& event);
 };
 
 }  // namespace Engine

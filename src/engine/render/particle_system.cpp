@@ -16,7 +16,7 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one seed. So Random::Looks advances equally with and
+/// Generates all random values of a particle from one seed. So Random::Visuals advances equally with and
 /// without graphics.
 struct Chance {
   std::uint32_t state;
@@ -165,7 +165,7 @@ void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };
   for (std::size_t i = 0; i < bursts.size(); ++i)
     if (const Burst& burst = bursts[i]; burst.time >= time && burst.time < time + seconds)
-      emit(Random::Looks().Int(burst.least, std::max(burst.least, burst.most) + 1), burst.time - time);
+      emit(Random::Visuals().Int(burst.least, std::max(burst.least, burst.most) + 1), burst.time - time);
   if (rate <= 0) return;
   const float start = due;
   due += rate * seconds;
@@ -178,7 +178,7 @@ void ParticleSystem::Emit(int count) { Emit(count, 0, 1); }
 /// when they were born.
 void ParticleSystem::Emit(int count, float age, float part) {
   for (int i = 0; i < count; ++i) {
-    const std::uint32_t seed = Random::Looks().Next();
+    const std::uint32_t seed = Random::Visuals().Next();
     const float life = Chance{seed}(look.life);
     if (life <= age) continue;
     lastLife = std::max(lastLife, life - age);

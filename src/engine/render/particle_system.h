@@ -50,7 +50,7 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Uses Random::Looks. Without graphics only lifetimes are tracked, so that a system ends in the same frame
+/// Uses Random::Visuals. Without graphics only lifetimes are tracked, so that a system ends in the same frame
 /// either way.
 class ParticleSystem : public Renderer {
  public:

@@ -9,7 +9,7 @@ void SceneObject::Describe(Description<SceneObject>& d) {
       .Part<&Transform::OwnPosition>("pos")
       .Part<&Transform::OwnAngles>("turn")
       .Part<&Transform::OwnScale>("scale")
-      .Word<&SceneObject::ReadScale>("scale")
+      .CustomKey<&SceneObject::ReadScale>("scale")
       .Changed<&SceneObject::PlaceChanged>();
 }
 

@@ -20,14 +20,13 @@ class Font : public Resource {
   const PackedFontHeader& Header() const { return font.Header(); }
   /// Returns a box if the font lacks the character, and logs that once.
   const PackedGlyph& Letter(char32_t character) const;
-  /// The kerning between the two.
-  float Distance(const PackedGlyph& first, char32_t next) const { return font.Distance(first, next); }
+  float Kerning(const PackedGlyph& first, char32_t next) const { return font.Kerning(first, next); }
   /// The advance of the widest digit.
   float DigitWidth() const { return digitWidth; }
   const Texture& Page(const PackedGlyph& letter) const { return *pages[letter.page]; }
 
   /// How much to add to a letter's distance field to move its outline outwards by this length.
-  float Fatter(float by) const { return by / (2 * Header().spread); }
+  float OutlineShift(float by) const { return by / (2 * Header().spread); }
 
  private:
   explicit Font(Bytes data);

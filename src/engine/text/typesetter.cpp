@@ -75,7 +75,7 @@ bool Typesetter::TakeTag(std::string_view& text) {
     const auto picture = Load<Sprite>(path);
     if (!picture) return false;
     const Vec2 size = picture->Size();
-    Add(size.y > 0 ? size.x / size.y * pictureHeight * style.size : 0).sprite = picture;
+    Add(size.y > 0 ? size.x / size.y * spriteHeight * style.size : 0).sprite = picture;
   } else {
     return false;
   }
@@ -107,7 +107,7 @@ void Typesetter::Set(std::string_view text, const TextStyle& wanted) {
     if (c == '\r') continue;
     const PackedGlyph& glyph = font.Letter(c == '\t' ? U' ' : c);
     const bool even = style.evenDigits && IsDigit(c);
-    if (before && !even) pen += font.Distance(*before, c) * style.size;
+    if (before && !even) pen += font.Kerning(*before, c) * style.size;
     before = even ? nullptr : &glyph;
     if (IsBlank(c)) {
       pen += glyph.advance * style.size;

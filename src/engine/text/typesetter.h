@@ -29,7 +29,7 @@ struct TextLetter {
 /// a line take no width.
 class Typesetter {
  public:
-  static constexpr float pictureHeight = 1.15f;  // as a fraction of the text's size
+  static constexpr float spriteHeight = 1.15f;  // as a fraction of the text's size
   struct Line {
     std::size_t end;  // index after its last letter
     float width;

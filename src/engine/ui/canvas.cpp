@@ -30,47 +30,48 @@ Canvas::~Canvas() { ILayout::Change(); }
 
 // Position ------------------------------------------------------------------------------------------------
 
-Canvas::Standpoint Canvas::Look() const {
-  Standpoint look;
-  look.pivot = Rect::Of(Object())->Pivot();
-  if (const SceneObject* parent = Object().Parent()) look.parentMoves = parent->GetTransform().Version();
+Canvas::Standpoint Canvas::CurrentStandpoint() const {
+  Standpoint now;
+  now.pivot = Rect::Of(Object())->Pivot();
+  if (const SceneObject* parent = Object().Parent()) now.parentMoves = parent->GetTransform().Version();
   if (const Camera* c = camera.Get()) {
-    look.camera = c;
-    look.cameraMoves = c->GetTransform().Version();
-    look.halfHeight = c->HalfHeight();
-    look.fieldOfView = c->FieldOfView();
-    look.distance = distance;
-    look.width = c->Width();
-    look.height = c->Height();
+    now.camera = c;
+    now.cameraMoves = c->GetTransform().Version();
+    now.halfHeight = c->HalfHeight();
+    now.fieldOfView = c->FieldOfView();
+    now.distance = distance;
+    now.width = c->Width();
+    now.height = c->Height();
   } else {
-    look.width = Screen::Width();
-    look.height = Screen::Height();
+    now.width = Screen::Width();
+    now.height = Screen::Height();
   }
-  return look;
+  return now;
 }
 
-void Canvas::Follow() {
-  if (Look() == stood) return;
-  stood = Look();  // set first, as Stand reads values that call Follow again
-  Stand();
+void Canvas::FollowCamera() {
+  if (CurrentStandpoint() == standpoint) return;
+  standpoint = CurrentStandpoint();
+  UpdateTransform();  // comes second, as it reads values that call FollowCamera again
 }
 
-void Canvas::Stand() {
-  const Vec2 pixels(stood.width, stood.height);
+void Canvas::UpdateTransform() {
+  const Vec2 pixels(standpoint.width, standpoint.height);
   pixelsPerUnit = std::min(pixels.x / area.x, pixels.y / area.y);
   if (const Vec2 now = pixels / pixelsPerUnit; now != size) {
     size = now;
     ILayout::Change();
   }
-  Vec3 position(stood.pivot * pixels, 0);
+  Vec3 position(standpoint.pivot * pixels, 0);
   Quat rotation(1, 0, 0, 0);
   float scale = pixelsPerUnit;
-  if (const Camera* c = stood.camera) {
+  if (const Camera* c = standpoint.camera) {
     const float half =
         c->FieldOfView() > 0 ? std::tan(glm::radians(c->FieldOfView() / 2)) * distance : c->HalfHeight();
     scale = 2 * half / size.y;
     rotation = c->GetTransform().Rotation();
-    position = c->GetTransform().Position() + rotation * Vec3((stood.pivot - 0.5f) * size * scale, distance);
+    position =
+        c->GetTransform().Position() + rotation * Vec3((standpoint.pivot - 0.5f) * size * scale, distance);
   }
   Vec3 scales(scale);
   if (const SceneObject* parent = Object().Parent()) {
@@ -100,7 +101,7 @@ const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().al
 
 void Canvas::Enabled() {
   Drawable::Enabled();
-  stood = {};  // a pool may have moved it, even if its camera stood still
+  standpoint = {};  // a pool may have moved it, even if its camera stood still
   State::Part<Shown>().all.push_back(this);
   UIEvents::Start();
 }
@@ -112,7 +113,7 @@ void Canvas::Disabled() {
 // Drawing -------------------------------------------------------------------------------------------------
 
 /// What an object inherits from its parents while it is drawn.
-struct Canvas::Light {
+struct Canvas::Inherited {
   float alpha = 1;
   const Crop* crop = nullptr;
 
@@ -126,11 +127,11 @@ struct Canvas::Light {
     }
   }
   /// For a canvas that sorts itself: it fades with the objects above it, but their crops don't apply.
-  static Light Below(const SceneObject* object) {
+  static Inherited From(const SceneObject* object) {
     if (!object) return {};
-    Light light = Below(object->Parent());
-    if (const Rect* rect = Rect::Of(*object)) light.Fade(*rect);
-    return light;
+    Inherited inherited = From(object->Parent());
+    if (const Rect* rect = Rect::Of(*object)) inherited.Fade(*rect);
+    return inherited;
   }
 };
 
@@ -158,22 +159,23 @@ void Canvas::Draw(DrawList& list) {
   DrawItem look;
   look.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
                   Object().HierarchyIndex()};
-  Draw(list, look, Object(), Light::Below(Object().Parent()));
+  Draw(list, look, Object(), Inherited::From(Object().Parent()));
 }
 
-void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Light light) {
+void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inherited inherited) {
   if (!object.Active()) return;
   if (const Rect* rect = Rect::Of(object)) {
     if (Canvas* own = rect->ownCanvas.Get(); own && own != this)
       if (own->sortsItself || !own->ActiveAndEnabled()) return;
-    light.Fade(*rect);
-    if (light.alpha <= 0) return;
+    inherited.Fade(*rect);
+    if (inherited.alpha <= 0) return;
     if (Graphic* graphic = rect->graphic.Get();
         graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
-      Guarded(graphic, [&] { graphic->Show(list, Marked(list, look, *graphic, light.crop), light.alpha); });
-    light.Frame(*rect);
+      Guarded(graphic,
+              [&] { graphic->Show(list, Marked(list, look, *graphic, inherited.crop), inherited.alpha); });
+    inherited.Frame(*rect);
   }
-  for (auto& child : object.Children()) Draw(list, look, *child, light);
+  for (auto& child : object.Children()) Draw(list, look, *child, inherited);
 }
 
 /// Returns `look` with the crop, and with the graphic's role in a hole of the canvas (see Graphic::Mark).

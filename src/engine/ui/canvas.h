@@ -69,11 +69,11 @@ class Canvas : public Drawable {
     Vec2 pivot{0};
     friend bool operator==(const Standpoint&, const Standpoint&) = default;
   };
-  struct Light;
-  Standpoint Look() const;
-  void Follow();  // moves in front of the camera
-  void Stand();
-  void Draw(DrawList& list, DrawItem& look, const SceneObject& object, Light light);
+  struct Inherited;
+  Standpoint CurrentStandpoint() const;
+  void FollowCamera();
+  void UpdateTransform();
+  void Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inherited inherited);
   static DrawItem Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop);
 
   Ref<Camera> camera;
@@ -82,7 +82,7 @@ class Canvas : public Drawable {
   Engine::SortingLayer sorting;
   int order = 0;
   bool sortsItself = false, hidesWorld = false;
-  Standpoint stood;
+  Standpoint standpoint;
   Vec2 size = area;
   float pixelsPerUnit = 1;
 };

@@ -60,7 +60,7 @@ void Dropdown::PlaceList() {
   Rect &own = *Rect::Of(Object()), &all = *Rect::Of(*list), &items = *Rect::Of(*item->Parent());
   Canvas* screen = own.GetCanvas();
   if (most == 0) most = all.Height();
-  if (Rect* window = items.Above())
+  if (Rect* window = items.ParentRect())
     all.SetSize({all.Width(), std::min(items.Height() + all.Height() - window->Height(), most)});
   if (!screen) return;
   const float gap = std::fabs(all.AnchoredPosition().y);

@@ -9,7 +9,7 @@ namespace Engine {
 ENGINE_REGISTER(Graphic);
 
 void Graphic::Describe(Description<Graphic>& d) {
-  d.Base<Renderer>().Fields<&Graphic::hits, &Graphic::mark>().Changed<&Graphic::Change>();
+  d.Base<Renderer>().Fields<&Graphic::hits, &Graphic::mark>().Changed<&Graphic::MarkOutdated>();
 }
 
 void Graphic::Attached() {

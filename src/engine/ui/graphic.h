@@ -33,7 +33,7 @@ class Graphic : public Renderer {
   /// Adds the graphic's quads with AddQuad, in the object's coordinates. Called again only after something
   /// has changed.
   virtual void Build(const Box& area) = 0;
-  void Change() { current = false; }
+  void MarkOutdated() { current = false; }
   /// Whether Build must run again. Checked in every frame.
   virtual bool Outdated() const { return false; }
   void AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv, Rgba colour,
@@ -41,7 +41,7 @@ class Graphic : public Renderer {
   /// Its preferred length, when the Rect has no size.
   virtual float Wanted(int axis) = 0;
   void ChangeLength();
-  virtual bool TakesHitsUnasked() const { return true; }
+  virtual bool TakesHitsByDefault() const { return true; }
 
  private:
   struct Part {

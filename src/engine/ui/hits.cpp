@@ -44,7 +44,7 @@ class HitFinder {
       way.open = false;
   }
   bool Descend(const Rect& rect, Way& way) const {
-    if (const PointerTarget* target = rect.target.Get(); target && target->StandsForAllBelow())
+    if (const PointerTarget* target = rect.target.Get(); target && target->HandlesPressesBelow())
       way.claimed = true;
     const Crop* crop = rect.crop.Get();
     return !crop || !crop->IsEnabled() || Touches(rect);
@@ -73,7 +73,7 @@ class HitFinder {
     if (const PointerTarget* target = rect.target.Get(); target && target->ActiveAndEnabled()) return true;
     const Graphic* graphic = rect.graphic.Get();
     return graphic && graphic->ActiveAndEnabled() &&
-           graphic->Hits().value_or(graphic->TakesHitsUnasked() && !way.claimed);
+           graphic->Hits().value_or(graphic->TakesHitsByDefault() && !way.claimed);
   }
 
   Vec2 pixel;

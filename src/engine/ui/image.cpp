@@ -17,17 +17,17 @@ void Image::SetSprite(Asset<Engine::Sprite> value) {
   if (sprite == value) return;
   sprite = std::move(value);
   ChangeLength();
-  Change();
+  MarkOutdated();
 }
 void Image::SetOverride(Asset<Engine::Sprite> value) {
   if (other == value) return;
   other = std::move(value);
-  Change();
+  MarkOutdated();
 }
 void Image::SetFill(float value) {
   if (fill == value) return;
   fill = value;
-  Change();
+  MarkOutdated();
 }
 
 float Image::Wanted(int axis) { return sprite ? sprite->Size()[axis] : 0; }

@@ -19,9 +19,9 @@ class Image : public Graphic {
   void SetOverride(Asset<Engine::Sprite> value);
 
   Type GetType() const { return type; }
-  void SetType(Type value) { type = value, Change(); }
+  void SetType(Type value) { type = value, MarkOutdated(); }
   bool KeepsAspect() const { return keepAspect; }
-  void SetKeepsAspect(bool value) { keepAspect = value, Change(); }
+  void SetKeepsAspect(bool value) { keepAspect = value, MarkOutdated(); }
   /// 0 to 1, for the type Filled.
   float Fill() const { return fill; }
   void SetFill(float value);
@@ -47,7 +47,7 @@ class RawImage : public Graphic {
  public:
   static void Describe(Description<RawImage>& d);
   const Asset<Engine::Texture>& Texture() const { return texture; }
-  void SetTexture(Asset<Engine::Texture> value) { texture = std::move(value), Change(); }
+  void SetTexture(Asset<Engine::Texture> value) { texture = std::move(value), MarkOutdated(); }
 
  protected:
   void Build(const Box& area) override;

@@ -29,7 +29,7 @@ class PageView : public PointerTarget {
   void DragBegan(const Pointer&) override;
   void Dragged(const Pointer& pointer) override;
   void DragEnded(const Pointer& pointer) override;
-  bool StandsForAllBelow() const override { return false; }
+  bool HandlesPressesBelow() const override { return false; }
 
  private:
   void Place();

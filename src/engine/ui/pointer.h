@@ -38,7 +38,7 @@ class PointerTarget : public Behaviour {
   virtual void PointerLost() {}
 
   /// Whether it also handles presses on the objects below it.
-  virtual bool StandsForAllBelow() const { return true; }
+  virtual bool HandlesPressesBelow() const { return true; }
 
  protected:
   void Attached() override;

@@ -39,10 +39,10 @@ void Rect::Describe(Description<Rect>& d) {
       .Part<[](Rect& r) -> Vec2& { return r.place.difference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      .Word<&Rect::ReadAt>("at")
-      .Word<&Rect::ReadSize>("size")
-      .Word<&Rect::ReadInset>("inset")
-      .Word<&Rect::ReadPivot>("pivot")
+      .CustomKey<&Rect::ReadAt>("at")
+      .CustomKey<&Rect::ReadSize>("size")
+      .CustomKey<&Rect::ReadInset>("inset")
+      .CustomKey<&Rect::ReadPivot>("pivot")
       .Changed<&Rect::Changed>();
 }
 
@@ -58,7 +58,7 @@ void Rect::Attached() {
   ILayout::Change();
 }
 
-Rect* Rect::Above() const {
+Rect* Rect::ParentRect() const {
   const SceneObject* parent = Object().Parent();
   return parent ? Of(*parent) : nullptr;
 }
@@ -140,7 +140,7 @@ void Rect::SetPivot(Vec2 value) {
 }
 
 void Rect::SetSize(Vec2 value) {
-  Rect* above = Above();
+  Rect* above = ParentRect();
   SetSizeDifference(above ? value - (place.greatest - place.least) * above->Size() : value);
 }
 
@@ -163,7 +163,7 @@ void Rect::FindCanvas() {
     if (around) around->FindCanvas();
     canvas = around && around->canvas ? around->canvas : ownCanvas;
   }
-  if (Canvas* shown = canvas.Get()) shown->Follow();
+  if (Canvas* shown = canvas.Get()) shown->FollowCamera();
 }
 
 Canvas* Rect::GetCanvas() {
@@ -188,7 +188,7 @@ float Rect::Length(int axis) {
 
 float Rect::WorkOutLength(int axis) {
   if (IsRoot()) return canvas->Size()[axis];
-  Rect* above = Above();
+  Rect* above = ParentRect();
   Arrangement* around = above && !FillsParent() ? above->Arranging() : nullptr;
   if (around)
     if (const auto given = around->LengthOfEach(axis)) return *given;
@@ -200,7 +200,7 @@ float Rect::WorkOutLength(int axis) {
 }
 
 Vec2 Rect::WorkOutPosition() {
-  Rect* above = Above();
+  Rect* above = ParentRect();
   if (!above) return place.position;
   const Vec2 whole = above->Size(), size = Size();
   const Vec2 anchor = place.least + (place.greatest - place.least) * place.pivot;

@@ -41,8 +41,7 @@ class Rect : public Behaviour, public ILayout {
   ~Rect() override;
   /// Returns an object's rectangle, or null.
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
-  /// Returns the parent's rectangle, or null.
-  Rect* Above() const;
+  Rect* ParentRect() const;
 
   /// The pivot's position relative to the anchor. If the two anchors differ, relative to the point between
   /// them that corresponds to the pivot.

@@ -30,7 +30,7 @@ class ScrollView : public PointerTarget {
   void DragBegan(const Pointer&) override;
   void Dragged(const Pointer& pointer) override;
   void DragEnded(const Pointer&) override;
-  bool StandsForAllBelow() const override { return false; }
+  bool HandlesPressesBelow() const override { return false; }
 
  private:
   /// `from` is the content's lower or left end, measured from that of the window. `hidden` is the length that

@@ -23,7 +23,7 @@ void Text::Describe(Description<Text>& d) {
       .Fields<&Text::text, &Text::key, &Text::font, &Text::size, &Text::lineSpacing, &Text::align,
               &Text::wrap, &Text::shrink, &Text::rich, &Text::evenDigits, &Text::edge, &Text::weight,
               &Text::edgeWidth, &Text::edgeDrop, &Text::sameSizeAs>()
-      .Word<&Text::ReadText>("text")
+      .CustomKey<&Text::ReadText>("text")
       .Changed<&Text::Touch>();
 }
 
@@ -34,9 +34,9 @@ void Text::ReadText(std::string_view value, const ReadContext&) {
 }
 
 void Text::Touch() {
-  Change();
+  MarkOutdated();
   ChangeLength();
-  if (sameSizeAs) sameSizeAs->Change();
+  if (sameSizeAs) sameSizeAs->MarkOutdated();
 }
 
 void Text::Set(std::string_view value) {
@@ -166,13 +166,13 @@ void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},
           {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
            float(glyph.height) * texel.y},
-          Multiplied(colour, Light()), style.font->Fatter(layer.fatter / 2));
+          Multiplied(colour, Light()), style.font->OutlineShift(layer.fatter / 2));
 }
 
 /// Centres the sprite on the height of the capitals.
 void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
   const Sprite& sprite = *letter.sprite;
-  const float height = Typesetter::pictureHeight * style.size, scale = height / sprite.Size().y;
+  const float height = Typesetter::spriteHeight * style.size, scale = height / sprite.Size().y;
   const float bottom = pen.y + (style.font->Header().capitalHeight * style.size - height) / 2;
   const Box& drawn = sprite.Drawn();
   AddQuad(

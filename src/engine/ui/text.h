@@ -32,7 +32,7 @@ class Text : public Graphic {
   bool Rich() const { return rich; }
   /// The outline's colour. Transparent: no outline.
   Colour Edge() const { return edge; }
-  void SetEdge(Colour value) { edge = value, Change(); }
+  void SetEdge(Colour value) { edge = value, MarkOutdated(); }
   /// The size at which the text fits its area now.
   float FittingSize() const;
 
@@ -40,7 +40,7 @@ class Text : public Graphic {
   void Build(const Box& area) override;
   bool Outdated() const override;
   float Wanted(int axis) override;
-  bool TakesHitsUnasked() const override { return false; }
+  bool TakesHitsByDefault() const override { return false; }
 
  private:
   void Touch();

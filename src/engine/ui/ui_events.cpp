@@ -57,7 +57,7 @@ struct Events {
   SceneObject* TopAt(Vec2 position) {
     UIEvents::HitsAt(position, hits);
     SceneObject* top = hits.empty() ? nullptr : hits[0].object.Get();
-    return top && (!UIEvents::Modal() || UIEvents::Reach(*top)) ? top : nullptr;
+    return top && (!UIEvents::Modal() || UIEvents::MayReach(*top)) ? top : nullptr;
   }
   void Begin(const Touch& touch);
   bool IsBlindTap(const Press& press) const;
@@ -83,7 +83,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
 SceneObject* ControlAbove(SceneObject* object) {
   for (; object; object = object->Parent()) {
     bool found = false;
-    ForEachTarget(object, [&found](PointerTarget& t) { found |= t.StandsForAllBelow(); });
+    ForEachTarget(object, [&found](PointerTarget& t) { found |= t.HandlesPressesBelow(); });
     if (found) return object;
   }
   return nullptr;
@@ -114,7 +114,7 @@ void Events::Begin(const Touch& touch) {
   // Tells the scroll views above it, too, since a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
-      if (!t.StandsForAllBelow()) t.PointerDown(press.pointer);
+      if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
     });
   presses.push_back(press);
   Send(press, &PointerTarget::PointerEnter);
@@ -217,7 +217,7 @@ SceneObject* UIEvents::Modal() {
   return modal && modal->Active() ? modal : nullptr;
 }
 
-bool UIEvents::Reach(const SceneObject& object) {
+bool UIEvents::MayReach(const SceneObject& object) {
   const SceneObject* modal = Modal();
   return modal ? &object == modal || object.IsBelow(*modal) : Enabled();
 }

@@ -21,7 +21,7 @@ class UIEvents {
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
   /// Whether the object may get pointer events, given SetEnabled and SetModal.
-  static bool Reach(const SceneObject& object);
+  static bool MayReach(const SceneObject& object);
 
   /// Fills `hits` with all objects that take hits at this pixel, the topmost first: those on canvases, then
   /// volumes that the main camera sees. Clears `hits` first, and allocates nothing once that has room.

@@ -78,8 +78,8 @@ bool Slider::WantsDrag(Vec2 direction) const { return Reacts() && RunsAlong(way,
 
 void Slider::Follow(const Pointer& pointer) {
   const Rect* moving = handle ? handle.Get() : fill.Get();
-  if (!Reacts() || !moving || !moving->Above()) return;
-  Set(least + PartBefore(*moving->Above(), way, pointer) * (greatest - least));
+  if (!Reacts() || !moving || !moving->ParentRect()) return;
+  Set(least + PartBefore(*moving->ParentRect(), way, pointer) * (greatest - least));
 }
 
 void Scrollbar::Describe(Description<Scrollbar>& d) {
@@ -97,7 +97,7 @@ void Scrollbar::Show() {
 }
 
 float Scrollbar::At(const Pointer& pointer) const {
-  return handle && handle->Above() ? PartBefore(*handle->Above(), way, pointer) : 0;
+  return handle && handle->ParentRect() ? PartBefore(*handle->ParentRect(), way, pointer) : 0;
 }
 
 bool Scrollbar::WantsDrag(Vec2 direction) const { return Reacts() && size < 1 && RunsAlong(way, direction); }

@@ -69,7 +69,7 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
     if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
-        Engine::Random::Looks().Int(0, static_cast<int>(inhabited.size())))];  // Rules is for play itself
+        Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];  // Rules is for play itself
   constexpr const char* noPets = "GetRandomInhabitedIsland didn't find any pets!";
   Platform::ReportCrash(noPets, noPets);
   return GetIslandData(0);

@@ -88,7 +88,7 @@ SpriteConfiguration::Sprite SpriteConfiguration::GetRandomProfilePicture(std::st
   const int count = static_cast<int>(randomPetThumbnails.size());
   std::int64_t index = playFabId.empty() ? -1 : Engine::Settings::Int(playFabId, -1);
   if (index < 0 || index >= count) {
-    index = Engine::Random::Looks().Int(0, count);
+    index = Engine::Random::Visuals().Int(0, count);
     if (!playFabId.empty()) Engine::Settings::SetInt(playFabId, index);
   }
   return randomPetThumbnails[static_cast<std::size_t>(index)];

@@ -119,9 +119,9 @@ TEST(PackedFont, KnowsGlyphsAndPairs) {
   const PackedFont font(data);
   ASSERT_TRUE(font.Find('A') && font.Find('V'));
   EXPECT_FALSE(font.Find('B'));
-  EXPECT_EQ(font.Distance(*font.Find('A'), 'V'), -0.2f);
-  EXPECT_EQ(font.Distance(*font.Find('V'), 'A'), -0.3f);
-  EXPECT_EQ(font.Distance(*font.Find('V'), 'V'), 0);
+  EXPECT_EQ(font.Kerning(*font.Find('A'), 'V'), -0.2f);
+  EXPECT_EQ(font.Kerning(*font.Find('V'), 'A'), -0.3f);
+  EXPECT_EQ(font.Kerning(*font.Find('V'), 'V'), 0);
   EXPECT_TRUE(PackedFont(Bytes(data).first(data.size() - 1)).Glyphs().empty());
 }
 

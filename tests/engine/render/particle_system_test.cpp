@@ -24,11 +24,11 @@ TEST(ParticleSystem, EndsInTheSameFrameWithoutPictures) {
     std::optional<OffscreenGraphics> graphics;
     TestWorld world;
     if (drawing) graphics.emplace(100, 100);
-    Random::Looks().Seed(7);
+    Random::Visuals().Seed(7);
     auto& system = *world.Place(fountain).Get<ParticleSystem>();
     for (; system.Alive() && frames[drawing] < 1000; ++frames[drawing]) world.Step();
     EXPECT_FALSE(system.Playing());
-    next[drawing] = Random::Looks().Int(0, 1 << 20);
+    next[drawing] = Random::Visuals().Int(0, 1 << 20);
   }
   EXPECT_GT(frames[0], 60);
   EXPECT_EQ(frames[0], frames[1]);

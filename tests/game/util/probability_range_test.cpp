@@ -59,10 +59,10 @@ TEST(ProbabilityRange, DrawsByWeight) {
   range.SwitchActiveStateForElement(false, 1);
   EXPECT_THROW(range.AddProbabilityForElement(1, 7), GCFree::KeyNotFound);
   Engine::Log::Quiet(true);
-  Random::Rules().Seed(1), Random::Looks().Seed(1);
+  Random::Rules().Seed(1), Random::Visuals().Seed(1);
   EXPECT_EQ(range.GetRandomElement(Random::Rules()), 0);
-  Random::Looks().Next();
-  EXPECT_EQ(Random::Rules().Next(), Random::Looks().Next()) << "a draw in vain is a draw";
+  Random::Visuals().Next();
+  EXPECT_EQ(Random::Rules().Next(), Random::Visuals().Next()) << "a draw in vain is a draw";
 }
 
 TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {

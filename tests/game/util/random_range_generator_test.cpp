@@ -64,7 +64,7 @@ TEST(ListExtensions, TakesAndAddsAndRemoves) {
 }
 
 TEST(RandomExtension, GivesPointsOnTheUnitCircle) {
-  const auto point = RandomExtension::OnUnitCircleXZ(Random::Looks(), 90, 90);
+  const auto point = RandomExtension::OnUnitCircleXZ(Random::Visuals(), 90, 90);
   EXPECT_NEAR(point.x, 0, 1e-6);
   EXPECT_EQ(point.y, 0);
   EXPECT_NEAR(point.z, 1, 1e-6);

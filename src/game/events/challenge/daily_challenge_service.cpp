@@ -352,7 +352,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   auto pets = island.AssociatedPetIDs();
   Player started{.Id = playerData ? dailyChallenge->Id : TUTORIAL_ID,
                  .AffectedIslandIndex = island.Index(),
-                 .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Looks())};
+                 .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
   if (!playerData) started.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
   KeepOvertakenRecord();
   playerData = std::move(started);

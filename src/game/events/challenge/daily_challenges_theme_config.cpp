@@ -63,7 +63,7 @@ DailyChallengesThemeConfig::ObjectTemplate DailyChallengesThemeConfig::GetRandom
     Engine::Log::Error(Where() + " defines no threat templates");
     return {};
   }
-  const int drawn = Engine::Random::Looks().Int(0, static_cast<int>(threatTemplates.size()));
+  const int drawn = Engine::Random::Visuals().Int(0, static_cast<int>(threatTemplates.size()));
   return threatTemplates[static_cast<std::size_t>(drawn)];
 }
 

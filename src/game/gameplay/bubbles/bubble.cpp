@@ -35,8 +35,8 @@ void Bubble::Created() {
   using Settings = GlobalBubbleComponentSettings;
   const float lifeTime = lifeTimeOverride >= 0
                              ? lifeTimeOverride
-                             : Engine::Random::Looks().Float(Settings::MinLifeTimeForDroppingBubbles(),
-                                                             Settings::MaxLifeTimeForDroppingBubbles());
+                             : Engine::Random::Visuals().Float(Settings::MinLifeTimeForDroppingBubbles(),
+                                                               Settings::MaxLifeTimeForDroppingBubbles());
   dropDuration.SetDurationLength(lifeTime);
   onDroppedOutOfScreen.RegisterListener(Listen<&Bubble::PlayEnergySound>(this));
 }

@@ -33,7 +33,7 @@ void BubbleGraphics::Hide() {
 
 void BubbleColorResolver::Show() {
   const auto& all = bubbleGraphics->GraphicsPerColor();
-  const int any = Engine::Random::Looks().Int(0, all.Count());
+  const int any = Engine::Random::Visuals().Int(0, all.Count());
   bubbleGraphics->Show(randomColor && all.Count() > 0 ? all.GetKeyAtIndex(any) : color);
 }
 

@@ -137,7 +137,7 @@ void BubblePhysicsController::StopMovementAndDeactivate() {
 
 void BubblePhysicsController::Drop() {
   SwitchState(State::Dropping);
-  Engine::Random& random = Engine::Random::Looks();
+  Engine::Random& random = Engine::Random::Visuals();
   const float power = random.Float(data->droppingRandomForceMin, data->droppingRandomForceMax);
   rigidBody->AddImpulse(RandomExtension::OnUnitCircle(random, 0, 360) * power);
   rigidBody->AddTorque(power * (random.Int(0, 2) ? 1.f : -1.f) * data->baseRotation);

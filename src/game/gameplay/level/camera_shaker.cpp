@@ -52,8 +52,8 @@ void CameraShaker::LateUpdate() {
   if (!IsAnimating()) return End();
   // At full strength for three quarters of the time, then fading.
   const float strength = shake.magnitude * std::clamp(4 - 4 * elapsed / shake.seconds, 0.f, 1.f);
-  const float x = Engine::Random::Looks().Float(-strength, strength);
-  const float y = Engine::Random::Looks().Float(-strength, strength);
+  const float x = Engine::Random::Visuals().Float(-strength, strength);
+  const float y = Engine::Random::Visuals().Float(-strength, strength);
   MoveCamera({x, y, 0});
 }
 

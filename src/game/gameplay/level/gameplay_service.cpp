@@ -128,7 +128,7 @@ void GameplayService::ActivateGameplayEnvironment() {
   const auto& environments =
       setup.hard && !hardGameplayEnvironments.empty() ? hardGameplayEnvironments : gameplayEnvironments;
   if (environments.empty()) return;
-  const int chosen = Engine::Random::Looks().Int(0, static_cast<int>(environments.size()));
+  const int chosen = Engine::Random::Visuals().Int(0, static_cast<int>(environments.size()));
   activeGameplayEnvironment = environments[static_cast<std::size_t>(chosen)];
   activeGameplayEnvironment->Activate();
 }

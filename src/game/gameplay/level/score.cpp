@@ -111,7 +111,7 @@ void Score::Praise(int comboChainLength) {
   // Never uses the same position twice in a row, and never the last one of the list.
   const int places = static_cast<int>(swipeScorePositions.size()) - 1;
   if (banner >= swipeScorePools.size() || places < 1) return;
-  int place = Engine::Random::Looks().Int(0, places);
+  int place = Engine::Random::Visuals().Int(0, places);
   if (place == lastPosition && places > 1) place = (place + 1) % places;
   lastPosition = place;
   const auto& at = swipeScorePositions[static_cast<std::size_t>(place)];

@@ -203,7 +203,7 @@ void ColorTintApplierView::ApplyColor(Engine::Colour color, bool keepAsCurrent) 
 }
 
 void ColorTintApplierView::CheatApplyRandomTintColor() {
-  Engine::Random& random = Engine::Random::Looks();
+  Engine::Random& random = Engine::Random::Visuals();
   ApplyColor({random.Float(), random.Float(), random.Float()}, /*keepAsCurrent=*/false);
 }
 

@@ -41,7 +41,7 @@ void IslandService::FeedPets() {
   if (hungry.empty()) return;
 
   PetSpawnPoint& point =
-      *hungry[static_cast<std::size_t>(Engine::Random::Looks().Int(0, static_cast<int>(hungry.size())))];
+      *hungry[static_cast<std::size_t>(Engine::Random::Visuals().Int(0, static_cast<int>(hungry.size())))];
   if (!point.CameraTarget().AnimateIn(feedingFlight,
                                       Listen<&IslandService::PetFeedingCameraAnimationHandling>(this)))
     return;

@@ -69,7 +69,7 @@ void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
 PetSpawnPoint* IslandService::GetRandomSpawnPoint() {
   SpawnPoints& free = allAvailablePetSpawnPoints;
   if (free.empty()) return nullptr;
-  const auto chosen = free.begin() + Engine::Random::Looks().Int(0, static_cast<int>(free.size()));
+  const auto chosen = free.begin() + Engine::Random::Visuals().Int(0, static_cast<int>(free.size()));
   occupiedPetSpawnPoints.push_back(*chosen);
   free.erase(chosen);
   return occupiedPetSpawnPoints.back().Get();

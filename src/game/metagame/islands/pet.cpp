@@ -36,7 +36,7 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
   randomAnimationProbabilities = &settings->AnimationTriggerProbabilities();
   tapCollider->radius = colliderRadius;
   if (!stateMachine) return;
-  waveRandomStart.SetDurationLength(randomizeWelcomeAnimation ? Engine::Random::Looks().Float() : 0);
+  waveRandomStart.SetDurationLength(randomizeWelcomeAnimation ? Engine::Random::Visuals().Float() : 0);
   waveRandomStart.Start();
 }
 

@@ -20,9 +20,9 @@ void SpeechBubble::Update() {
 
 void SpeechBubble::Change() {
   constexpr int silentOutcomes = 2;
-  time = Engine::Random::Looks().Float(originalTimeMin, originalTimeMax);
+  time = Engine::Random::Visuals().Float(originalTimeMin, originalTimeMax);
   const int count = static_cast<int>(texts.size());
-  const int drawn = Engine::Random::Looks().Int(0, count + silentOutcomes);
+  const int drawn = Engine::Random::Visuals().Int(0, count + silentOutcomes);
   graphics->SetActive(drawn < count);
   if (drawn < count) text->SetKey(texts[static_cast<std::size_t>(drawn)]);
 }

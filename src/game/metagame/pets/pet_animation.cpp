@@ -77,7 +77,7 @@ void AnimationParameterExtension::TriggerAnimation(GenericAnimationParameter ani
 
 void AnimationParameterExtension::TriggerRandomAnimation(
     PetAnimationSettings::PetAnimationProbabilityRange& table, Engine::Animator& animator, bool& onBack) {
-  TriggerAnimation(table.GetRandomElement(Engine::Random::Looks()), animator, onBack);
+  TriggerAnimation(table.GetRandomElement(Engine::Random::Visuals()), animator, onBack);
 }
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {

@@ -48,7 +48,7 @@ void PetLiveliness::Enabled() {
   changed = false;
   height = roll = yaw = wag = {};
   time = 0;
-  untilBlink = Engine::Random::Looks().Float(blinkSeconds, mostBetweenBlinks);
+  untilBlink = Engine::Random::Visuals().Float(blinkSeconds, mostBetweenBlinks);
 }
 
 void PetLiveliness::Update() {
@@ -119,7 +119,7 @@ PetLiveliness::Bone PetLiveliness::ChooseOne(Bone first) {
 
 void PetLiveliness::Blink(float seconds) {
   untilBlink -= seconds;
-  if (untilBlink <= 0) untilBlink = Engine::Random::Looks().Float(leastBetweenBlinks, mostBetweenBlinks);
+  if (untilBlink <= 0) untilBlink = Engine::Random::Visuals().Float(leastBetweenBlinks, mostBetweenBlinks);
   if (untilBlink > blinkSeconds) return;
   const float open = std::abs(untilBlink / blinkSeconds * 2 - 1);
   const bool shut = open < 0.55f;

@@ -108,7 +108,7 @@ void PetUIDisplay::SpawnModel() {
   } else {
     petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
     delayToFirstAnimationChange.SetDurationLength(
-        Engine::Random::Looks().Float(0, animator.State().normalisedTime));
+        Engine::Random::Visuals().Float(0, animator.State().normalisedTime));
     delayToFirstAnimationChange.Start();
   }
   idleTimer.Watch(animator.State());

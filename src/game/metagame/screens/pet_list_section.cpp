@@ -19,7 +19,7 @@ void PetListSection::Init(int level) {
   sectionLevel = level;
   headerText->Set(FormatTerm(Loc::ScriptLocalization::PetList::LockedSectionText(), level));
   overlay->SetActive(true);
-  Engine::Rect::Of(*gridParent)->Above()->SetAnchoredPosition({0, 0});
+  Engine::Rect::Of(*gridParent)->ParentRect()->SetAnchoredPosition({0, 0});
 }
 
 void PetListSection::Add(PetListElement& element) { elements.push_back(&element); }

@@ -97,7 +97,7 @@ class PetListSwipeArea : public Engine::PointerTarget {
   void Dragged(const Engine::Pointer& pointer) override;
   void DragEnded(const Engine::Pointer&) override { PointerLost(); }
   void PointerLost() override;
-  bool StandsForAllBelow() const override { return false; }
+  bool HandlesPressesBelow() const override { return false; }
 
  private:
   Engine::Ref<PetListUI> list;

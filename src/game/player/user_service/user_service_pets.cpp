@@ -156,7 +156,7 @@ UserData::PetId UserService::GetNextRestedPet() {
   }
   if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
   // Not from Rules(): the level has begun, and its seed alone must decide the next bubbles.
-  const int drawn = Engine::Random::Looks().Int(0, static_cast<int>(rarest.size()));
+  const int drawn = Engine::Random::Visuals().Int(0, static_cast<int>(rarest.size()));
   return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
 }
 

@@ -99,7 +99,7 @@ void RandomizeInitialAnimationTime::Describe(Engine::Description<RandomizeInitia
 }
 
 void RandomizeInitialAnimationTime::RandomizeInitialAnimation() {
-  animator->Play(nameOfInitialState, Engine::Random::Looks().Float());
+  animator->Play(nameOfInitialState, Engine::Random::Visuals().Float());
 }
 
 void AnimationEventHelper::Describe(Engine::Description<AnimationEventHelper>& d) {

@@ -16,7 +16,7 @@ Engine::Routine BoneAnimationTrigger::PlayOffsetAnimation(std::string name, floa
 
 Engine::Routine BoneAnimationTrigger::ScheduleRepeatingAnimation(std::string name, float speed,
                                                                  float shortestPause, float longestPause) {
-  co_await Engine::Seconds(Engine::Random::Looks().Float(shortestPause, longestPause));
+  co_await Engine::Seconds(Engine::Random::Visuals().Float(shortestPause, longestPause));
   co_await Engine::NextFrame();
   animator->SetTimeScale(speed);
   animator->Play(name);

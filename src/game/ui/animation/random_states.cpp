@@ -15,19 +15,19 @@ void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
   int sum = 0;
   for (auto& t : transitions) sum += std::max(t.weighting, 0);
   if (sum == 0) return;
-  int drawn = Random::Looks().Int(0, sum);
+  int drawn = Random::Visuals().Int(0, sum);
   for (auto& t : transitions)
     if ((drawn -= std::max(t.weighting, 0)) < 0) return animator.Fire(t.nameOfTriggerToTransitionTo);
 }
 
 void RandomAnimationStartingPoint::Enter(Animator& animator, const AnimatorState& state) {
   if (std::exchange(randomStartPositionPicked, true)) return;
-  animator.Play(state.name, Random::Looks().Float(0, maxPosition));
+  animator.Play(state.name, Random::Visuals().Float(0, maxPosition));
 }
 
 void RandomIdleBehaviour::EnterMachine(Animator& animator) {
   static const auto idleIndex = Animator::Id("IdleIndex");
-  animator.Set(idleIndex, Random::Looks().Int(0, numberOfStates));
+  animator.Set(idleIndex, Random::Visuals().Int(0, numberOfStates));
 }
 
 namespace Vexo::Animation {
@@ -37,7 +37,7 @@ void RandomAnimationStartTime::Enter(Animator& animator, const AnimatorState&) {
 }
 
 Engine::Routine RandomAnimationStartTime::StartLater(Engine::Ref<Animator> animator) {
-  co_await Engine::Seconds(Random::Looks().Float(minimumWait, maximumWait));
+  co_await Engine::Seconds(Random::Visuals().Float(minimumWait, maximumWait));
   animator->Fire("canStart");
 }
 

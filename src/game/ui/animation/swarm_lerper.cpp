@@ -95,7 +95,7 @@ void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* refer
 void SwarmLerperAnimation::StartBurst(LerpingTransform& element, float minDegrees, float maxDegrees) const {
   element.burst = true;
   element.initialBurstTarget =
-      element.startPosition + RandomExtension::OnUnitCircleXY(Random::Looks(), minDegrees, maxDegrees) *
+      element.startPosition + RandomExtension::OnUnitCircleXY(Random::Visuals(), minDegrees, maxDegrees) *
                                   lerperSettings.swarmAnimationValues.initialBurstStrength;
 }
 

@@ -192,7 +192,7 @@ TEST(Boss, AsksForNoMemoryWhileHeBlowsBubbles) {
   PlayedLevel level(kinds, drawing);
   auto play = [&] {
     level.Start(kinds, drawing);
-    Engine::Random::Looks().Seed(3);
+    Engine::Random::Visuals().Seed(3);
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20 && !level.Over(); ++i)
       level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));

@@ -37,7 +37,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
     PlayedLevel level(mix.kinds, mix.rack);
     auto play = [&] {
       level.Start(mix.kinds, mix.rack);
-      Engine::Random::Looks().Seed(3);  // decides how long bubbles fall
+      Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
       const auto before = Engine::Memory::Allocations();
       for (int i = 0; i < 25 && !level.Over(); ++i)
         level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));

@@ -104,7 +104,7 @@ TEST(Rack, ScrollsBackForWhatIsSpawnedWhileItBeginsToScroll) {
 
 TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
   LevelForTests level;
-  Engine::Random& random = Engine::Random::Looks();
+  Engine::Random& random = Engine::Random::Visuals();
   random.Seed(7);
   Debug::DropJudge judge;
   for (int seed = 0; seed < 40; ++seed) {
@@ -197,7 +197,7 @@ TEST(Rack, PlaysWithoutAllocating) {
   LevelForTests level;
   auto play = [&] {
     Engine::Random::Rules().Seed(3);
-    Engine::Random::Looks().Seed(3);  // decides how long bubbles fall
+    Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
     level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20; ++i) {

@@ -45,7 +45,7 @@ class AnimationHelpers : public testing::Test {
 
   void SetUp() override {
     Vexo::ServiceLocator::SetRoutineService(&routines);
-    Engine::Random::Looks().Seed(7);
+    Engine::Random::Visuals().Seed(7);
   }
   Animator& Machine(const std::string& text) {
     Engine::Assets::AddText({{"m.tree", "+Machine\n" + text}});

@@ -28,7 +28,7 @@ void BubbleAnimationSkinSetter::Setup() {
 void BubbleAnimationSkinSetter::SetRandomSkin() {
   const int count = static_cast<int>(skeleton->SkinCount());
   if (count < 2) return SetDefaultSkin();
-  SetSkin(skeleton->SkinName(static_cast<std::size_t>(Engine::Random::Looks().Int(1, count))));
+  SetSkin(skeleton->SkinName(static_cast<std::size_t>(Engine::Random::Visuals().Int(1, count))));
 }
 
 void BubbleAnimationSkinSetter::SetSkin(std::string_view name) {

@@ -110,14 +110,15 @@ Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(List list,
   for (;; skipWaitingTime = false) {
     const auto& animations = pairs[list].animations;
     const int total = GetSummedPropability(animations);
-    const int target = total > 0 ? Engine::Random::Looks().Int(0, total) : -1;  // -1: the first looping clip
+    const int target =
+        total > 0 ? Engine::Random::Visuals().Int(0, total) : -1;  // -1: the first looping clip
     const AnimationSettings* clip = GetElementWithThatProbability(animations, target);
     if (!clip) co_return;
     if (skipWaitingTime)
       co_await Engine::NextFrame();
     else
       co_await Engine::Seconds(
-          Engine::Random::Looks().Float(clip->minTimeInBetweenLoops, clip->maxTimeInBetweenLoops));
+          Engine::Random::Visuals().Float(clip->minTimeInBetweenLoops, clip->maxTimeInBetweenLoops));
     animator->SetTimeScale(clip->speed);
     animator->Play(clip->name);
   }

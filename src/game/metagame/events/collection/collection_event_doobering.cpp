@@ -36,7 +36,7 @@ void CollectionEventDoobering::Describe(Engine::Description<CollectionEventDoobe
 void CollectionEventDoobering::StartDoobering(int amount, int weight) {
   for (int i = 0; i < amount; ++i)
     SpawnDooberObject(static_cast<float>(i) * secondsBetweenDoobers +
-                      Engine::Random::Looks().Float(0, longestDooberLag));
+                      Engine::Random::Visuals().Float(0, longestDooberLag));
   weightPerDooberItem = weight;
   CheckDooberingIsComplete();
 }
@@ -54,7 +54,7 @@ void CollectionEventDoobering::SpawnDooberObject(float delay) {
     place.SetPosition(spot.GetTransform().Position());
     return place.LocalPosition();
   };
-  const auto varied = [](float most) { return Engine::Random::Looks().Float(-most, most); };
+  const auto varied = [](float most) { return Engine::Random::Visuals().Float(-most, most); };
   const Vec3 end = localPositionOf(*endPosition);
   const Vec3 start = localPositionOf(*startPosition) +
                      Vec3(varied(startPositionVariation.x), varied(startPositionVariation.y), 0);
