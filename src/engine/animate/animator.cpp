@@ -14,7 +14,7 @@ std::string StateBehaviour::Where() const {
 
 void Animator::Created() {
   if (!machine) return;
-  puppet.Bind(machine->Clips(), Object());
+  binding.Bind(machine->Clips(), Object());
   StateBehaviours();
 }
 
@@ -73,9 +73,9 @@ void Animator::Step(double seconds) {
     seconds = 0;  // the first state starts now
     if (!Enter(std::exchange(wanted, {}))) return;
   }
-  constexpr int enough = 16;  // transitions in a row that take no time: an endless loop
+  constexpr int mostInstantTransitions = 16;  // more in a row are an endless loop
   int atOnce = 0;
-  while (atOnce < enough) {
+  while (atOnce < mostInstantTransitions) {
     if (wanted.to) {
       if (!Enter(std::exchange(wanted, {}))) return;
       entered = true;
@@ -94,7 +94,8 @@ void Animator::Step(double seconds) {
     if (!Enter({next->to, 0, next->blend})) return;
     entered = true;
   }
-  if (atOnce == enough) machine->Warn(*this, "runs in a circle through " + machine->Nodes()[state].name);
+  if (atOnce == mostInstantTransitions)
+    machine->Warn(*this, "runs in a circle through " + machine->Nodes()[state].name);
   Pose();
   if (AfterPose(&StateBehaviour::Move)) AfterPose(&StateBehaviour::Reach);
 }
@@ -147,7 +148,7 @@ bool Animator::GoOn(double seconds, bool stays) {
 bool Animator::GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
-  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, puppet, *this, revision)) return false;
+  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision)) return false;
   return !update || Tell(node, [&](auto& b) { b.Update(*this, StateOf(node, clip.time)); });
 }
 
@@ -162,7 +163,7 @@ bool Animator::Enter(Change change) {
     oldPlay = play;
     blend = change.blend;
     blended = 0;
-    puppet.Remember();
+    binding.Remember();
   } else if (state && !Leave(state, play)) {
     return false;
   }
@@ -177,7 +178,7 @@ bool Animator::Enter(Change change) {
   }
   state = to;
   play = {nodes[to].clip, nodes[to].Loops(), static_cast<double>(change.from * nodes[to].Length())};
-  puppet.Forget();
+  binding.Forget();
   if (!Tell(to, [this](auto& b) { b.Enter(*this, State()); })) return false;
   if (wanted.to == to) {  // a behaviour plays this state from another point
     play.time = static_cast<double>(wanted.from * nodes[to].Length());
@@ -192,7 +193,7 @@ void Animator::Pose() {
     const Machine::Node& first = machine->Nodes()[machine->Start(wanted.to)];
     shown = {first.clip, first.Loops(), static_cast<double>(wanted.from * first.Length())};
   }
-  if (shown.clip) puppet.Pose(*shown.clip, shown.TimeInClip(), old ? blended / blend : 1);
+  if (shown.clip) binding.Pose(*shown.clip, shown.TimeInClip(), old ? blended / blend : 1);
 }
 
 bool Animator::AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&)) {

@@ -85,7 +85,7 @@ class Animator : public Behaviour {
   Asset<Machine> machine;
   std::vector<double> values;  // of the parameters; if empty, all are defaults
   std::vector<std::unique_ptr<StateBehaviour>> behaviours;
-  Puppet puppet;
+  ClipBinding binding;
   std::size_t state = 0, old = 0;  // nodes, 0 for none; the old state plays on until the blend has ended
   ClipPlay play, oldPlay;
   float blend = 0, blended = 0;  // seconds

@@ -10,11 +10,11 @@ static const ContentCheck check(&CheckAnimation);
 
 namespace {
 
-void CheckClips(Clips& clips, SceneObject& object, const Puppet::Report& report) {
-  Puppet puppet;
-  puppet.Bind(clips, object, report);
+void CheckClips(Clips& clips, SceneObject& object, const ClipBinding::Report& report) {
+  ClipBinding binding;
+  binding.Bind(clips, object, report);
   for (auto& clip : clips.All())
-    for (auto& event : clip->events) puppet.Call(event, report);
+    for (auto& event : clip->events) binding.Call(event, report);
 }
 
 /// Whether the state's clip calls the operation, or the clip of a state that follows without a condition.
@@ -29,7 +29,7 @@ bool Calls(const Machine& machine, std::size_t place, std::string_view operation
 }
 
 void CheckWaiting(const Machine& machine, const IWaitsForClips& waits, const std::string& who,
-                  const Puppet::Report& report) {
+                  const ClipBinding::Report& report) {
   const auto& nodes = machine.Nodes();
   const int parameter = machine.Find(waits.DrivenParameter());
   if (parameter < 0)
@@ -48,7 +48,7 @@ void CheckWaiting(const Machine& machine, const IWaitsForClips& waits, const std
 
 }  // namespace
 
-void CheckAnimation(SceneObject& object, const Puppet::Report& report) {
+void CheckAnimation(SceneObject& object, const ClipBinding::Report& report) {
   for (auto& b : object.Behaviours()) {
     if (auto* skeleton = dynamic_cast<Skeleton*>(b.get()); skeleton && skeleton->GetClips()) {
       CheckClips(skeleton->GetClips()->Clips(), object, report);

@@ -1,6 +1,6 @@
 // Checks the machines and skeletons of an object tree when content is packed.
 #pragma once
-#include "engine/animate/puppet.h"
+#include "engine/animate/clip_binding.h"
 
 namespace Engine {
 
@@ -15,6 +15,6 @@ class IWaitsForClips {
 
 /// Reports each mistake with file and line: paths, fields, keys and operations that the tree doesn't have,
 /// and clips that lack the event an IWaitsForClips waits for.
-void CheckAnimation(SceneObject& root, const Puppet::Report& report);
+void CheckAnimation(SceneObject& root, const ClipBinding::Report& report);
 
 }  // namespace Engine

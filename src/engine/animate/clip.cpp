@@ -120,7 +120,8 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Usually brings the tracks of an object together, so that Puppet::Pose reports its change only once.
+    // Usually brings the tracks of an object together, so that ClipBinding::Pose reports its change only
+    // once.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {

@@ -81,7 +81,7 @@ class Clips {
   std::string Place(int line) const { return file + ':' + std::to_string(line) + ": "; }
 
  private:
-  friend class Puppet;
+  friend class ClipBinding;
   Clip& Add(const Tree::Line& line, const Tree& tree);
   std::size_t ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree);
   void ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree);

@@ -7,7 +7,8 @@ float ClipPlay::TimeInClip() const {
   return static_cast<float>(loop ? std::fmod(time, length) : std::min(time, length));
 }
 
-bool ClipPlay::Advance(double to, Puppet& puppet, const Tracked& player, const std::uint32_t& revision) {
+bool ClipPlay::Advance(double to, ClipBinding& binding, const Tracked& player,
+                       const std::uint32_t& revision) {
   const bool first = !std::exchange(begun, true);
   const double from = std::exchange(time, to);
   if (!clip || clip->events.empty()) return true;
@@ -20,7 +21,7 @@ bool ClipPlay::Advance(double to, Puppet& puppet, const Tracked& player, const s
       const double when = round * length + static_cast<double>(event.time);
       if (when > to || (first ? when < from : when <= from)) continue;
       time = when;
-      puppet.Call(event);
+      binding.Call(event);
       if (!player.Alive() || revision != mine) return false;
     }
     if (!loop) break;

@@ -1,6 +1,6 @@
 // The playhead of a clip: calls each of its events exactly once.
 #pragma once
-#include "engine/animate/puppet.h"
+#include "engine/animate/clip_binding.h"
 
 namespace Engine {
 
@@ -13,7 +13,7 @@ struct ClipPlay {
 
   /// Advances to `to` and calls the events on the way. Returns false when one of them has ended this play:
   /// the player is gone or has another revision.
-  bool Advance(double to, Puppet& puppet, const Tracked& player, const std::uint32_t& revision);
+  bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
   bool begun = false;  // events at its very start have been called
 };

@@ -70,7 +70,7 @@ class Skeleton : public Behaviour {
   Asset<SkeletonClips> clips;
   float timeScale = 1;
   bool clearWhenOff = false;
-  Puppet bones, skin;
+  ClipBinding bones, skin;
   const Clip* worn = nullptr;  // null: the default skin
   ClipPlay play;
   std::uint32_t revision = 0;  // changes with each Play and Clear

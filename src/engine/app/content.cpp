@@ -93,7 +93,7 @@ void CheckOpenContent() {
     const auto listed = std::ranges::find(list.OwnBundlesList, bundle->Name(), &OwnBundle::BundleName);
     const std::string file = Files::Package() + "/android/" + bundle->Name();
     if (listed != list.OwnBundlesList.end() &&
-        !BundleCache::IsSound(bundle->File(), file, listed->BundleHash))
+        !BundleCache::HasHash(bundle->File(), file, listed->BundleHash))
       refuse(file);
   }
 }

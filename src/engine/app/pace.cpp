@@ -10,7 +10,7 @@ namespace {
 constexpr double longest = 0.1, step = 1 / 60., near = 0.002;
 }
 
-double Pace::Even(double seconds) {
+double Pace::RoundFrameTime(double seconds) {
   if (seconds >= longest) return longest;
   const double whole = std::round(seconds / step) * step;
   return whole > 0 && std::abs(seconds - whole) <= near ? whole : seconds;
@@ -24,7 +24,7 @@ double Pace::Wait(int framesPerSecond) {
   std::this_thread::sleep_until(due);
   const auto now = Clock::now();
   const std::chrono::duration<double> passed = now - std::exchange(last, now);
-  return Even(passed.count());
+  return RoundFrameTime(passed.count());
 }
 
 void Pace::Restart() { last = due = Clock::now(); }

@@ -13,7 +13,7 @@ class Pace {
 
   /// Cuts long times short, and rounds those close to a multiple of 1/60 s, so that a steady game makes one
   /// physics step a frame.
-  static double Even(double seconds);
+  static double RoundFrameTime(double seconds);
 
  private:
   using Clock = std::chrono::steady_clock;

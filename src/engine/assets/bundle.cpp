@@ -86,7 +86,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
   return nullptr;
 }
 
-Bundle* Assets::Confirm(std::string_view address, std::string_view hash) {
+Bundle* Assets::SetMissingHash(std::string_view address, std::string_view hash) {
   for (auto& bundle : All().bundles)
     if (bundle->address == address && bundle->hash.empty()) {
       bundle->hash = hash;

@@ -60,7 +60,7 @@ class Assets {
   static Bundle* Reopen(std::string_view address, std::string_view hash);
   /// Sets the hash of an open bundle that came from this address without one. The caller has checked it.
   /// Returns the bundle, or null.
-  static Bundle* Confirm(std::string_view address, std::string_view hash);
+  static Bundle* SetMissingHash(std::string_view address, std::string_view hash);
   /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 

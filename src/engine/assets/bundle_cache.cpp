@@ -41,7 +41,7 @@ struct Cache {
     const std::string text = Files::Read(List()).value_or("");
     for (std::size_t at = 0; at < text.size();) {
       const std::size_t end = std::min(text.find('\n', at), text.size());
-      sound.push_back(text.substr(at, end - at));
+      checked.push_back(text.substr(at, end - at));
       at = end + 1;
     }
   }
@@ -50,22 +50,22 @@ struct Cache {
     return std::string(hash) + ' ' + FileOf(address);
   }
   bool Knows(const std::string& line) const {
-    return std::find(sound.begin(), sound.end(), line) != sound.end();
+    return std::find(checked.begin(), checked.end(), line) != checked.end();
   }
   void Add(std::string line) {
     // Another version at the same address takes the place of the old one.
     const std::string address = line.substr(line.find(' '));
-    std::erase_if(sound, [&](const std::string& old) { return old.ends_with(address); });
-    sound.push_back(std::move(line));
+    std::erase_if(checked, [&](const std::string& old) { return old.ends_with(address); });
+    checked.push_back(std::move(line));
     stepOfSaving = steps + stepsUntilSaving;
   }
   void Save() {
     std::string text;
-    for (const std::string& one : sound) text += one + '\n';
+    for (const std::string& one : checked) text += one + '\n';
     if (!Files::Write(List(), text)) Log::Warning("the list of known bundles can't be written");
   }
 
-  std::vector<std::string> sound;  // a line for each checked bundle: "hash address"
+  std::vector<std::string> checked;  // a line for each checked bundle: "hash address"
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0, stepOfSaving = 0;
 };
@@ -93,7 +93,7 @@ bool Step(Job& job, double end) {
     }
     TheCache().Add(Cache::Line(job.address, job.hash));
   }
-  if (Bundle* open = Assets::Confirm(job.address, job.hash)) {
+  if (Bundle* open = Assets::SetMissingHash(job.address, job.hash)) {
     job.bundle = open->weak_from_this();
     return true;
   }
@@ -117,7 +117,7 @@ bool BundleCache::Ready() { return TheCache().steps > 1; }
 bool BundleCache::Holds(std::string_view address, std::string_view hash) {
   return TheCache().Knows(Cache::Line(address, hash));
 }
-bool BundleCache::IsSound(const BundleFile& opened, const std::string& file, const std::string& hash) {
+bool BundleCache::HasHash(const BundleFile& opened, const std::string& file, const std::string& hash) {
   std::error_code none;
   const auto changed = std::filesystem::last_write_time(file, none).time_since_epoch().count();
   const std::string line = Cache::Line(file, hash + '@' + std::to_string(changed));

@@ -35,7 +35,7 @@ class BundleCache {
   static bool Ready();
   static bool Holds(std::string_view address, std::string_view hash);
   /// Whether an open file has this hash. It is checked only once after each change of the file.
-  static bool IsSound(const BundleFile& opened, const std::string& file, const std::string& hash);
+  static bool HasHash(const BundleFile& opened, const std::string& file, const std::string& hash);
   /// Free bytes on the disk.
   static std::uint64_t FreeSpace();
 

@@ -58,17 +58,17 @@ void Collider::Disabled() {
   FindBody();
   if (place < 0) return;
   Space::Current().Remove(*this);
-  while (!inside.empty()) Part(*inside.back());
+  while (!inside.empty()) EndOverlap(*inside.back());
 }
 
-void Collider::Meet(Collider& other) {
+void Collider::BeginOverlap(Collider& other) {
   inside.push_back(&other);
   other.inside.push_back(this);
   Tell(&ITouchListener::TriggerEntered, other);
   other.Tell(&ITouchListener::TriggerEntered, *this);
 }
 
-void Collider::Part(Collider& other) {
+void Collider::EndOverlap(Collider& other) {
   std::erase(inside, &other);
   std::erase(other.inside, this);
   Tell(&ITouchListener::TriggerLeft, other);

@@ -62,8 +62,8 @@ class Collider : public Behaviour {
   bool Holds(const Collider& other) const {
     return std::find(inside.begin(), inside.end(), &other) != inside.end();
   }
-  void Meet(Collider& other);
-  void Part(Collider& other);
+  void BeginOverlap(Collider& other);
+  void EndOverlap(Collider& other);
   void Tell(Call call, Collider& other);
 
   float radius = 0.5f;

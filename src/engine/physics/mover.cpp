@@ -15,7 +15,8 @@ void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
   auto& entries = space.Entries();
-  bool idle = std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.placed; });
+  bool idle =
+      std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.movedFromOutside; });
   float farthest = 0;
   for (const Body* body : bodies) {
     if (!body->Moves()) continue;
@@ -30,11 +31,11 @@ void Mover::Step(float seconds) {
   for (Body* body : bodies)
     if (body->Moves()) Move(*body, seconds);
   for (Body* body : bodies)
-    if (Falls(*body)) Jostle(*body);
+    if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
-    if (entry.placed || entry.flown) FindOverlaps(entry);
+    if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
   // When a collider flies right through another, the next step calls TriggerLeft.
-  for (Entry& entry : entries) entry.placed = std::exchange(entry.flown, false);
+  for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
 }
@@ -59,7 +60,7 @@ void Mover::Move(Body& body, float seconds) {
   for (const Collider* collider : body.colliders) {
     Entry& entry = Space::Current().Of(*collider);
     Space::Current().Follow(entry);
-    entry.flown = true;
+    entry.movedByBody = true;
   }
 }
 
@@ -70,7 +71,7 @@ Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
   const Entry *wall = nullptr, *mine = nullptr;
   for (const Collider* collider : body.colliders) {
     const Entry& own = space.Of(*collider);
-    if (own.trigger || !own.shape.Round()) continue;
+    if (own.trigger || !own.shape.IsCircle()) continue;
     space.still.Near(own, along * way, space.Meets(own), [&](const Entry& other) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
@@ -81,7 +82,7 @@ Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
       wall = &other, mine = &own;
     });
   }
-  if (wall) Note(Kind::Bounced, way, *mine, *wall);
+  if (wall) RecordEvent(Kind::Bounced, way, *mine, *wall);
   return normal;
 }
 
@@ -89,11 +90,11 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
     const Entry& own = space.Of(*collider);
-    ForNews(own, along * way, [&](const Entry& other) {
+    ForNewOverlaps(own, along * way, [&](const Entry& other) {
       float distance = endless;
-      if (own.shape.Round()) {
+      if (own.shape.IsCircle()) {
         distance = FirstImpact(own.shape.centre, along, own.shape.radius, other.shape, Holding::Hit).distance;
-      } else if (other.shape.Round()) {  // the same, as if the other one moved
+      } else if (other.shape.IsCircle()) {  // the same, as if the other one moved
         distance =
             FirstImpact(other.shape.centre, -along, other.shape.radius, own.shape, Holding::Hit).distance;
       } else {
@@ -101,19 +102,19 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
         there.centre += along * way;
         if (there.Overlaps(other.shape)) distance = way;
       }
-      if (distance <= way) Note(Kind::Entered, distance, own, other);
+      if (distance <= way) RecordEvent(Kind::Entered, distance, own, other);
     });
   }
 }
 
 // Two falling bodies that touch swap their speeds along the line between them.
-void Mover::Jostle(Body& body) {
+void Mover::BounceOffOthers(Body& body) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
     const Entry& own = space.Of(*collider);
-    if (own.trigger || !own.shape.Round()) continue;
+    if (own.trigger || !own.shape.IsCircle()) continue;
     space.moving.Near(own, Vec2(0), space.Meets(own), [&](const Entry& other) {
-      if (&other <= &own || !other.shape.Round() || !own.shape.Overlaps(other.shape)) return;
+      if (&other <= &own || !other.shape.IsCircle() || !own.shape.Overlaps(other.shape)) return;
       Body& neighbour = *other.collider->Body();
       const Vec2 apart = other.shape.centre - own.shape.centre;
       if (&neighbour == &body || !Falls(neighbour) || apart == Vec2(0)) return;
@@ -122,7 +123,7 @@ void Mover::Jostle(Body& body) {
       if (closing <= 0) return;
       body.velocity -= closing * line;
       neighbour.velocity += closing * line;
-      Note(Kind::Bounced, endless, own, other);
+      RecordEvent(Kind::Bounced, endless, own, other);
     });
   }
 }
@@ -133,18 +134,19 @@ void Mover::FindOverlaps(const Entry& entry) {
   for (const Collider* collider : entry.collider->inside) {
     const Entry& other = space.Of(*collider);
     const bool meet = (entry.trigger || other.trigger) && space.Meets(entry) >> other.layer & 1;
-    if (!meet || !entry.shape.Overlaps(other.shape)) Note(Kind::Left, 0, entry, other);
+    if (!meet || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
   }
-  if (!entry.flown)  // else FindTouches has checked its way
-    ForNews(entry, Vec2(0), [&](const Entry& other) {
-      const bool found = other.flown || (other.placed && &other < &entry);  // when `other` was checked
-      if (!found && entry.shape.Overlaps(other.shape)) Note(Kind::Entered, 0, entry, other);
+  if (!entry.movedByBody)  // else FindTouches has checked its way
+    ForNewOverlaps(entry, Vec2(0), [&](const Entry& other) {
+      // Found already when `other` was checked?
+      const bool found = other.movedByBody || (other.movedFromOutside && &other < &entry);
+      if (!found && entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, entry, other);
     });
   Sort(from);
 }
 
 template <class F>
-void Mover::ForNews(const Entry& own, Vec2 way, F&& call) {
+void Mover::ForNewOverlaps(const Entry& own, Vec2 way, F&& call) {
   const Space& space = Space::Current();
   const Body* body = own.collider->body;
   const auto ifNew = [&](const Entry& other) {
@@ -157,7 +159,7 @@ void Mover::ForNews(const Entry& own, Vec2 way, F&& call) {
   space.moving.Near(own, way, space.Meets(own), ifNew);
 }
 
-void Mover::Note(Kind kind, float distance, const Entry& first, const Entry& second) {
+void Mover::RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second) {
   events.push_back({kind, distance, second.shape.centre, first.collider, second.collider,
                     first.collider->since, second.collider->since, Flies(*first.collider)});
 }
@@ -178,8 +180,8 @@ void Mover::Tell(const Event& event) {
   if (Space::Current().Of(first).version != first.GetTransform().Version()) return;
   if (event.flying && !Flies(first)) return;
   const bool inside = first.Holds(second);
-  if (event.kind == Kind::Entered && !inside) first.Meet(second);
-  if (event.kind == Kind::Left && inside) first.Part(second);
+  if (event.kind == Kind::Entered && !inside) first.BeginOverlap(second);
+  if (event.kind == Kind::Left && inside) first.EndOverlap(second);
   if (event.kind == Kind::Bounced) {
     first.Tell(&ITouchListener::Contact, second);
     if (first.place >= 0 && second.place >= 0) second.Tell(&ITouchListener::Contact, first);

@@ -30,10 +30,10 @@ class Mover {
   void FindTouches(const Body& body, Vec2 along, float way);
   /// Calls `call` with each collider along `way` that `own` may start to overlap, if either is a trigger.
   template <class F>
-  void ForNews(const Entry& own, Vec2 way, F&& call);
-  void Jostle(Body& body);
+  void ForNewOverlaps(const Entry& own, Vec2 way, F&& call);
+  void BounceOffOthers(Body& body);
   void FindOverlaps(const Entry& entry);
-  void Note(Kind kind, float distance, const Entry& first, const Entry& second);
+  void RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second);
   void Sort(std::size_t from);
   static void Tell(const Event& event);
 

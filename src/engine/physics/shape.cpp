@@ -70,9 +70,9 @@ Box Shape::Bounds() const {
 
 bool Shape::Overlaps(const Shape& other) const {
   const Vec2 way = other.centre - centre;
-  if (Round() && other.Round()) return Square(way) < (radius + other.radius) * (radius + other.radius);
-  if (Round()) return other.Overlaps(*this);
-  if (other.Round()) {
+  if (IsCircle() && other.IsCircle()) return Square(way) < (radius + other.radius) * (radius + other.radius);
+  if (IsCircle()) return other.Overlaps(*this);
+  if (other.IsCircle()) {
     const Vec2 to = ToBox(*this, way), out = to - glm::clamp(to, -half, half);
     return Square(out) < other.radius * other.radius || out == Vec2(0);
   }
@@ -84,7 +84,7 @@ bool Shape::Overlaps(const Shape& other) const {
 
 Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, Holding holding) {
   const Vec2 start = from - shape.centre;
-  if (shape.Round()) {
+  if (shape.IsCircle()) {
     const float reach = shape.radius + radius;
     if (Square(start) < reach * reach) return Held(start, direction, holding);
     const float distance = CircleAhead(start, direction, reach);

@@ -15,7 +15,7 @@ struct Shape {
   Vec2 half{0};      // half the size of a box; 0 for a circle
   Vec2 right{1, 0};  // where the x axis of a box points
 
-  bool Round() const { return half == Vec2(0); }
+  bool IsCircle() const { return half == Vec2(0); }
   Box Bounds() const;
   bool Overlaps(const Shape& other) const;
 };

@@ -39,7 +39,7 @@ void Space::Follow(Entry& entry) {
   const Collider& collider = *entry.collider;
   entry.version = collider.GetTransform().Version();
   entry.shape = collider.Shape();
-  entry.bound = entry.shape.Round() ? entry.shape.radius : glm::length(entry.shape.half);
+  entry.bound = entry.shape.IsCircle() ? entry.shape.radius : glm::length(entry.shape.half);
   entry.trigger = collider.IsTrigger();
   entry.layer = static_cast<std::uint8_t>(collider.Object().Layer());
 }
@@ -49,28 +49,28 @@ void Space::Refresh() {
     const SceneObject& object = entry.collider->Object();
     if (entry.version == object.GetTransform().Version() && entry.layer == object.Layer()) continue;
     Follow(entry);
-    entry.placed = true;
+    entry.movedFromOutside = true;
   }
 }
 
 void Space::Sort(float reach) {
   for (int layer = 0; layer < Layers::count; ++layer) meets[std::size_t(layer)] = Layers::Meets(layer);
-  for (Shelf* shelf : {&still, &moving, &triggers}) shelf->Clear(entries.size());
+  for (SortedEntries* sorted : {&still, &moving, &triggers}) sorted->Clear(entries.size());
   for (const Entry& entry : entries) {
     const Body* body = entry.collider->Body();
     (entry.trigger ? triggers : body && body->Moves() ? moving : still).Put(entry);
   }
-  for (Shelf* shelf : {&still, &moving, &triggers}) shelf->Sort(reach);
+  for (SortedEntries* sorted : {&still, &moving, &triggers}) sorted->Sort(reach);
 }
 
-void Space::Shelf::Clear(std::size_t room) {
+void Space::SortedEntries::Clear(std::size_t room) {
   rising.clear();
   rising.reserve(room);  // so that later steps don't allocate
   tall.clear();
   tallest = 0;
 }
 
-void Space::Shelf::Put(const Entry& entry) {
+void Space::SortedEntries::Put(const Entry& entry) {
   const Box bounds = entry.shape.Bounds();
   if (bounds.height > tallestInOrder) {
     tall.push_back(&entry);
@@ -80,7 +80,7 @@ void Space::Shelf::Put(const Entry& entry) {
   }
 }
 
-void Space::Shelf::Sort(float reach) {
+void Space::SortedEntries::Sort(float reach) {
   this->reach = reach;
   std::sort(rising.begin(), rising.end(), [](const Place& a, const Place& b) { return a.bottom < b.bottom; });
 }

@@ -16,8 +16,8 @@ class Space {
     std::uint32_t version = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
     bool trigger = false;
-    bool placed = true;  // moved from outside since the last step
-    bool flown = false;  // moved by its body in this step
+    bool movedFromOutside = true;  // since the last step
+    bool movedByBody = false;      // in this step
 
     /// Sorts equally near colliders by x, then y, so that the order is never left to chance.
     bool Before(const Entry& other) const {
@@ -25,8 +25,8 @@ class Space {
     }
   };
 
-  /// Entries sorted by height, to find neighbours. Valid until one is added or removed.
-  class Shelf {
+  /// Sorted by height, to find neighbours. Valid until one is added or removed.
+  class SortedEntries {
    public:
     void Clear(std::size_t room);
     void Put(const Entry& entry);
@@ -71,9 +71,9 @@ class Space {
   /// Makes the next Refresh update a changed shape.
   void Reshaped(const Collider& collider) { Of(collider).version = ~collider.GetTransform().Version(); }
 
-  /// Before a step: fills the shelves and looks up which layers collide.
+  /// Before a step: sorts the entries and looks up which layers collide.
   void Sort(float reach);
-  Shelf still, moving, triggers;  // solid colliders at rest, moving ones, and all triggers
+  SortedEntries still, moving, triggers;  // solid colliders at rest, moving ones, and all triggers
   std::uint32_t Meets(const Entry& entry) const { return meets[entry.layer]; }
 
  private:

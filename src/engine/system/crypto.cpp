@@ -24,13 +24,13 @@ std::string Digest(const EVP_MD* kind, std::string_view bytes) {
 }
 
 std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::string_view key,
-                                  std::string_view start) {
-  Require(key.size() == 32 && start.size() == 16, "AES-256 takes a key of 32 bytes and a start block of 16");
+                                  std::string_view iv) {
+  Require(key.size() == 32 && iv.size() == 16, "AES-256 takes a key of 32 bytes and an IV of 16");
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                &EVP_CIPHER_CTX_free);
   std::string result(bytes.size() + 16, '\0');
   int length = 0, rest = 0;
-  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(start), encrypt) ||
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(iv), encrypt) ||
       !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), static_cast<int>(bytes.size())) ||
       !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &rest))
     return {};
@@ -87,14 +87,14 @@ std::string DeriveKey(std::string_view password, std::string_view salt, int roun
   return key;
 }
 
-std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start) {
-  auto cipher = Cipher(true, bytes, key, start);
+std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
+  auto cipher = Cipher(true, bytes, key, iv);
   Require(cipher.has_value(), "no cipher");
   return *std::move(cipher);
 }
 
-std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start) {
-  return Cipher(false, bytes, key, start);
+std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
+  return Cipher(false, bytes, key, iv);
 }
 
 std::string ToBase64(std::string_view bytes) {

@@ -34,10 +34,10 @@ std::string Hex(std::string_view bytes);
 /// PBKDF2 with HMAC-SHA1.
 std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, std::size_t length);
 
-/// AES-256 in CBC mode with PKCS #7 padding; `key` has 32 bytes, and `start`, the IV, 16.
-std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start);
+/// AES-256 in CBC mode with PKCS #7 padding; `key` has 32 bytes, and `iv` 16.
+std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view iv);
 /// Empty when the length or the padding is wrong, as it nearly always is with a wrong key.
-std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start);
+std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view iv);
 
 std::string ToBase64(std::string_view bytes);
 /// Empty unless the text is exactly what ToBase64 returns for some bytes.

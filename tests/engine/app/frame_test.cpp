@@ -90,7 +90,7 @@ TEST(Frame, CountsSteadyTimesAsWholeSteps) {
     double measured, counts;
   } cases[] = {{0.0149, 1 / 60.}, {0.0185, 1 / 60.}, {0.0341, 2 / 60.}, {0.0250, 0.0250},
                {0.0014, 0.0014},  {0.0987, 0.1},     {0.7, 0.1}};
-  for (const auto& c : cases) EXPECT_DOUBLE_EQ(Pace::Even(c.measured), c.counts) << c.measured;
+  for (const auto& c : cases) EXPECT_DOUBLE_EQ(Pace::RoundFrameTime(c.measured), c.counts) << c.measured;
 }
 
 }  // namespace

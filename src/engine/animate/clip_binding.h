@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-class Puppet {
+class ClipBinding {
  public:
   using Report = std::function<void(const std::string& mistake)>;
 

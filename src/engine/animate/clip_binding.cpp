@@ -1,4 +1,4 @@
-#include "engine/animate/puppet.h"
+#include "engine/animate/clip_binding.h"
 
 #include <cstring>
 
@@ -22,7 +22,7 @@ SceneObject* FollowPath(SceneObject& from, std::string_view path, std::string& f
 
 }  // namespace
 
-void Puppet::Bind(Clips& clips, SceneObject& root, const Report& report) {
+void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
   this->clips = &clips;
   this->root = &root;
   targets.clear();
@@ -45,7 +45,7 @@ void Puppet::Bind(Clips& clips, SceneObject& root, const Report& report) {
   }
 }
 
-std::string Puppet::Find(std::size_t place, SceneObject& object) {
+std::string ClipBinding::Find(std::size_t place, SceneObject& object) {
   Clips::Value& value = clips->values[place];
   static const ClassInfo& objects = ClassOf<SceneObject>();
   static const ClassInfo* rect = FindClass("Rect");
@@ -79,7 +79,7 @@ std::string Puppet::Find(std::size_t place, SceneObject& object) {
   return who + " has no field " + QuotedName(value.field);
 }
 
-std::string Puppet::Take(std::size_t place, Tracked& owner, const ClassInfo& info, const Field& field) {
+std::string ClipBinding::Take(std::size_t place, Tracked& owner, const ClassInfo& info, const Field& field) {
   Clips::Value& value = clips->values[place];
   Target& target = targets[place];
   value.lastClass = &info;
@@ -94,7 +94,7 @@ std::string Puppet::Take(std::size_t place, Tracked& owner, const ClassInfo& inf
   return SetType(place, *field.type);
 }
 
-bool Puppet::TakeMaterial(std::size_t place, Behaviour& renderer) {
+bool ClipBinding::TakeMaterial(std::size_t place, Behaviour& renderer) {
   auto* values = dynamic_cast<IMaterialValues*>(&renderer);
   if (!values) return false;
   Target& target = targets[place];
@@ -107,7 +107,7 @@ bool Puppet::TakeMaterial(std::size_t place, Behaviour& renderer) {
   return true;
 }
 
-std::string Puppet::SetType(std::size_t place, const ValueType& type) {
+std::string ClipBinding::SetType(std::size_t place, const ValueType& type) {
   const ValueType* known = clips->values[place].type;
   if (known == &type) return {};
   if (known)
@@ -116,7 +116,7 @@ std::string Puppet::SetType(std::size_t place, const ValueType& type) {
   return {};
 }
 
-void Puppet::Read(const Target& target, std::size_t place, float* to) const {
+void ClipBinding::Read(const Target& target, std::size_t place, float* to) const {
   const Clips::Value& value = clips->values[place];
   const int first = std::max(value.part, 0);
   if (target.how == How::Material) {
@@ -128,7 +128,7 @@ void Puppet::Read(const Target& target, std::size_t place, float* to) const {
   }
 }
 
-bool Puppet::Write(const Target& target, std::size_t place, const float* from, int floats) {
+bool ClipBinding::Write(const Target& target, std::size_t place, const float* from, int floats) {
   const int first = std::max(clips->values[place].part, 0);
   const auto bytes = sizeof(float) * static_cast<std::size_t>(floats);
   if (target.how == How::Material) {
@@ -144,7 +144,7 @@ bool Puppet::Write(const Target& target, std::size_t place, const float* from, i
   return true;
 }
 
-bool Puppet::WriteThing(Target& target, const ValueType& type, const void* thing) {
+bool ClipBinding::WriteThing(Target& target, const ValueType& type, const void* thing) {
   if (target.shown == thing) return false;
   target.shown = thing;
   const bool on = target.how == How::Thing || *static_cast<const bool*>(thing);
@@ -160,7 +160,7 @@ bool Puppet::WriteThing(Target& target, const ValueType& type, const void* thing
   return false;
 }
 
-void Puppet::Pose(const Clip& clip, float time, float mix) {
+void ClipBinding::Pose(const Clip& clip, float time, float mix) {
   bool other = false;
   for (std::size_t i = 0; i < clip.tracks.size(); ++i) {
     const Clip::Track& track = clip.tracks[i];
@@ -183,21 +183,21 @@ void Puppet::Pose(const Clip& clip, float time, float mix) {
   }
 }
 
-void Puppet::Changed(const Target& target) {
+void ClipBinding::Changed(const Target& target) {
   if (Tracked* owner = target.owner.Get(); owner && target.changed) target.changed(owner);
 }
 
-void Puppet::Remember() {
+void ClipBinding::Remember() {
   for (std::size_t i = 0; i < targets.size(); ++i)
     if (targets[i].owner && (targets[i].how == How::Floats || targets[i].how == How::Material))
       Read(targets[i], i, targets[i].before.data());
 }
 
-void Puppet::Forget() {
+void ClipBinding::Forget() {
   for (auto& target : targets) target.shown = nullptr;
 }
 
-void Puppet::KeepSetup() {
+void ClipBinding::KeepSetup() {
   setup.resize(targets.size());
   for (std::size_t i = 0; i < targets.size(); ++i) {
     const Target& target = targets[i];
@@ -215,7 +215,7 @@ void Puppet::KeepSetup() {
   }
 }
 
-void Puppet::Restore(const Clip* moves) {
+void ClipBinding::Restore(const Clip* moves) {
   auto restore = [this](std::size_t i) {
     Target& target = targets[i];
     if (!target.owner) return;
@@ -233,7 +233,7 @@ void Puppet::Restore(const Clip* moves) {
     for (std::size_t i = 0; i < targets.size(); ++i) restore(i);
 }
 
-void Puppet::Call(const Clip::Event& event, const Report& check) {
+void ClipBinding::Call(const Clip::Event& event, const Report& check) {
   auto wrong = [&](const std::string& fault) {
     if (check)
       check(clips->Place(event.line) + fault);
