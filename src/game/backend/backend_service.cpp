@@ -119,7 +119,7 @@ void BackendService::UpdateProgress(StartStep step) {
 
 void BackendService::FinishProgression() {
   StopRoutine(playfabLoginTimeoutRoutine);
-  hasLetPlayerIn = true;
+  hasFinishedLoading = true;
   SetProgress(1);
   SetProgressState(ProgressStates::Done);
 }
@@ -168,7 +168,7 @@ void BackendService::ShowUpdateDialog() {
   StopRoutine(playfabLoginTimeoutRoutine);
   // Wait until the loading bar has closed. Its own dialog would stay open over the game, without blocking
   // input.
-  if (hasLetPlayerIn && Vexo::LoadingScreenProgress::IsActive())
+  if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();
   if (Vexo::UIService* screens = ServiceLocator::GetUIService();

@@ -47,7 +47,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void Update() override;
   /// Whether this part of the loading bar has finished. It never starts again, as the player may be in the
   /// middle of a level.
-  bool HasLetPlayerIn() const { return hasLetPlayerIn; }
+  bool HasFinishedLoading() const { return hasFinishedLoading; }
   /// How many of the four start-up steps are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
   void RegisterInitializationDoneEvent(const Engine::Listener<>& callback) {
@@ -68,10 +68,10 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   // ---- Logins: backend_service_login.cpp
 
   struct AccountSwitch {
-    std::string accessToken{}, deviceId{};  // the id is used if the token is empty
-    std::function<void()> onLoggedIn{};     // called before UserService::OnPlayFabLogin
-    std::function<void()> onFailed{};       // the old session stays, and nothing has changed
-    std::function<void()> onUnknown{};      // called instead when no account belongs to the token
+    std::string accessToken{}, deviceId{};      // the id is used if the token is empty
+    std::function<void()> onLoggedIn{};         // called before UserService::OnPlayFabLogin
+    std::function<void()> onFailed{};           // the old session stays, and nothing has changed
+    std::function<void()> onAccountNotFound{};  // called instead when no account belongs to the token
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account, whose data wins over the player's record.
@@ -88,9 +88,9 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetRateUsConfigJson() const;
 
   /// Pulls title data, inventory and balances, but not the player's record. With `afterInventoryChanges` the
-  /// pull waits until the backend has answered all inventory changes. `onTaken` is called once its inventory,
-  /// or a newer one, has been applied.
-  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onTaken = {});
+  /// pull waits until the backend has answered all inventory changes. `onApplied` is called once its
+  /// inventory, or a newer one, has been applied.
+  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
     int changesBefore = 0;                      // ActionService::EndedInventoryChanges when requested
     const ActionBaseGeneric* change = nullptr;  // the change that it answers, if any
@@ -98,8 +98,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   };
   /// Replaces balances and items by the answer to a pull, a login or a redeemed order. An answer that lacks
   /// one of the player's own changes would undo that change, so it is dropped, and a new pull follows the
-  /// change. `onTaken` is called once an answer has been applied.
-  void TakeInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onTaken = {});
+  /// change. `onApplied` is called once an answer has been applied.
+  void ApplyInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onApplied = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
   void UpdateDropTableList();
@@ -191,7 +191,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::bitset<ProgressStepsGameStart> progressSteps;
   Engine::RoutineHandle playfabLoginTimeoutRoutine;
   EventList<> InitializationDoneEvent{2};
-  bool isInitialized = false, hasLetPlayerIn = false;
+  bool isInitialized = false, hasFinishedLoading = false;
   bool loginHasFailed = false;   // since the bar last started
   bool waitsForNetwork = false;  // restarts the bar when the device is online
 
@@ -199,7 +199,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   bool isCurrentlyInTheProcessOfRelogin = false;
   std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // set while it runs
   std::optional<CombinedInfo> playFabPlayerInfo;
-  std::vector<std::function<void()>> onInventoryTaken;
+  std::vector<std::function<void()>> onInventoryApplied;
 
   Engine::Ref<UpdateAppUI> updateUI;
   bool lostFocusByForceUpdate = false;

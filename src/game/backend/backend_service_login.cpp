@@ -129,7 +129,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
     login = std::make_shared<PlayFabLoginFacebookAction>(change.accessToken);
   login->RegisterErrorEvent([this, change, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
-    const auto& tell = login->AccountIsUnknown() && change.onUnknown ? change.onUnknown : change.onFailed;
+    const auto& tell =
+        login->AccountIsUnknown() && change.onAccountNotFound ? change.onAccountNotFound : change.onFailed;
     if (tell) tell();
     ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
@@ -292,7 +293,7 @@ void BackendService::CallLoginStep(const LoginPtr& login, const char* function, 
 
 /// If there is no loading bar to offer a retry, continues with the login's own info.
 void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
-  if (login->accountSwitch || hasLetPlayerIn) return AfterLogin(login);
+  if (login->accountSwitch || hasFinishedLoading) return AfterLogin(login);
   GoToErrorState(error.ToString());
 }
 
@@ -304,7 +305,7 @@ void BackendService::AfterLogin(const LoginPtr& login) {
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
   // A player who is already in the game keeps the progress made since, unless the backend has a newer copy.
-  const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasLetPlayerIn);
+  const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
   ProcessPlayerCombinedInfoResultPayload(
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
@@ -341,7 +342,7 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
   DooberingService::Instance().SetValues(info);
   OnPlayFabPlayerInfoLoaded.CallListeners(info);
   UserService().ImportPlayFabUserData(info, forcePlayfabDataCopy, /*processUserData=*/true);
-  TakeInventory(info, answer);
+  ApplyInventory(info, answer);
   SocialAccount::Instance().PayLinkReward();
   if (RequiresUpdate())
     ShowUpdateDialog();

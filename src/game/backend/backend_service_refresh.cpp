@@ -59,21 +59,21 @@ std::string BackendService::TitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onTaken) {
-  if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
+void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
+  if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    TakeInventory(info, {.changesBefore = pull->ChangesBefore()});
+    ApplyInventory(info, {.changesBefore = pull->ChangesBefore()});
   });
   ActionService::Instance().EnqueueAction(request);
 }
 
-void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer answer,
-                                   std::function<void()> onTaken) {
+void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer answer,
+                                    std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
-  if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
+  if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   // Count changes that ended after this request was sent, too: on a real network, a later request may be
   // answered first.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
@@ -83,7 +83,7 @@ void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer ans
   const bool isFirst = !InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
   if (lacksChanges && !answer.isOfNewAccount && !isFirst) return;
   UserService().OnInventoryResult(info);
-  for (const auto& callback : std::exchange(onInventoryTaken, {})) callback();
+  for (const auto& callback : std::exchange(onInventoryApplied, {})) callback();
 }
 
 void BackendService::UpdateVirtualCurrencyDetails() {

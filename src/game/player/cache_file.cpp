@@ -18,12 +18,12 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
   digestOnDisk.clear();
   if (!Engine::Files::Exists(path)) return ReadResult::Nothing;
   const auto json =
-      ReadSaltedBase64JsonFile(path, Platform::ServiceSettings::Text(salt.setting, salt.otherwise));
+      ReadSaltedBase64JsonFile(path, Platform::ServiceSettings::Text(salt.setting, salt.fallback));
   if (!json || json->empty()) return ReadResult::Nothing;
   try {
     JsonDigest::Check(*json);
     take(*json);
-    return ReadResult::Taken;
+    return ReadResult::Loaded;
   } catch (const std::exception& fault) {
     // The message ends with a quote from the file. Cut that off, as a crash report must not contain player
     // data.
@@ -31,8 +31,8 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
     Platform::ReportCrash(title, reason.substr(0, reason.find("; last read")), Engine::StackOfThrow());
   }
   const std::string older = Engine::Files::OlderCopy(path);
-  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path) && Read(take) == ReadResult::Taken)
-    return ReadResult::Taken;
+  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path) && Read(take) == ReadResult::Loaded)
+    return ReadResult::Loaded;
   Engine::Files::Delete(path);
   return ReadResult::Damaged;
 }
@@ -41,7 +41,7 @@ bool CacheFile::Write(std::string json) {
   const std::string digest = JsonDigest::Append(json), path = Path();
   if (digest == digestOnDisk && Engine::Files::Exists(path)) return true;
   const bool written =
-      WriteSaltedBase64JsonFile(json, Platform::ServiceSettings::Text(salt.setting, salt.otherwise), path);
+      WriteSaltedBase64JsonFile(json, Platform::ServiceSettings::Text(salt.setting, salt.fallback), path);
   digestOnDisk = written ? digest : "";
   return written;
 }

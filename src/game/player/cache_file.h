@@ -9,10 +9,10 @@ namespace QIV::Backend {
 class CacheFile {
  public:
   struct Salt {
-    const char* setting;    // key in ServiceSettings
-    const char* otherwise;  // the salt if that setting is missing
+    const char* setting;   // key in ServiceSettings
+    const char* fallback;  // the salt if that setting is missing
   };
-  enum class ReadResult { Nothing, Taken, Damaged };
+  enum class ReadResult { Nothing, Loaded, Damaged };
 
   /// `title` names the crash report about a damaged file.
   CacheFile(const char* fileName, Salt salt, const char* title)

@@ -9,16 +9,16 @@ namespace com::kvib::lib::util::CryptoHelper {
 namespace Crypto = Engine::Crypto;
 
 namespace {
-constexpr std::size_t keyLength = 32, startLength = 16;
+constexpr std::size_t keyLength = 32, ivLength = 16;
 constexpr int rounds = 1000;
 
-struct KeyAndStart {
+struct KeyAndIv {
   // The salt is part of the file format: with another one, players would lose their files.
-  explicit KeyAndStart(std::string_view passwordBytes)
+  explicit KeyAndIv(std::string_view passwordBytes)
       : derived(Crypto::DeriveKey(passwordBytes, "\x9a\x4f\xe2\x7c\x81\xd3\x5b\x60", rounds,
-                                  keyLength + startLength)) {}
+                                  keyLength + ivLength)) {}
   std::string_view Key() const { return std::string_view(derived).substr(0, keyLength); }
-  std::string_view Start() const { return std::string_view(derived).substr(keyLength); }
+  std::string_view Iv() const { return std::string_view(derived).substr(keyLength); }
   std::string derived;
 };
 
@@ -30,12 +30,12 @@ std::string FromBase64(std::string_view text) {
 }  // namespace
 
 std::string EncryptAES256(std::string_view bytesToBeEncrypted, std::string_view passwordBytes) {
-  const KeyAndStart secret(passwordBytes);
-  return Crypto::Encrypt(bytesToBeEncrypted, secret.Key(), secret.Start());
+  const KeyAndIv secret(passwordBytes);
+  return Crypto::Encrypt(bytesToBeEncrypted, secret.Key(), secret.Iv());
 }
 std::string DecryptAES256(std::string_view bytesToBeDecrypted, std::string_view passwordBytes) {
-  const KeyAndStart secret(passwordBytes);
-  auto bytes = Crypto::Decrypt(bytesToBeDecrypted, secret.Key(), secret.Start());
+  const KeyAndIv secret(passwordBytes);
+  auto bytes = Crypto::Decrypt(bytesToBeDecrypted, secret.Key(), secret.Iv());
   if (!bytes) throw std::runtime_error("wrong password, or damaged");
   return *std::move(bytes);
 }

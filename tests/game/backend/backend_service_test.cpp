@@ -197,7 +197,7 @@ TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes)
   Faults::Of(Service::Backend).SetDelay(5.05f);  // for each of the three answers before the import
   ASSERT_TRUE(
       game.Until([&] { return ServiceLocator::GetBackendService() && game.Backend().RequiresUpdate(); }));
-  ASSERT_TRUE(game.Backend().HasLetPlayerIn() && Vexo::LoadingScreenProgress::IsActive())
+  ASSERT_TRUE(game.Backend().HasFinishedLoading() && Vexo::LoadingScreenProgress::IsActive())
       << "the answer misses the moment between the time-out and the end of the bar";
   game.Play(5);
   EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));

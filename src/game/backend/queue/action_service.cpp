@@ -91,7 +91,7 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
 
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
-  endOfPatience = Engine::Frame::Time() + longestWait;
+  flushDeadline = Engine::Frame::Time() + longestWait;
   hasFlushed = false;
   FollowAccount();
   for (const ActionPtr& action : actionQueue) {
@@ -335,7 +335,7 @@ void ActionService::EndFlushIfDone() {
   const auto willRun = [](const ActionPtr& action) { return action->holdsUpFlush && action->CanExecute(); };
   const bool isDone =
       std::ranges::none_of(runningActions, runs) && std::ranges::none_of(actionQueue, willRun);
-  if (!isDone && Engine::Frame::Time() < endOfPatience) return;
+  if (!isDone && Engine::Frame::Time() < flushDeadline) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
   Engine::Guarded(this, [&] { callback(hasFlushed); });
 }

@@ -153,7 +153,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// The sequence of the newest action, for each account and each class that overrides.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
-  double endOfPatience = 0;  // when the flush gives up
+  double flushDeadline = 0;
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;

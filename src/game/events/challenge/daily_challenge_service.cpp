@@ -75,37 +75,37 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
       entry && index < entry->Themes().size())
     endedDailyChallengeThemeId = entry->Themes()[index];
   if (dailyChallenge) return;  // its start replaces the record
-  KeepOvertakenRecord();
+  KeepResumableRecord();
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the import after the login sends it
 }
 
-void DailyChallengeService::KeepOvertakenRecord() {
-  if (!playerData || overtakenPlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
-  overtakenPlayerData = playerData;
-  overtakenFile.Write(Engine::ToJsonText(*playerData));
+void DailyChallengeService::KeepResumableRecord() {
+  if (!playerData || resumablePlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
+  resumablePlayerData = playerData;
+  resumableFile.Write(Engine::ToJsonText(*playerData));
 }
 
-void DailyChallengeService::GoOnWithOvertakenRecord() {
-  if (!overtakenPlayerData) return;
-  const std::optional<Player> latest = std::exchange(playerData, overtakenPlayerData);
+void DailyChallengeService::ResumeRecord() {
+  if (!resumablePlayerData) return;
+  const std::optional<Player> latest = std::exchange(playerData, resumablePlayerData);
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
-  const bool goesOn = current && current->Id == overtakenPlayerData->Id;
-  // Without a challenge for today, keep the overtaken record: the backend may have made its calendar by the
+  const bool goesOn = current && current->Id == resumablePlayerData->Id;
+  // Without a challenge for today, keep the resumable record: the backend may have made its calendar by the
   // same wrong clock, and will send a new one. Check that with the latest record, as a finished tutorial
   // hides the challenge of its day.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
 
-  const Player overtaken = *std::exchange(overtakenPlayerData, {});
+  const Player resumed = *std::exchange(resumablePlayerData, {});
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
-    TakePlayerData(overtaken);
+    TakePlayerData(resumed);
     SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // otherwise the import after the login sends it
   }
-  overtakenFile.Delete();
+  resumableFile.Delete();
 }
 
 void DailyChallengeService::GameInitializationFinished() {
@@ -247,7 +247,7 @@ void DailyChallengeService::CorrectTutorialFinish() {
 /// to date.
 void DailyChallengeService::UpdateCurrentChallenge() {
   CorrectTutorialFinish();
-  GoOnWithOvertakenRecord();
+  ResumeRecord();
   std::optional<Challenge> fresh = CreateDailyChallengeData();
   if (dailyChallenge && (!fresh || fresh->Id != dailyChallenge->Id)) EndCurrentChallenge();
   SetCurrentChallenge(std::move(fresh));
@@ -354,7 +354,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
                  .AffectedIslandIndex = island.Index(),
                  .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
   if (!playerData) started.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  KeepOvertakenRecord();
+  KeepResumableRecord();
   playerData = std::move(started);
   SetCurrentChallenge(CreateDailyChallengeData());
 

@@ -34,7 +34,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   static constexpr const char* LEVEL_DATA_FILE = "DailyChallengeLevelData";
   static constexpr const char* CONFIG_FILE = "daily_challenge_config.dat";
   static constexpr const char* PLAYER_FILE = "daily_challenge_player.dat";
-  static constexpr const char* OVERTAKEN_FILE = "daily_challenge_overtaken.dat";
+  static constexpr const char* RESUMABLE_FILE = "daily_challenge_overtaken.dat";
   static constexpr QIV::Backend::CacheFile::Salt FILE_ENCRYPTION_KEY{"daily_challenge_file_salt",
                                                                      "Hd3QwL9xTn6BvKe2RpYm8FzCs4JaUg7N"};
 
@@ -141,8 +141,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
  private:
   void NoteChallengeThatEndedWhileAway();
-  void KeepOvertakenRecord();
-  void GoOnWithOvertakenRecord();
+  void KeepResumableRecord();
+  void ResumeRecord();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
@@ -174,8 +174,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
                                      "Was not able to load daily challenge config from disk"};
   QIV::Backend::CacheFile playerFile{PLAYER_FILE, FILE_ENCRYPTION_KEY,
                                      "Was not able to load daily challenge player data from disk"};
-  QIV::Backend::CacheFile overtakenFile{OVERTAKEN_FILE, FILE_ENCRYPTION_KEY,
-                                        "Was not able to load overtaken daily challenge data from disk"};
+  QIV::Backend::CacheFile resumableFile{RESUMABLE_FILE, FILE_ENCRYPTION_KEY,
+                                        "Was not able to load resumable daily challenge data from disk"};
   std::optional<vo::dailychallenge::DailyChallengeConfigVO> config;
   std::string remoteConfigJson;  // as it was last adopted
   Engine::RoutineHandle eventExecution;
@@ -184,7 +184,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::optional<Player> playerData;
   /// Progress in a challenge that is over if the device's clock is right, which the time server has yet to
   /// confirm. Also kept in a file.
-  std::optional<Player> overtakenPlayerData;
+  std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;

@@ -29,7 +29,7 @@ Record ReadChallengeRecord(std::string_view text) {
 void DailyChallengeService::LoadCacheFiles() {
   configFile.Read([&](std::string_view json) { config = ReadChallengeRecord<DailyChallengeConfigVO>(json); });
   playerFile.Read([&](std::string_view json) { playerData = ReadChallengeRecord<Player>(json); });
-  overtakenFile.Read([&](std::string_view json) { overtakenPlayerData = ReadChallengeRecord<Player>(json); });
+  resumableFile.Read([&](std::string_view json) { resumablePlayerData = ReadChallengeRecord<Player>(json); });
 }
 
 void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
@@ -56,7 +56,7 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   if (playerData && !(remote && ReplacesLocal(*remote))) {
     // Don't send a failure that only an unconfirmed clock has caused: the next import would take it for
     // another device's.
-    const bool mayStillRun = overtakenPlayerData && overtakenPlayerData->Id == playerData->Id;
+    const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
           std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
@@ -100,12 +100,12 @@ bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
 void DailyChallengeService::Clear() {
   CleanUp();
   playerData.reset();
-  overtakenPlayerData.reset();
+  resumablePlayerData.reset();
   playerDataAtLevelStart.reset();
   playedDailyChallenge.reset();
   endedDailyChallengeThemeId = ThemeId::None;
   playerFile.Delete();
-  overtakenFile.Delete();
+  resumableFile.Delete();
   SetCurrentChallenge(CreateDailyChallengeData());
 }
 

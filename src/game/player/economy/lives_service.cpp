@@ -114,7 +114,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 /// known: otherwise the result would replace the backend's count.
 bool LivesService::Regenerate() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
-  ShortenWait();
+  LimitWait();
   const double overdue = -NextLifeGainInSeconds();
   if (overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
@@ -129,7 +129,7 @@ void LivesService::CorrectLives(int amount) {
 }
 
 /// Limits the wait to one recharge period: nextLifeGain may have been set while the clock was wrong.
-void LivesService::ShortenWait() {
+void LivesService::LimitWait() {
   nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
 }
 
@@ -164,7 +164,7 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  ShortenWait();  // now, so that the time in the background counts
+  LimitWait();  // now, so that the time in the background counts
   ScheduleFullLivesNotification();
 }
 

@@ -72,7 +72,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   bool Regenerate();
   /// Sets the lives, but leaves countedAt as it was.
   void CorrectLives(int amount);
-  void ShortenWait();
+  void LimitWait();
   void SendLivesToBackend();
 
   bool initialized = false;

@@ -78,7 +78,7 @@ void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
   try {
     SetUserIslandUpgradeDataJson(
         lib::util::FileHelper::ReadEncryptedJsonFile(
-            OldFilePath(), Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.otherwise))
+            OldFilePath(), Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.fallback))
             .value_or(""));
     SaveUserIslandUpgradeDataToDisk();
   } catch (const std::exception& fault) {

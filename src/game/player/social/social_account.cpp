@@ -171,7 +171,7 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   };
   SwitchAccount({.accessToken = token.tokenString,
                  .onLoggedIn = loggedIn,
-                 .onUnknown = ifThereIsNone,
+                 .onAccountNotFound = ifThereIsNone,
                  .onImported = imported});
 }
 

@@ -275,7 +275,7 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return Refused(receipt, result.Status);
         // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
-        ServiceLocator::GetBackendService()->TakeInventory(
+        ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
             {.changesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
             [this, receipt] { Granted(receipt); });

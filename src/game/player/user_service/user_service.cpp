@@ -165,7 +165,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   Clear();
   static_cast<DeviceSwitches&>(*this) = switches;
   UpdateEnergySaverMode();
-  isCompletelyLoaded = islandsAreUnread = false;
+  isCompletelyLoaded = backendIslandsUnreadable = false;
   // Clear keeps these, but the other account must not inherit them.
   CollectionEventLevelIndex = 0;
   LatestUnlockedPet.clear();

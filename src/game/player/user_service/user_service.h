@@ -112,7 +112,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
 
   /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age. Without `processUserData` that copy is
-  /// skipped. Saves nothing, and leaves the inventory to BackendService::TakeInventory.
+  /// skipped. Saves nothing, and leaves the inventory to BackendService::ApplyInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
@@ -294,7 +294,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// win against the backend's copy nor replace it.
   bool holdsAccountProgress = false;
   /// The backend's island upgrades can't be read. Saves don't replace them, so that they can be repaired.
-  bool islandsAreUnread = false;
+  bool backendIslandsUnreadable = false;
   std::optional<std::int64_t> lastSavedAt;  // in this run
   std::chrono::sys_days dayOfCounters{};
 };

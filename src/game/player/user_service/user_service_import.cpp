@@ -174,13 +174,13 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
   if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
-    islandsAreUnread = true;
+    backendIslandsUnreadable = true;
     ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& text) {
       if (!islands.HasUserData() || islands.Model().IsBehind(text)) {
         islands.Model().SetUserIslandUpgradeDataJson(text);
         islands.Model().SaveUserIslandUpgradeDataToDisk();
       }
-      islandsAreUnread = false;
+      backendIslandsUnreadable = false;
     });
   }
   if (islands.HasUserData()) return;
@@ -198,7 +198,7 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // At the start, a backend copy of the same age as the save file wins. Once the player is in the game, the
   // copy must be newer, as it lacks what has changed since.
   const auto* backend = ServiceLocator::GetBackendService();
-  const bool hasChanged = lastSavedAt || (backend && backend->HasLetPlayerIn());
+  const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
   const bool isNewer = hasChanged ? online.savedAt > savedHere : online.savedAt >= savedHere;
   if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;

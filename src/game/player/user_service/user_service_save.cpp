@@ -71,9 +71,10 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   // show.
   auto& islands = IslandUpgradeService::Instance().Model();
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
-    ActionService::Instance().EnqueueAction(ActionFactory::CreateActionForVO(
-        PlayFabSaveUserDataAndIslandProgressVO(islandsAreUnread ? "" : islands.UserIslandUpgradeDataJson(),
-                                               Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+    ActionService::Instance().EnqueueAction(
+        ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(
+            backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson(),
+            Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
@@ -94,7 +95,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
 void UserService::ReadUserDataFromFile() {
   RefreshDayCounters();
   const auto result = userDataFile.Read([this](std::string_view json) { ReadSaveData(json); });
-  UserDataCacheValid = result == CacheFile::ReadResult::Taken;
+  UserDataCacheValid = result == CacheFile::ReadResult::Loaded;
   if (result == CacheFile::ReadResult::Damaged) ForgetDamagedSaveData();
 
   ReadWholeRecord(unlocksFile, IslandUpgradeRarities);

@@ -86,7 +86,7 @@ void Sender::ReadQueue() {
     }
     queue = std::move(read);
   });
-  if (result != QIV::Backend::CacheFile::ReadResult::Taken) {
+  if (result != QIV::Backend::CacheFile::ReadResult::Loaded) {
     if (exists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
       ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
     return Save();

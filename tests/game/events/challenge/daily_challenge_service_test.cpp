@@ -496,7 +496,7 @@ TEST(DailyChallenge, OutlastsABrokenConfigurationADamagedFileAndAFullDisk) {
   Engine::Simulation::FillDisk(false);
   for (int copies = 0; copies < 2; ++copies)
     lib::util::FileHelper::WriteSaltedBase64JsonFile(
-        "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.otherwise,
+        "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.fallback,
         game.Folder() + '/' + DailyChallengeService::CONFIG_FILE);
   ASSERT_TRUE(game.Relaunch());
   EXPECT_FALSE(game.Service().IsFeatureEnabled());
