@@ -33,7 +33,7 @@ class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
   ITutorialsInLevel* Tutorials() const override { return const_cast<NewPlayerHost*>(this); }
 
   bool ChargeBarIsKnown() const override { return levelId >= firstLevelWithChargeBar; }
-  bool IsAnimatedPanelActive() const override { return false; }
+  bool BlocksTouches() const override { return false; }
   bool IsAnimatedStepInProgress() const override { return false; }
   bool MayQuitLevel() const override { return true; }
   bool ContextualStepsAreQueued() const override { return false; }

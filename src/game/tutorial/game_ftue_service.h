@@ -30,7 +30,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
 
   // ---- ITutorialsInLevel
   bool IsAnimatedStepInProgress() const override { return Progress().IsAnimatedStepInProgress; }
-  bool IsAnimatedPanelActive() const override { return IsCurrentlyActiveFlowElementAnimatedAndActive(); }
+  bool BlocksTouches() const override { return IsCurrentlyActiveFlowElementAnimatedAndActive(); }
   bool ContextualStepsAreQueued() const override { return !CurrentAndNextContextuals().empty(); }
   bool ObjectiveBannerIsKnown() const override {
     return Progress().HasFTUEStepCompleted(FTUEStep::StartLevel1Step6);

@@ -21,7 +21,7 @@ void BubblePhysicsController::Created() {
   trigger = Object().GetBelow<Vexo::Physics::TriggerContentList2D>(true);
   Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
                   "a bubble that flies needs its settings, a circle, a body and a trigger below it");
-  homeLayer = Object().Layer() ? Object().Layer() : data->layerToSwitchToWhenOnRack.number;
+  layerOnRack = Object().Layer() ? Object().Layer() : data->layerToSwitchToWhenOnRack.number;
 
   using Self = BubblePhysicsController;
   bubble->OnPlacedOnLauncher().RegisterListener(Engine::Listen<&Self::PrepareForLaunching>(this));
@@ -129,7 +129,7 @@ void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
 void BubblePhysicsController::StopMovementAndDeactivate() {
   SwitchState(State::Inactive);
   rigidBody->SetVelocity(Vec2(0));
-  Object().SetLayer(homeLayer);
+  Object().SetLayer(layerOnRack);
   rigidBody->Sleep();
   SetColliderRadius(data->basicColliderRadius);
   SetEnabled(false);
@@ -149,7 +149,7 @@ void BubblePhysicsController::Drop() {
 void BubblePhysicsController::StopDropping() {
   SwitchState(State::Inactive);
   rigidBody->SetGravityScale(0);
-  Object().SetLayer(homeLayer);
+  Object().SetLayer(layerOnRack);
 }
 
 void BubblePhysicsController::Clear() {
@@ -162,7 +162,7 @@ void BubblePhysicsController::Clear() {
   velocityLastFixedFrame = Vec2(0);
   SetColliderRadius(data->basicColliderRadius);
   SetCollidable(true);
-  Object().SetLayer(homeLayer);
+  Object().SetLayer(layerOnRack);
 }
 
 }  // namespace QIV::Gameplay

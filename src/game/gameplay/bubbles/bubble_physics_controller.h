@@ -49,7 +49,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   Engine::Body* rigidBody = nullptr;
   IBubble* bubble = nullptr;
   Vexo::Physics::TriggerContentList2D* trigger = nullptr;
-  int homeLayer = 0;  // while on the rack; barriers have their own layer
+  int layerOnRack = 0;  // barriers have their own
   int numberOfCollisions = 0;
   State currentState = State::Inactive;
   Engine::Vec2 velocityLastFixedFrame{0};

@@ -42,7 +42,7 @@ bool IsAnimalRescue(BubbleType type) {
 bool IsBossBubble(BubbleType type) {
   return std::find(std::begin(bosses), std::end(bosses), type) != std::end(bosses);
 }
-bool KeepsItsPlace(BubbleType type) {
+bool IsFixedInPlace(BubbleType type) {
   return GetFootprint(type) != HexFieldHighlightTypes::R1 || IsBossBubble(type) || IsBarrier(type);
 }
 

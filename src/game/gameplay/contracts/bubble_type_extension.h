@@ -44,7 +44,7 @@ constexpr bool IsBarrier(BubbleType type) {
   return type == BubbleType::BouncyBarrierBubble || type == BubbleType::DeadlyBarrierBubble;
 }
 /// True for bubbles that rules neither move nor replace: big ones, bosses and barriers.
-bool KeepsItsPlace(BubbleType type);
+bool IsFixedInPlace(BubbleType type);
 constexpr bool IsPowerUp(BubbleType type) {
   return type == BubbleType::PowerupFireBall || type == BubbleType::ClusterBomb ||
          type == BubbleType::RainbowBlastBubble;

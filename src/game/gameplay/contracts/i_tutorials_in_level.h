@@ -11,7 +11,7 @@ namespace QIV::Gameplay {
 class ITutorialsInLevel {
  public:
   virtual ~ITutorialsInLevel() = default;
-  virtual bool IsAnimatedPanelActive() const = 0;     // touches are ignored meanwhile
+  virtual bool BlocksTouches() const = 0;
   virtual bool IsAnimatedStepInProgress() const = 0;  // outlasts the panel by a moment; taps are ignored
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // called once for each level

@@ -187,7 +187,7 @@ BubbleColor Launcher::ColorOfNextShot() const {
 
 bool Launcher::TutorialShows() const {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  return tutorials && tutorials->IsAnimatedPanelActive();
+  return tutorials && tutorials->BlocksTouches();
 }
 
 AimingTouch::Finger Launcher::FingerOf(const InputInfo& info) const {

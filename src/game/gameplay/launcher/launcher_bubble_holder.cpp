@@ -100,10 +100,10 @@ std::size_t LauncherBubbleHolder::SlotOf(const ILaunchableBubble* bubble) const 
   return found == used.end() ? 0 : static_cast<std::size_t>(found - used.begin());
 }
 
-void LauncherBubbleHolder::NoteWhatIsSeen() {
+void LauncherBubbleHolder::UpdateSeenBubbles() {
   if (currentState == States::Reloading || currentState == States::ChangingPositions)
-    return untilSeen.Restart();
-  if (untilSeen.Running()) return;
+    return timeToBeSeen.Restart();
+  if (timeToBeSeen.Running()) return;
   seen.clear();
   for (const LauncherBubbleSlot& slot : Slots()) seen.push_back(slot.Bubble());
 }
@@ -274,7 +274,7 @@ Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmo
 // ---- frame by frame
 
 void LauncherBubbleHolder::Update() {
-  NoteWhatIsSeen();
+  UpdateSeenBubbles();
   if (currentState == States::AfterDequeueDelay)
     WaitForEndOfTurn();
   else if (currentState == States::Reloading || currentState == States::ChangingPositions)

@@ -87,7 +87,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void VerifyAndCleanBubblesAccordingToRack(int turn);
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
-  void NoteWhatIsSeen();
+  void UpdateSeenBubbles();
   void WaitForEndOfTurn();
   void MoveBubbles();
   void EmptyForLevelEnd();
@@ -104,7 +104,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   States currentState = States::Uninitialized;
   Vexo::DurationGamePlay launchDelay{0};
   std::vector<const ILaunchableBubble*> seen;  // the bubble that the player sees in each slot
-  Vexo::DurationGamePlay untilSeen{0.3f};      // how long resting bubbles take to count as seen
+  Vexo::DurationGamePlay timeToBeSeen{0.3f};   // for resting bubbles
   int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
 };

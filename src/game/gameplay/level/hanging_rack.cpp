@@ -142,7 +142,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
       }
       if (type != BubbleType::Wheel) continue;
       for (IntVector2 field : Around(at))
-        if (covered[IndexOf(field)] || BubbleTypeExtension::KeepsItsPlace(At(field))) {
+        if (covered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(At(field))) {
           mistakes.push_back(NameOf(at) + " can't turn all that is around it");
           break;
         }

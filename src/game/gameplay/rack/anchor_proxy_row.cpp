@@ -5,14 +5,14 @@
 
 namespace QIV::Gameplay {
 
-bool AnchorProxyRow::Reaches(int candidate, int clusterID) const {
+bool AnchorProxyRow::ContainsCluster(int candidate, int clusterID) const {
   for (int column = 0; column < HexMath::ColumnsOf(candidate); ++column)
     if (const RackHexField* field = rack.Item(column, candidate); field && field->ClusterID() == clusterID)
       return true;
   return false;
 }
 
-bool AnchorProxyRow::Qualifies(int candidate) const {
+bool AnchorProxyRow::IsUnbrokenRun(int candidate) const {
   bool begun = false, ended = false;
   for (int column = 0; column < HexMath::ColumnsOf(candidate); ++column) {
     RackHexField* field = rack.Item(column, candidate);
@@ -30,13 +30,13 @@ bool AnchorProxyRow::Qualifies(int candidate) const {
 
 void AnchorProxyRow::Recompute(int fromRow, int clusterID, bool forced) {
   int candidate = fromRow;
-  while (candidate >= 0 && Reaches(candidate, clusterID)) --candidate;
+  while (candidate >= 0 && ContainsCluster(candidate, clusterID)) --candidate;
   if (candidate < 0) {
     row = 0;
     return;
   }
   if (candidate >= row && !forced) return;
-  while (candidate > 0 && !Qualifies(candidate)) --candidate;
+  while (candidate > 0 && !IsUnbrokenRun(candidate)) --candidate;
   row = candidate;
 }
 

@@ -26,8 +26,8 @@ class AnchorProxyRow {
   void GhostingEnds(int currentTurn, int matchedClusterID);
 
  private:
-  bool Qualifies(int candidate) const;
-  bool Reaches(int candidate, int clusterID) const;
+  bool IsUnbrokenRun(int candidate) const;
+  bool ContainsCluster(int candidate, int clusterID) const;
 
   const Rack& rack;
   int row = 0;

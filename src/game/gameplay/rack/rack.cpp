@@ -224,7 +224,7 @@ void Rack::Update() {
   switch (turn.state) {
     case State::EffectsPending:
     case State::ResolvingTurn: return CheckPendingEffects();
-    case State::ResolvingBubbleComponents: return WalkBubbleComponents();
+    case State::ResolvingBubbleComponents: return ResolveBubbleComponents();
     case State::RemainingBubblesAreDropping:
       if (turn.stillDroppingSinceLevelEnded <= 0) FinishWonLevelDrop();
       return;
@@ -286,7 +286,7 @@ void Rack::TurnResolved() {
 
 // Lets the components act, from the last field to the first. A field that needs more time continues in the
 // next frame.
-void Rack::WalkBubbleComponents() {
+void Rack::ResolveBubbleComponents() {
   while (turn.resolveComponentsIndex >= 0) {
     if (!hexFields[static_cast<std::size_t>(turn.resolveComponentsIndex)]->ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;

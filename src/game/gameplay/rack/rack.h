@@ -176,7 +176,7 @@ class Rack : public Vexo::SceneBehaviour,
   void ResolveQueuedBubbles();
   void CheckThatTurnResolvesCompletelyOnceReady();
   void TurnResolved();
-  void WalkBubbleComponents();
+  void ResolveBubbleComponents();
   void BubbleComponentsCompletelyResoloved();
   void ScrollWhenSettled();
   void DropAllRemainingBubbles(bool won);

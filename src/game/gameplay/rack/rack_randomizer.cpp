@@ -17,7 +17,7 @@ int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter
   chainProbabilities = newData.ChainProbabilities();
   maxChainCounts = newData.MaxChainCounts();  // counted down as chains are made
   maxChainLength = RackData::GetMaxChainLength(chainProbabilities);
-  waiting.clear();
+  pendingSetups.clear();
 
   int ceiling = 0;
   const int rows = newData.Rows() + InitialBufferRows;
@@ -25,16 +25,16 @@ int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter
     ++currentRow;
     if (BuildRow(currentRow)) ceiling = currentRow;
   }
-  for (std::size_t i = waiting.size(); i-- > 0;) {
-    const Waiting& w = waiting[i];
+  for (std::size_t i = pendingSetups.size(); i-- > 0;) {
+    const PendingSetup& w = pendingSetups[i];
     if (!w.big || !w.field->CurrentBubble()) continue;
     if (w.big->CheckIfBubbleFitsOnRack(*w.field))
       w.big->FillNeighboursWithProxies(*w.field, rack.BubblePool());
     else
       Engine::Log::Error("Level data contains bigger than one radius bubble that doesn't fit in the rack");
   }
-  for (std::size_t i = waiting.size(); i-- > 0;)
-    if (waiting[i].anchor) waiting[i].anchor->RackHasBeenConstructed();
+  for (std::size_t i = pendingSetups.size(); i-- > 0;)
+    if (pendingSetups[i].anchor) pendingSetups[i].anchor->RackHasBeenConstructed();
   rack.FindLowestNotEmptyRow();
   ResolveRandomBubbles();
   return ceiling;
@@ -76,11 +76,11 @@ bool RackRandomizer::BuildRow(int row) {
     if (made.bubble) {
       field.AssignBubble(made.bubble, {.reposition = true});
       if (made.isBiggerThan1 || made.isAnchor)
-        waiting.push_back({&field,
-                           made.isBiggerThan1
-                               ? made.bubble->GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>()
-                               : nullptr,
-                           made.isAnchor ? made.bubble->GetBubbleComponent<IAnchorPoint>() : nullptr});
+        pendingSetups.push_back({&field,
+                                 made.isBiggerThan1
+                                     ? made.bubble->GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>()
+                                     : nullptr,
+                                 made.isAnchor ? made.bubble->GetBubbleComponent<IAnchorPoint>() : nullptr});
     }
     field.CheckNeighbours(nullptr, true);
     if (made.bubble && !inRun) ++runs;

@@ -24,7 +24,7 @@ class RackRandomizer {
   void Clear();
 
  private:
-  struct Waiting {  // bubbles to set up once all fields exist
+  struct PendingSetup {  // done once all fields exist
     RackHexField* field;
     IBubbleComponentBiggerThan1Bubble* big;
     IAnchorPoint* anchor;
@@ -39,7 +39,7 @@ class RackRandomizer {
   RackData* data = nullptr;
   const BubbleColorTypeConverter* converter = nullptr;
   int currentRow = 0;
-  std::vector<Waiting> waiting;
+  std::vector<PendingSetup> pendingSetups;
 
   RackData::IntByInt chainProbabilities, maxChainCounts;
   int maxChainLength = 0;

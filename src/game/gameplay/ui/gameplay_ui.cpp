@@ -231,7 +231,7 @@ void GameplayUI::WantCheats(CheatMenu menu) {
 void GameplayUI::BackButtonPressed() {
   const IGameplayService& level = *gameService->Gameplay();
   const ITutorialsInLevel* tutorials = level.Tutorials();
-  if (tutorials && (tutorials->IsAnimatedPanelActive() || !tutorials->MayQuitLevel())) return;
+  if (tutorials && (tutorials->BlocksTouches() || !tutorials->MayQuitLevel())) return;
   if (level.RackIsMoving() || currentGameplayUIState == GameplayUIState::LevelEnded) return;
   OnQuitWanted.CallListeners();
 }

@@ -167,7 +167,7 @@ Gameplay::ITutorialsInLevel* LevelPlay::Tutorials() const { return FTUE::FTUESer
 bool LevelPlay::IsCovered() const {
   const Gameplay::ITutorialsInLevel* tutorials = Tutorials();
   return game->Input()->IsPaused() &&
-         (game->UI()->PopupCount() > 0 || (tutorials && tutorials->IsAnimatedPanelActive()));
+         (game->UI()->PopupCount() > 0 || (tutorials && tutorials->BlocksTouches()));
 }
 
 void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {

@@ -24,7 +24,7 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
   ITutorialsInLevel* Tutorials() const override { return const_cast<Introductions*>(this); }
 
   bool IsAnimatedStepInProgress() const override { return false; }
-  bool IsAnimatedPanelActive() const override { return false; }
+  bool BlocksTouches() const override { return false; }
   bool ObjectiveBannerIsKnown() const override { return true; }
   bool MayQuitLevel() const override { return true; }
   void RackScrolledIn() override {}

@@ -99,21 +99,22 @@ void BubbleComponentDynamicEthereal::Created() {
 }
 
 bool BubbleComponentDynamicEthereal::Follows(const BubbleComponentGrumpyGhost& ghost) const {
-  return std::any_of(ghosts.begin(), ghosts.end(), [&](const Word& word) { return word.ghost == &ghost; });
+  return std::any_of(ghosts.begin(), ghosts.end(),
+                     [&](const GhostOrder& order) { return order.ghost == &ghost; });
 }
 
 void BubbleComponentDynamicEthereal::Follow(BubbleComponentGrumpyGhost& ghost, bool solid) {
-  std::erase_if(ghosts, [&](const Word& word) { return word.ghost == &ghost; });
+  std::erase_if(ghosts, [&](const GhostOrder& order) { return order.ghost == &ghost; });
   ghosts.push_back({&ghost, solid});
-  ObeyTheLast();
+  ApplyLastOrder();
 }
 
 void BubbleComponentDynamicEthereal::Leave(const BubbleComponentGrumpyGhost& ghost) {
-  std::erase_if(ghosts, [&](const Word& word) { return word.ghost == &ghost; });
-  ObeyTheLast();
+  std::erase_if(ghosts, [&](const GhostOrder& order) { return order.ghost == &ghost; });
+  ApplyLastOrder();
 }
 
-void BubbleComponentDynamicEthereal::ObeyTheLast() {
+void BubbleComponentDynamicEthereal::ApplyLastOrder() {
   if (ghosts.empty()) return SetupComponent(false);
   const auto [ghost, solid] = ghosts.back();
   SetupComponent(!solid, ghost->AlphaOf(true), ghost->AlphaOf(false));
@@ -141,7 +142,7 @@ void BubbleComponentDynamicEthereal::Show(bool solid) {
 }
 
 void BubbleComponentDynamicEthereal::Clear() {
-  for (const Word& word : ghosts) word.ghost->Forget(*this);
+  for (const GhostOrder& order : ghosts) order.ghost->Forget(*this);
   ghosts.clear();
   if (!changed) return;
   alphaWhileSolid = 1;

@@ -65,12 +65,12 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   void Leave(const BubbleComponentGrumpyGhost& ghost);
 
  private:
-  struct Word {
+  struct GhostOrder {
     BubbleComponentGrumpyGhost* ghost;
     bool solid;
   };
   void Show(bool solid);
-  void ObeyTheLast();
+  void ApplyLastOrder();
   void Clear();
 
   Engine::Ref<IBubble> bubble;
@@ -78,7 +78,7 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   Vexo::SwitchSortingLayer* sprites = nullptr;
   float alphaWhileSolid = 1, alphaWhileFaded = 0.5f;
   bool changed = false;  // whether Clear() must make the bubble solid again
-  std::vector<Word> ghosts;
+  std::vector<GhostOrder> ghosts;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

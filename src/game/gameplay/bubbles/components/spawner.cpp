@@ -96,7 +96,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
 }
 
 /// Whether a neighbour would keep a new bubble here from falling. A boss that is cut off wouldn't.
-static bool FindsHold(const RackHexField& field) {
+static bool HasHoldingNeighbour(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {
                        const RackHexField* beside = field.Neighbour(d);
@@ -106,12 +106,12 @@ static bool FindsHold(const RackHexField& field) {
 
 void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
   static const std::function<bool(const RackHexField&)> isFree = [](const RackHexField& field) {
-    return !field.CurrentBubble() && FindsHold(field);
+    return !field.CurrentBubble() && HasHoldingNeighbour(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
     // Skips a shot that is still gliding into its field: the turn would wait for it for ever.
     return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
-           field.CurrentBubble()->CurrentState() == BubbleState::Idle && FindsHold(field);
+           field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
   };
   HexCircle around = HexCircle::Hollow(center, 2, spawnerSpawnRadius);
   int missing = spawnerAmountOfBubblesToSpawn;
@@ -151,9 +151,9 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
 
 /// Whether a new bubble may replace what lies here. Big bubbles would lose a part, and bosses, barriers and
 /// animals must stay.
-static bool MakesRoom(const RackHexField& field) {
+static bool MayBeReplaced(const RackHexField& field) {
   const BubbleType type = field.CurrentBubbleType();
-  return !BubbleTypeExtension::KeepsItsPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
+  return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
 }
 
 void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
@@ -162,7 +162,7 @@ void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
   if (!formerParentHexfield || !formerParentHexfield->Rack()) return;  // the level is over
   IRackForFields& fields = *formerParentHexfield->Rack();
   for (RackHexField& field : HexCircle::Filled(*formerParentHexfield, coverRadius)) {
-    if (!MakesRoom(field)) continue;
+    if (!MayBeReplaced(field)) continue;
     BubbleType type = typeToSpawn;
     if (BubbleTypeExtension::IsRandom(type))
       type = gameplayService->ColorTypeConverter().Convert(

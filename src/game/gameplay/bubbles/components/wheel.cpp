@@ -65,7 +65,7 @@ void BubbleComponentWheel::TurnVisuals(float degrees) {
 static bool IsBlocked(const RackHexField& wheel) {
   return std::ranges::any_of(HexOrientation::AllDirections, [&wheel](HexOrientation::Direction d) {
     const RackHexField* beside = wheel.Neighbour(d);
-    return beside && BubbleTypeExtension::KeepsItsPlace(beside->CurrentBubbleType());
+    return beside && BubbleTypeExtension::IsFixedInPlace(beside->CurrentBubbleType());
   });
 }
 
