@@ -33,7 +33,7 @@ void FTUEService::Join(IGameService& root) {
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
   Gameplay::IGameplayService& level = *root.Gameplay();
   level.OnLevelStarted().RegisterListener(
-      Engine::Listen<&Vexo::FTUE::LevelEventHandler::RestartCountdownOfStart>(&LevelEventHandler()));
+      Engine::Listen<&Vexo::FTUE::LevelEventHandler::ResetLevelStartedCount>(&LevelEventHandler()));
   level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::ObjectiveUIClosed>(this));
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }

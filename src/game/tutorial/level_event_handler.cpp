@@ -14,7 +14,7 @@ void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
   if (++entry.fired < threshold) return;
   entry.fired = 0;
-  if (eventType == LevelEvent::LevelQuit) RestartCountdownOfStart();
+  if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);
 }

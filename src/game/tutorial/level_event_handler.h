@@ -31,7 +31,7 @@ class LevelEventHandler : public SceneBehaviour {
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
   /// Forgets a LevelStarted that only one of its two senders has reported, because the level was left early.
-  void RestartCountdownOfStart() { Of(LevelEvent::LevelStarted).fired = 0; }
+  void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:
   struct Entry {

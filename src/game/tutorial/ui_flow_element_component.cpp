@@ -72,7 +72,7 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 }
 
 void UIFlowElementComponent::Update() {
-  if (fingerIsFromBefore) fingerIsFromBefore = FingerIsDown();
+  if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
@@ -126,7 +126,7 @@ bool UIFlowElementComponent::ScreenIsReady() const {
 void UIFlowElementComponent::Show() {
   using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
-  fingerIsFromBefore = FingerIsDown();
+  pressedBeforeShowing = FingerIsDown();
   currentUIStatus.arrowState = UIState::NotDisplayed;
   arrowHolder = nullptr;
   if (ftueService->ArrowHolder(arrowToDisplay)) {
@@ -176,7 +176,7 @@ void UIFlowElementComponent::ListenToInput() {
   const bool needsNoButton = !PointsAtButton() && !IsAnimatedAndActive();
   currentUIStatus.listeningToInput = optionalArrow || needsNoButton;
   currentUIStatus.pausedInput = pauseInput && !optionalArrow;
-  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = needsNoButton, .inputHandler = true});
+  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = needsNoButton, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
@@ -225,7 +225,7 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
 
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
-  if (fingerIsFromBefore || onlyCloseOnLaunchingBubble) return;
+  if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
   // A tap on a control is that control's click. But an arrow without a button points at several controls, and
   // a tap on any of them ends the step.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
@@ -253,7 +253,7 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
   // The overlay closes now, but nothing else may be pressed before the real button has been clicked.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
-    ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .inputHandler = true});
+    ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .gestures = true});
     holdsButtons = true;
   }
   CloseToasterIfNeeded(/*instant=*/false);

@@ -111,7 +111,7 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
-  bool fingerIsFromBefore = false;  // pressed before the step showed, so its release doesn't close it
+  bool pressedBeforeShowing = false;  // the release doesn't close the step then
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;

@@ -133,7 +133,7 @@ void UIService::OnUIContainerClosing(UIContainer* closing) {
 
 void UIService::OnUIContainerClosed(UIContainer* closed) {
   std::erase_if(fadingPopups, [closed](const auto& popup) { return !popup || popup.Get() == closed; });
-  if (closingBeforeOthers.Get() == closed) CloseAllPopups(false);
+  if (closeAllAfter.Get() == closed) CloseAllPopups(false);
   if (queuedUIContainer.Count() > 0 && queuedUIContainer.At(0).Get() == closed) GoOn();
 }
 
@@ -161,8 +161,8 @@ int UIService::GetHighestLayer(UIType uiType) {
 
 void UIService::CloseAllPopups(bool instantly) {
   while (instantly && PopupCount() > 0) GetTopUIContainer()->InstantClose();
-  closingBeforeOthers = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
-  if (closingBeforeOthers) closingBeforeOthers->Close();
+  closeAllAfter = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
+  if (closeAllAfter) closeAllAfter->Close();
 }
 
 // The popup queue.

@@ -104,7 +104,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer, fadingPopups;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;
-  Engine::Ref<UIContainer> closingBeforeOthers;  // CloseAllPopups goes on when it has closed
+  Engine::Ref<UIContainer> closeAllAfter;  // CloseAllPopups goes on when it has closed
   float planeDistanceOfCurrentlyHighestLayer = 10;
 };
 

@@ -39,7 +39,7 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
   } cases[] = {
       {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
-       [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.inputHandler = true}); }},
+       [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.gestures = true}); }},
       {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
       {"the social_token_key stands in log.txt",
        [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},

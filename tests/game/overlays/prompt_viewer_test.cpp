@@ -106,7 +106,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
   std::optional<Engine::OffscreenGraphics> graphics;
   if (shots) graphics.emplace();
   ASSERT_TRUE(game.Load());
-  ServiceLocator::GetInputService()->Pause(&asker, {.ui = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(&asker, {.ui = true, .gestures = true});
   for (const char* language : {"English", "German"})
     for (const auto& c : cases) {
       SCOPED_TRACE(std::string(c.name) + " in " + language);

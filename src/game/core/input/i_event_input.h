@@ -27,11 +27,11 @@ class IInputInformation {
 };
 using Gesture = EventList<const IInputInformation&>;
 
-/// What a requester pauses: Pause(this, {.ui = true, .inputHandler = true}).
+/// What a requester pauses: Pause(this, {.ui = true, .gestures = true}).
 struct InputPause {
   bool ui = false;              // buttons and the other controls of screens
   bool cameraMovement = false;  // also stops the island's camera where it is
-  bool inputHandler = false;    // gestures
+  bool gestures = false;
 };
 
 class IEventInput {

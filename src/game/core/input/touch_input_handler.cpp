@@ -239,7 +239,7 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
     orbit->SetUserZoom(false);
     if (what.cameraMovement) orbit->SetEnabled(false);
   }
-  paused = what.inputHandler;
+  paused = what.gestures;
 }
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));

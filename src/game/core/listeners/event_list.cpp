@@ -6,7 +6,8 @@ EventListCore::EventListCore(const EventListCore& other)
     : Tracked(), listeners(other.listeners), waitingForDelayedRemoval(other.waitingForDelayedRemoval) {}
 
 EventListCore::~EventListCore() {
-  for (Walk* walk = walks; walk; walk = walk->outer) walk->left = 0, walk->list = nullptr;
+  for (RunningCall* running = innermostCall; running; running = running->outer)
+    running->left = 0, running->list = nullptr;
 }
 
 int EventListCore::ListenerCount() const {
@@ -29,12 +30,14 @@ void EventListCore::RegisterAny(EventListener listener, int order) {
     if (listeners[i].listener.Dead()) RemoveAt(i);
   }
   const int position = listeners.Add(order, std::move(listener));
-  for (Walk* walk = walks; walk; walk = walk->outer) walk->left += position < walk->left;
+  for (RunningCall* running = innermostCall; running; running = running->outer)
+    running->left += position < running->left;
 }
 
 void EventListCore::RemoveAt(int position) {
   listeners.RemoveAt(position);
-  for (Walk* walk = walks; walk; walk = walk->outer) walk->left -= position < walk->left;
+  for (RunningCall* running = innermostCall; running; running = running->outer)
+    running->left -= position < running->left;
 }
 
 void EventListCore::DeregisterLater(const Any& listener) {
@@ -54,7 +57,7 @@ void EventListCore::CheckSanity() {
   waitingForDelayedRemoval = false;
 }
 
-bool EventListCore::Walk::Next(Any& next) {
+bool EventListCore::RunningCall::Next(Any& next) {
   function.reset();  // which may destroy the list
   while (left > 0 && !list->propagationHalted) {
     const int i = --left;

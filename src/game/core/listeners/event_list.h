@@ -24,23 +24,24 @@ class EventListCore : public Engine::Tracked {
     bool once = false, deregistered = false;
   };
   /// A running call, which goes from the last listener to the first.
-  struct Walk {
-    explicit Walk(EventListCore& list) : list(&list), outer(list.walks), left(list.listeners.Count()) {
-      list.walks = this;
+  struct RunningCall {
+    explicit RunningCall(EventListCore& list)
+        : list(&list), outer(list.innermostCall), left(list.listeners.Count()) {
+      list.innermostCall = this;
     }
-    ~Walk() {
-      if (list) list->walks = outer;
+    ~RunningCall() {
+      if (list) list->innermostCall = outer;
     }
     /// False when no listener is left.
     bool Next(Any& next);
     EventListCore* list;
-    Walk* outer;
+    RunningCall* outer;
     int left;                             // listeners below this position are still to be called
     std::shared_ptr<void> function = {};  // of the listener that is being called
   };
   explicit EventListCore(int capacity);
   EventListCore(const EventListCore& other);
-  bool Calling() const { return walks; }
+  bool Calling() const { return innermostCall; }
   int FindAny(const Any& listener) const;
   void RegisterAny(EventListener listener, int order);
   void DeregisterLater(const Any& listener);
@@ -52,7 +53,7 @@ class EventListCore : public Engine::Tracked {
   bool propagationHalted = false, waitingForDelayedRemoval = false;
 
  private:
-  Walk* walks = nullptr;  // the innermost running call, or null
+  RunningCall* innermostCall = nullptr;
 };
 
 template <class... A>
@@ -71,8 +72,8 @@ class BaseEventList : public EventListCore {
     RegisterAny({.listener = Erased(listener), .once = once}, order);
   }
   void CallEach(const auto& call) {
-    Walk walk(*this);
-    for (Any next; walk.left > 0 && walk.Next(next);) call(__builtin_bit_cast(Listener, next));
+    RunningCall running(*this);
+    for (Any next; running.left > 0 && running.Next(next);) call(__builtin_bit_cast(Listener, next));
   }
   void CallOwnListeners(A... arguments) {
     CallEach([&](const Listener& listener) { listener(arguments...); });

@@ -31,7 +31,7 @@ void GameplayCheatUI::Describe(Engine::Description<GameplayCheatUI>& d) {
 
 void GameplayCheatUI::Show(IGameService& game, const LevelSeedInfo& seedInfo) {
   gameService = &game;
-  game.Input()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Vexo::GCFree::Strings::StringBuilder(48)
       .AppendFormat("LevelID: {0} Seed: [{1}]{2} ", seedInfo.levelID, seedInfo.seedIndex, seedInfo.seed)
       .Draw(*idAndSeed);

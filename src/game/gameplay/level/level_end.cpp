@@ -113,7 +113,7 @@ void GameplayService::Abandon() {
 
 void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
-  game->Input()->Pause(this, {.ui = true, .inputHandler = true});
+  game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
   SelectedSpecialPower().Clear();  // ends its hold on the launcher
   launcher->DeactivateLauncherState();

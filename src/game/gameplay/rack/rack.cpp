@@ -117,7 +117,7 @@ void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBu
                     ILaunchableBubble* third) {
   turn.isPausingInput = true;
   if (auto* input = Vexo::ServiceLocator::GetInputService())
-    input->Pause(this, {.ui = true, .inputHandler = true});
+    input->Pause(this, {.ui = true, .gestures = true});
   turn.variables.bubblesInFlight = bubblesLaunched;
   turn.state = State::WaitingForBubblesToHitTheRack;
   ILaunchableBubble* const shot[] = {first, second, third};

@@ -59,7 +59,7 @@ void RackScroller::StartIntro() {
   gameJustStarted = true;
   if (auto* view = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
     view->OnCameraUpdated.RegisterListener(Listen<&RackScroller::FollowView>(this));
-  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, {.inputHandler = true});
+  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, {.gestures = true});
   // A frame later, so that the tap that has started the level is over.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), 1);
   rack.CallLater(Listen<&RackScroller::MoveIntro>(this), rack.ScrollSettings().startMovementDelay);

@@ -46,7 +46,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
       tutorials && !tutorials->ObjectiveBannerIsKnown())
     return InstantClose();
   timeTillAutoDisappearance.Restart();
-  game.Input()->Pause(this, {.inputHandler = true});
+  game.Input()->Pause(this, {.gestures = true});
   animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }

@@ -56,7 +56,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   UpdateFacebookButton();
   version->Set("v" + std::string(BuildInfo::VersionFormatted));
   accountId->Set(user.PlayFabUserId());
-  if (gameplay) game.Input()->Pause(this, {.inputHandler = true});
+  if (gameplay) game.Input()->Pause(this, {.gestures = true});
   FillLanguages();
   Show();
 }

@@ -34,10 +34,10 @@ IslandLife::Progress IslandLife::CountMajors() const {
 void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
   const auto built = static_cast<float>(progress.built);
-  if (shown == built) return;
-  easing = shown >= 0 && shown < built && (easing || progress.building);
-  shown = easing ? std::min(built, shown + majorsPerSecond * Engine::Frame::Delta()) : built;
-  easing = easing && shown < built;
+  if (shownMajors == built) return;
+  easing = shownMajors >= 0 && shownMajors < built && (easing || progress.building);
+  shownMajors = easing ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
+  easing = easing && shownMajors < built;
   ColourSky();
   for (std::size_t i = 0; i < std::min(lifeFrom.size(), life->Children().size()); ++i)
     life->Children()[i]->SetActive(progress.built >= lifeFrom[i]);
@@ -46,8 +46,8 @@ void IslandLife::LateUpdate() {
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
   const auto count = static_cast<float>(majors->Children().size());
-  const float warmth = count > 0 ? shown / count : 1;
-  const float morning = dawn.size() == 3 ? std::clamp(shown - (count - 1), 0.f, 1.f) : 0;
+  const float warmth = count > 0 ? shownMajors / count : 1;
+  const float morning = dawn.size() == 3 ? std::clamp(shownMajors - (count - 1), 0.f, 1.f) : 0;
   const auto colour = [&](std::size_t i) {
     const Engine::Colour now = Lerp(evening[i], evening[i ? i - 1 : 0], coldSky * (1 - warmth));
     return morning > 0 ? Lerp(now, dawn[i], morning) : now;

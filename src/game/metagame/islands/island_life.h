@@ -14,7 +14,7 @@ class IslandLife : public Engine::Behaviour {
   }
 
   /// The number of built majors, with a fraction while a new one eases in.
-  float Majors() const { return shown; }
+  float Majors() const { return shownMajors; }
 
   void LateUpdate() override;
 
@@ -33,7 +33,7 @@ class IslandLife : public Engine::Behaviour {
   /// `evening` with the last major.
   std::vector<Engine::Colour> evening, dawn;
 
-  float shown = -1;  // see Majors(); below 0 until the first frame
+  float shownMajors = -1;  // see Majors(); below 0 until the first frame
   bool easing = false;
 };
 

@@ -140,7 +140,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Ref<UI::MetagameUI> ui;
   Engine::Ref<Metagame::IslandService> islandService;
   Metagame::IslandData* islandData = nullptr;
-  Metagame::IslandData *loading = nullptr, *waiting = nullptr;
+  Metagame::IslandData *loading = nullptr, *nextToLoad = nullptr;
   struct WaitingForRest {
     Action show;
     PetId newPet;

@@ -41,7 +41,7 @@ void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
   if (!island || !IslandUpgradeService::Instance().IsIslandUnlocked(island->Index())) island = IslandAt(0);
   if (onDone) onLoadDone.push_back(std::move(onDone));
   if (loading)
-    waiting = island;
+    nextToLoad = island;
   else
     BeginLoad(*island);
 }
@@ -103,7 +103,7 @@ bool MetagameService::InitializeIsland() {
 
 void MetagameService::EndLoad(bool loaded) {
   loading = nullptr;
-  if (Metagame::IslandData* next = std::exchange(waiting, nullptr)) return BeginLoad(*next);
+  if (Metagame::IslandData* next = std::exchange(nextToLoad, nullptr)) return BeginLoad(*next);
   const std::vector<Action> callbacks = std::exchange(onLoadDone, {});
   if (!loaded) return ShowLoadFailed();
   for (const Action& onDone : callbacks) onDone();

@@ -109,7 +109,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
       CollectionEventService::Instance().IsAllowedToPlay())
     collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
 
-  game.Input()->Pause(this, {.inputHandler = true});
+  game.Input()->Pause(this, {.gestures = true});
   Show();
   const bool standard = gameplayMode == GameplayMode::Standard;  // events don't start a level's tutorials
   FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);

@@ -21,7 +21,7 @@ void UsedPetsInfoUI::Show() {
   caption->Set(Loc::ScriptLocalization::PetList::AllPetsExhausted());
   UIContainer::Show();
   timeTillAutoDisappearance.Restart();
-  ServiceLocator::GetInputService()->Pause(this, {.inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.gestures = true});
 }
 
 /// The "UIClosed" animation ends by calling CloseWhenUncovered.

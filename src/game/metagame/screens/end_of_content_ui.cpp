@@ -27,7 +27,7 @@ void EndOfContentUI::Created() {
 void EndOfContentUI::Show() {
   UIContainer::Show();
   if (!petUIDisplay || !Active()) return;
-  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   petUIDisplay->Initialize(petToDisplay, *this, {.fallbackImage = fallbackImage.Get()});
 }
 

@@ -31,7 +31,7 @@ void OrderBoardUI::Created() {
 void OrderBoardUI::ShowUI() {
   EndClosing();
   if (Active()) return;
-  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   ListUpgrades();
   ShowIslandState();
   ContinueTutorial();

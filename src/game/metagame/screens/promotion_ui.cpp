@@ -99,7 +99,7 @@ void PromotionUI::Setup() {
   ShowContent();
   ShowTexts();
   ShowPrices();
-  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
 }
 

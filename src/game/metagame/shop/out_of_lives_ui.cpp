@@ -103,7 +103,7 @@ void OutOfLivesUI::Show(Callback onDone) {
   LabelAskFriendsButton();
   if (const auto* refill = PurchaseFlow::RefillLivesItem())
     refillPrice->Set(QIV::UI::Grouped(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
-  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
 }
 

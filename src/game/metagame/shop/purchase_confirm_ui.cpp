@@ -112,7 +112,7 @@ void PurchaseConfirmUI::BaseShow() {
   ++showing;
   IGameService& game = *ServiceLocator::GetGameService();
   game.Input()->UnPauseUI();
-  game.Input()->Pause(this, {.inputHandler = true});
+  game.Input()->Pause(this, {.gestures = true});
   title->Set(offer.title);
   description->Set(offer.description);
   amount->Set(offer.amount);

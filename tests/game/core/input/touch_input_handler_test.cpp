@@ -101,8 +101,8 @@ TEST_F(TouchInput, HoldsItsPauseUntilTheLastRequesterIsGone) {
 
   auto dialog = std::make_unique<Engine::Tracked>();
   const Engine::Tracked rack;
-  input.Pause(dialog.get(), {.ui = true, .cameraMovement = true, .inputHandler = true});
-  input.Pause(&rack, {.inputHandler = true});
+  input.Pause(dialog.get(), {.ui = true, .cameraMovement = true, .gestures = true});
+  input.Pause(&rack, {.gestures = true});
   EXPECT_FALSE(free());
   EXPECT_EQ(Play("1 tap 540,960\n5 key Escape"), "gone");
   input.UnPause(&rack);
@@ -130,7 +130,7 @@ TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
 TEST_F(TouchInput, FollowsAPressAcrossAPause) {
   const Engine::Tracked rack;
   EXPECT_EQ(Play("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
-  input.Pause(&rack, {.inputHandler = true});
+  input.Pause(&rack, {.gestures = true});
   EXPECT_EQ(Play("1 up 560,960", 3), "gone");
   input.UnPause(&rack);
   EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone");

@@ -300,7 +300,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
   const auto* fourth = holder.Slots()[3].Bubble();
   const Vec2 pixel(level->GameplayCamera()->WorldToScreen(placeOf(3)));
   auto& input = *ServiceLocator::GetInputService();
-  input.Pause(level, {.inputHandler = true});  // as while the rack scrolls in
+  input.Pause(level, {.gestures = true});  // as while the rack scrolls in
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
   world.Play(0.1);
   input.UnPause(level);
@@ -326,7 +326,7 @@ TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
     SCOPED_TRACE(c.name);
     WaitForShot();
     watcher.shots.clear();
-    input.Pause(level, {.inputHandler = true});
+    input.Pause(level, {.gestures = true});
     Play("1 tap 700,1200");
     world.Play(0.7);  // it closes slowly
     input.UnPause(level);
@@ -451,7 +451,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
   WaitForShot();
   watcher.shots.clear();
   auto& input = *ServiceLocator::GetInputService();
-  input.Pause(level, {.inputHandler = true});
+  input.Pause(level, {.gestures = true});
   Play("1 down 540,1200\n40 move 300,1200");
   input.UnPause(level);
   Play("30 up 300,1200");
@@ -537,7 +537,7 @@ TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   auto& input = *ServiceLocator::GetInputService();
   take(TouchDown, start);
   take(TouchMove, end);
-  input.Pause(level, {.inputHandler = true});
+  input.Pause(level, {.gestures = true});
   take(TouchUp, end);
   take(TouchDown, basket);
   input.UnPause(level);

@@ -50,7 +50,7 @@ class DailyChallengesDesperateBuyUIContainer : public ThemedPopup {
   Answer ConfirmCallback, CancelCallback;
 
  protected:
-  Vexo::Input::InputPause PausedInput() const override { return {.inputHandler = true}; }
+  Vexo::Input::InputPause PausedInput() const override { return {.gestures = true}; }
 };
 
 class DailyChallengesDesperateBuyUIController : public ThemedContent {

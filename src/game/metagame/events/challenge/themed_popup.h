@@ -33,9 +33,7 @@ class ThemedPopup : public UI::DynamicUIContainer {
   bool Prepare(DailyChallengeThemeId themeId, ContentOfTheme content);
   void ShowPrepared();
   /// The input that is paused while this popup is open.
-  virtual Vexo::Input::InputPause PausedInput() const {
-    return {.cameraMovement = true, .inputHandler = true};
-  }
+  virtual Vexo::Input::InputPause PausedInput() const { return {.cameraMovement = true, .gestures = true}; }
   void Closed() override;
 
  private:

@@ -62,7 +62,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   }
   EndClosing();
   Prepare();
-  game.Input()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
   if (Object().Active()) StartRoutine(PlayDooberAnimation(total - counted, secondsBeforeDoobers));
   return true;

@@ -25,7 +25,7 @@ void CollectionEventPopup::ShowWith(Callback play, Callback close) {
   playCallback = std::move(play);
   closeCallback = std::move(close);
   Reskin(CollectionEventService::Instance().GetThemeId());
-  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
 }
 
