@@ -58,7 +58,7 @@ Result& Result::operator+=(const Result& other) {
   deadColors += other.deadColors;
   disagreements += other.disagreements;
   errors += other.errors;
-  sparingBlasts += other.sparingBlasts;
+  incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
   goneEarly += other.goneEarly;
   endings += other.endings;
@@ -150,7 +150,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
   tremble.Seed(++games);
   level->StartLevel({data});
   turn = bubblesUsed = 0;
-  const int wrongDropsBefore = dropJudge.WrongDrops(), sparingBefore = blastJudge.SparingBlasts();
+  const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double drawn = std::max(1, BubblesInRack());
@@ -161,11 +161,11 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
     if (turn <= 3) result.goneEarly += happened.Freed() / drawn;
     idle = happened.Freed() > 0 ? 0 : idle + 1;
     result.longestIdle = std::max(result.longestIdle, idle);
-    result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
+    result.disagreements += !Over() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
     if (log.is_open()) LogTurn();
   }
   result.disagreements += dropJudge.WrongDrops() - wrongDropsBefore;
-  result.sparingBlasts = blastJudge.SparingBlasts() - sparingBefore;
+  result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
   result.errors = errors.count;

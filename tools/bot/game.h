@@ -16,11 +16,11 @@ struct Result {
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
   int disagreements = 0, errors = 0;
-  int sparingBlasts = 0;  // blasts that left a bubble in reach
-  int stuck = 0;          // a turn waited for ever, or a move did nothing
-  double goneEarly = 0;   // fraction of the level's bubbles that the first three turns freed
-  int endings = 0;        // turns after hardly any goal was left: see EndingBegins
-  int longestIdle = 0;    // turns in a row that freed nothing
+  int incompleteBlasts = 0;  // blasts that left a bubble in reach
+  int stuck = 0;             // a turn waited for ever, or a move did nothing
+  double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
+  int endings = 0;           // turns after hardly any goal was left: see EndingBegins
+  int longestIdle = 0;       // turns in a row that freed nothing
 
   struct Turn {
     double seconds;  // of game time, from a shot until the launcher took the next

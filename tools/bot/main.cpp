@@ -51,11 +51,11 @@ int main(int count, char** words) {
     std::printf("%d shots in %.1f s; %d turns disagree with a plain flood fill; %d errors logged\n",
                 all.shots, took.count(), all.disagreements, all.errors);
     std::printf("%d blasts spared a bubble in reach; %d games stuck on a move that did nothing\n",
-                all.sparingBlasts, all.stuck);
+                all.incompleteBlasts, all.stuck);
     std::printf(
         "%d swaps, %d sacrifices; %.2f s from shot to shot; %.2f %% of the colours had left the rack\n",
         all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
-    return all.disagreements || all.errors || all.sparingBlasts || all.stuck ? 1 : 0;
+    return all.disagreements || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -33,7 +33,7 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& without) {
   return held;
 }
 
-bool HangsAsItShould(const Rack& rack) {
+bool AllBubblesAreHeld(const Rack& rack) {
   const FieldSet held = HeldFields(rack);
   return std::all_of(rack.Fields().begin(), rack.Fields().end(), [&held](const RackHexField* field) {
     const BubbleType type = field->CurrentBubbleType();
@@ -66,7 +66,7 @@ void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
 
 struct BlastJudge::Blast : Engine::Tracked {
   int radius = 0;
-  int* sparing = nullptr;
+  int* incomplete = nullptr;
 
   /// Called when the blast has destroyed all that it should.
   void Exploded(RackHexField* center) {
@@ -77,7 +77,7 @@ struct BlastJudge::Blast : Engine::Tracked {
           if (const RackHexField* field = reached[next]->Neighbour(d);
               field && std::ranges::find(reached, field) == reached.end())
             reached.push_back(field);
-    *sparing += std::ranges::any_of(reached, [](const RackHexField* field) {
+    *incomplete += std::ranges::any_of(reached, [](const RackHexField* field) {
       const IBubble* bubble = field->CurrentBubble();
       return bubble && bubble->CurrentState() == BubbleState::Idle && !bubble->IsIndestructible();
     });
@@ -99,7 +99,7 @@ void BlastJudge::Watch(const IBubble* bubble) {
   std::unique_ptr<Blast>& blast = blasts[fireball];
   if (!blast) blast = std::make_unique<Blast>();
   blast->radius = fireball->GetImpactExtent();
-  blast->sparing = &sparingBlasts;
+  blast->incomplete = &incompleteBlasts;
   fireball->OnExploded().RegisterListener(Engine::Listen<&Blast::Exploded>(blast.get()));
 }
 

@@ -23,7 +23,7 @@ using FieldSet = std::set<const Gameplay::RackHexField*>;
 /// in `without` count as empty, and ghosts hold only ghosts.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
 /// Whether all bubbles are held, except barriers and bosses.
-bool HangsAsItShould(const Gameplay::Rack& rack);
+bool AllBubblesAreHeld(const Gameplay::Rack& rack);
 
 /// Counts the bubbles that drop although they are held.
 class DropJudge : public Engine::Tracked {
@@ -46,14 +46,14 @@ class BlastJudge {
   ~BlastJudge();
   /// Call this before each turn, with the bubble that will be shot.
   void Watch(const Gameplay::Rack& rack, const Gameplay::IBubble* shot);
-  int SparingBlasts() const { return sparingBlasts; }
+  int IncompleteBlasts() const { return incompleteBlasts; }
 
  private:
   struct Blast;
   void Watch(const Gameplay::IBubble* bubble);
 
   std::map<const Gameplay::BubbleComponents::BubbleComponentFireBall*, std::unique_ptr<Blast>> blasts;
-  int sparingBlasts = 0;
+  int incompleteBlasts = 0;
 };
 
 }  // namespace QIV::Debug

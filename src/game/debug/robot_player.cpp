@@ -26,9 +26,9 @@ static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to sw
 Handicap Handicap::Of(std::string_view player) {
   static constexpr std::pair<std::string_view, Handicap> players[] = {
       {"robot", {}},
-      {"careful", {.astray = 0.7f, .noticedFrom = 2, .secondBest = 0.05f}},
-      {"casual", {.astray = 1.2f, .noticedFrom = 4, .secondBest = 0.1f}},
-      {"careless", {.astray = 2, .noticedFrom = 8, .secondBest = 0.2f}}};
+      {"careful", {.astray = 0.7f, .alwaysNoticedTolerance = 2, .secondBest = 0.05f}},
+      {"casual", {.astray = 1.2f, .alwaysNoticedTolerance = 4, .secondBest = 0.1f}},
+      {"careless", {.astray = 2, .alwaysNoticedTolerance = 8, .secondBest = 0.2f}}};
   for (const auto& [name, handicap] : players)
     if (name == player) return handicap;
   throw std::invalid_argument("There is no player \"" + std::string(player) + "\".");
@@ -203,7 +203,7 @@ void RobotPlayer::FindShots() const {
   for (std::size_t first = 0, next; first < angles.size(); first = next) {
     for (next = first + 1; next < angles.size() && angles[next].field == angles[first].field; ++next) {}
     Shot& middle = angles[(first + next - 1) / 2];  // the safest aim for a trembling hand
-    middle.room = static_cast<int>(next - first);
+    middle.tolerance = static_cast<int>(next - first);
     if (middle.bounces <= mostBounces) shots.push_back(middle);
   }
 }
@@ -211,8 +211,9 @@ void RobotPlayer::FindShots() const {
 void RobotPlayer::OverlookShots(Engine::Random& chance) const {
   constexpr float harderToSeeWithABounce = 4;
   std::erase_if(shots, [&](const Shot& shot) {
-    const float noticedFrom = handicap.noticedFrom * (shot.bounces > 0 ? harderToSeeWithABounce : 1);
-    return chance.Float(0, noticedFrom) > static_cast<float>(shot.room);
+    const float alwaysNoticedTolerance =
+        handicap.alwaysNoticedTolerance * (shot.bounces > 0 ? harderToSeeWithABounce : 1);
+    return chance.Float(0, alwaysNoticedTolerance) > static_cast<float>(shot.tolerance);
   });
 }
 

@@ -15,8 +15,8 @@ namespace QIV::Debug {
 /// The mistakes of a human player.
 struct Handicap {
   float astray = 0;  // degrees by which the aim deviates (standard deviation); each bounce adds as much
-  /// Shots with at least this much `room` are always noticed. With a bounce it takes four times as much.
-  float noticedFrom = 0;
+  /// Shots with at least this much `tolerance` are always noticed. With a bounce it takes four times as much.
+  float alwaysNoticedTolerance = 0;
   float secondBest = 0;  // how often the second best shot is taken: 0 … 1
 
   /// The handicap of a "careful", "casual" or "careless" player; a "robot" has none. Throws for other names.
@@ -29,7 +29,7 @@ class RobotPlayer {
     float degrees = 0;  // to the right of straight up
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where it will settle
-    int room = 0;                             // how many degrees of aim lead there
+    int tolerance = 0;                        // how many degrees of aim lead there
   };
 
   struct Move {

@@ -206,11 +206,11 @@ void Journey::GameStarts() {
   if (mishaps.Any() && purpose == Purpose::Play)
     mishaps.GameStarts(*robot);
   else
-    Mishaps::Calm();
+    Mishaps::EndAll();
 }
 
 bool Journey::BeforeFrame() {
-  robot->Look(double(Engine::Frame::UnscaledDelta()));
+  robot->RunChecks(double(Engine::Frame::UnscaledDelta()));
   if (const auto view = robot->TakeNewView(); view && robot == &player && !options.shots.empty())
     if (!Simulation::Killed()) Engine::WriteShot(options.shots + '/' + *view + ".png");
   const bool quits = Engine::App::AskedToQuit();
@@ -219,7 +219,7 @@ bool Journey::BeforeFrame() {
   if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
   if (mishaps.Any() && purpose == Purpose::Play && !Simulation::Killed()) {
     mishaps.Step(*robot, frame);
-    robot->Look(0);  // checks what a pause has changed
+    robot->RunChecks(0);  // checks what a pause has changed
   }
   if (Simulation::Killed() || !robot->Fault().empty() || quits || IsDone()) {
     GameEnds();
@@ -261,7 +261,7 @@ void Journey::GameEnds() {
   } else if (!Simulation::Killed()) {
     robot->Note("closes the game");
     Engine::App::SetPaused(true);
-    robot->Look(0);
+    robot->RunChecks(0);
   }
   if (Simulation::Killed() && purpose != Purpose::LayAside && report.fault.empty()) {
     robot->Note("mishap: killed");

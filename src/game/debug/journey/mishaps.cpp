@@ -36,7 +36,7 @@ Mishaps::Mishaps(std::int32_t seed, std::string_view names)
   if (!names.empty()) deck.emplace(names);
 }
 
-void Mishaps::Calm() {
+void Mishaps::EndAll() {
   Device::SetNetwork(Reachability::WiFi);
   Faults::Clear();
   Engine::Simulation::FillDisk(false);
@@ -90,45 +90,45 @@ void Mishaps::Step(Robot& robot, double seconds) {
   // No mishaps until this device has learnt what another one has done.
   if (robot.IsBehind()) {
     wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
-    return Calm();
+    return EndAll();
   }
   sinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : sinceFullDisk + seconds;
   WantWayBack(robot, seconds);
   const bool stalls = robot.SecondsWithoutProgress() > suspiciousStall;
-  EndSpells(robot, seconds, stalls);
+  EndLastingMishaps(robot, seconds, stalls);
   if (deck->Has(Mishap::OfflineLessons)) DisturbLesson(robot);
   if (deck->Has(Mishap::Pause)) LeaveOffer(robot);
   if (robot.TakeDelicateMoment() && Chance(chanceAtDelicateMoment))
     untilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   if ((untilNext -= seconds) > 0 || stalls) return;
   untilNext = double(random.Float(0, longestBetweenMishaps));
-  Strike(robot);
+  StartMishap(robot);
 }
 
-void Mishaps::EndSpells(Robot& robot, double seconds, bool atOnce) {
-  for (Spell* spell : {&offline, &faults, &fullDisk}) {
-    if (spell->secondsLeft <= 0 || ((spell->secondsLeft -= seconds) > 0 && !atOnce)) continue;
-    robot.Note("mishap: " + std::string(spell->nameOfEnd));
-    spell->secondsLeft = 0;
-    spell->end();
+void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
+  for (LastingMishap* mishap : {&offline, &faults, &fullDisk}) {
+    if (mishap->secondsLeft <= 0 || ((mishap->secondsLeft -= seconds) > 0 && !atOnce)) continue;
+    robot.Note("mishap: " + std::string(mishap->nameOfEnd));
+    mishap->secondsLeft = 0;
+    mishap->end();
     return robot.NoteProgress();
   }
 }
 
-void Mishaps::Strike(Robot& robot) {
+void Mishaps::StartMishap(Robot& robot) {
   const auto mishap = deck->Draw(random);
   if (!mishap) return;
   switch (*mishap) {
     case Mishap::Offline: return GoOffline(robot, longestOffline);
     case Mishap::Faults: return DisturbService(robot);
     case Mishap::SlowAnswers: return SlowServices(robot);
-    case Mishap::Pages: return PutBoxOnTheWay(robot);
+    case Mishap::Pages: return InterceptCalls(robot);
     case Mishap::Pause: return robot.GoAway(SecondsAway(robot));
     case Mishap::WrongClock: return DeviceClock::Turn(robot, random);
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
     case Mishap::FullDisk: return FillDisk(robot);
     case Mishap::OtherAccount: return WantOtherAccount(robot);
-    case Mishap::Quit: wantsQuit = !Sight::Level() || !SparesChallenge(robot); return;
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !ProtectsChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
@@ -161,11 +161,11 @@ void Mishaps::DisturbLesson(Robot& robot) {
 /// Leaves the game with an offer open, which may be useless when the player comes back.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
-  const Vexo::UIContainer* screen = Sight::StandingScreen();
+  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   const bool isOffer = dynamic_cast<const PurchaseConfirmUI*>(screen) ||
                        dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
   if (!std::exchange(offerStands, isOffer) && isOffer && Chance(chanceAtEachOffer))
-    robot.GoAway(double(random.Float(1, SparesChallenge(robot) ? 10 : day)));
+    robot.GoAway(double(random.Float(1, ProtectsChallenge(robot) ? 10 : day)));
 }
 
 /// Pauses the game until just before an event ends, so that it ends while the player watches. Does so rarely,
@@ -232,11 +232,11 @@ void Mishaps::SlowServices(Robot& robot) {
 
 /// Simulates a hotel's login page, a firewall or a load balancer, which answers instead of the service or
 /// cuts its answer short.
-void Mishaps::PutBoxOnTheWay(Robot& robot) {
+void Mishaps::InterceptCalls(Robot& robot) {
   constexpr int statuses[] = {200, 403, 404, 511}, mostCalls = 12;
   const int calls = random.Int(1, mostCalls), status = statuses[random.Int(0, std::size(statuses))];
   const bool cuts = Chance(0.3f);
-  robot.Note("mishap: a box on the way " +
+  robot.Note("mishap: something on the way " +
              (cuts ? "cuts answers" : "answers with status " + std::to_string(status)));
   for (const Platform::Service service : Platform::allServices)
     cuts ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
@@ -269,7 +269,7 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
 }
 
 /// Mostly true during a challenge that a goal needs: otherwise the robot would hardly ever finish its levels.
-bool Mishaps::SparesChallenge(Robot& robot) {
+bool Mishaps::ProtectsChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();
   return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfSparing);
@@ -278,7 +278,7 @@ bool Mishaps::SparesChallenge(Robot& robot) {
 double Mishaps::SecondsAway(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
   constexpr float longest[] = {10, 10, hour, 8 * day};
-  return double(random.Float(1, longest[SparesChallenge(robot) ? 0 : random.Int(0, std::size(longest))]));
+  return double(random.Float(1, longest[ProtectsChallenge(robot) ? 0 : random.Int(0, std::size(longest))]));
 }
 
 }  // namespace QIV::Debug

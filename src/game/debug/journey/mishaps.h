@@ -31,26 +31,26 @@ class Mishaps {
   bool Chance(float probability) { return random.Float() < probability; }
 
   /// Makes the network, the services and the disk work again.
-  static void Calm();
+  static void EndAll();
 
  private:
   /// A mishap that lasts a while. The game may stall until its end, but must then go on.
-  struct Spell {
+  struct LastingMishap {
     const char* nameOfEnd;
     void (*end)();
     double secondsLeft = 0;
   };
 
-  void EndSpells(Robot& robot, double seconds, bool atOnce);
-  void Strike(Robot& robot);
-  bool SparesChallenge(Robot& robot);
+  void EndLastingMishaps(Robot& robot, double seconds, bool atOnce);
+  void StartMishap(Robot& robot);
+  bool ProtectsChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
   void DisturbLesson(Robot& robot);
   void LeaveOffer(Robot& robot);
   void DisturbService(Robot& robot);
   void SlowServices(Robot& robot);
-  void PutBoxOnTheWay(Robot& robot);
+  void InterceptCalls(Robot& robot);
   void FillDisk(Robot& robot);
   void WantOtherAccount(Robot& robot);
   void WantWayBack(Robot& robot, double seconds);
@@ -58,7 +58,7 @@ class Mishaps {
   Engine::Random random;
   std::optional<MishapDeck> deck;
   double untilNext = 0;
-  Spell offline, faults, fullDisk;
+  LastingMishap offline, faults, fullDisk;
   double sinceFullDisk = 1e9;  // seconds
   bool wantsQuit = false;
   int lastLesson = 0;

@@ -110,13 +110,13 @@ void Robot::GameStarts(int number) {
   aimedAt.reset();
 }
 
-void Robot::Look(double seconds) {
+void Robot::RunChecks(double seconds) {
   time += seconds;
   busyFor -= seconds;
   stalled += seconds;
   WatchView(seconds);
   WatchAccount();
-  for (const Check* check : Check::All()) check->look(*this);
+  for (const Check* check : Check::All()) check->run(*this);
   if (stalled > longestStall) Fail("no progress for a minute");
 }
 

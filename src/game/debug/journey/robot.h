@@ -73,7 +73,7 @@ class Robot {
   /// Every press lasts at least so long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks after a frame of so many seconds.
-  void Look(double seconds);
+  void RunChecks(double seconds);
   /// Follows the first rule that fits, unless the hand is busy. Without `errands` it only reacts.
   void Act(bool errands);
   bool ChecksAreSettled();

@@ -26,8 +26,8 @@ Rule::Rule(Rank rank, std::string name, Follow follow)
 }
 const std::vector<const Rule*>& Rule::All() { return Registered<Rule>(); }
 
-Check::Check(std::string name, Look look, Settled settled)
-    : name(std::move(name)), look(std::move(look)), settled(std::move(settled)) {
+Check::Check(std::string name, Run run, Settled settled)
+    : name(std::move(name)), run(std::move(run)), settled(std::move(settled)) {
   RegisterSorted(this, [](const Check* check) { return check->name; });
 }
 const std::vector<const Check*>& Check::All() { return Registered<Check>(); }

@@ -37,7 +37,7 @@ template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)
       : Rule(rank, std::string(Engine::Detail::TypeName<Screen>()), [act](Robot& robot) {
-          Vexo::UIContainer* top = Sight::StandingScreen();
+          Vexo::UIContainer* top = Sight::OpenTopScreen();
           if (!top || typeid(*top) != typeid(Screen)) return false;
           act(robot, static_cast<Screen&>(*top));
           return true;
@@ -46,14 +46,14 @@ struct ScreenRule : Rule {
 
 /// Runs after every frame, even the one in which the game is killed, and calls Robot::Fail for a fault.
 struct Check {
-  using Look = std::function<void(Robot&)>;
+  using Run = std::function<void(Robot&)>;
   using Settled = std::function<bool(Robot&)>;
   /// A journey ends with a start without mishaps, which lasts until every check is `settled`.
-  Check(std::string name, Look look, Settled settled = {});
+  Check(std::string name, Run run, Settled settled = {});
   static const std::vector<const Check*>& All();
 
   const std::string name;
-  const Look look;
+  const Run run;
   const Settled settled;
 };
 

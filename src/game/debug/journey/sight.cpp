@@ -45,7 +45,7 @@ bool IsLoggedIn() {
          Backend::UserService::Instance().isCompletelyLoaded;
 }
 
-Vexo::UIContainer* StandingScreen() {
+Vexo::UIContainer* OpenTopScreen() {
   if (!GameIsLoaded() || IsCovered()) return nullptr;
   Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   return top && top->CurrentState() == Vexo::UIContainer::State::Open ? top : nullptr;
@@ -63,10 +63,10 @@ bool AsksWhetherToStartOver() { return DialogSays(Loc::ScriptLocalization::Faceb
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
-  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && StandingScreen())
+  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && OpenTopScreen())
     if (const auto* showing = tutorials->ShowingComponent())
       return "Step" + std::string(Vexo::EnumService::ToName(showing->Step()));
-  if (const Vexo::UIContainer* screen = StandingScreen()) return ClassName(*screen);
+  if (const Vexo::UIContainer* screen = OpenTopScreen()) return ClassName(*screen);
   return GameIsLoaded() ? "" : Engine::World::Current().ActiveScene().Name();
 }
 

@@ -19,7 +19,7 @@ std::string AccountId();
 /// The game is online, and has loaded the player's data from the backend.
 bool IsLoggedIn();
 /// Returns the top screen, or null unless it is open and neither curtain nor spinner covers it.
-Vexo::UIContainer* StandingScreen();
+Vexo::UIContainer* OpenTopScreen();
 /// Null between levels.
 Gameplay::GameplayService* Level();
 

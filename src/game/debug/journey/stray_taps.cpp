@@ -44,14 +44,14 @@ void StrayTaps::Step(Robot& robot, double seconds) {
   if ((untilNext -= seconds) > 0) return;
   untilNext =
       double(robot.Random().Float(0, robot.Chance(chanceOfBurst) ? longestInABurst : longestBetweenBursts));
-  const bool shooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen());
+  const bool shooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
   if (robot.SecondsWithoutProgress() < stallThatStopsStrayTaps &&
       (!shooting || robot.Chance(chanceWhileShooting)))
-    Strike(robot);
+    MakeStrayTap(robot);
   again.reset();
 }
 
-void StrayTaps::Strike(Robot& robot) {
+void StrayTaps::MakeStrayTap(Robot& robot) {
   robot.Memory<Thrift>().slips = true;
   if (!again && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
   std::optional<Engine::Vec2> pixel = again;

@@ -11,7 +11,7 @@ class StrayTaps {
   void Step(Robot& robot, double seconds);
 
  private:
-  void Strike(Robot& robot);
+  void MakeStrayTap(Robot& robot);
 
   double untilNext = 0;
   std::optional<Engine::Vec2> lastFinger;  // in the frame before

@@ -41,7 +41,7 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
     for (const Shot& shot : c.shots) {
       level.Shoot(shot.colour, shot.to);
       EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
-      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+      EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }

@@ -89,7 +89,7 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
     else
       Blast(level, c.blast.column, c.blast.row);
     EXPECT_EQ(level.Rack(), Rows(c.after));
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 

@@ -76,7 +76,7 @@ TEST(Boss, TakesHisStageWithHim) {
     level.Shoot(1, c.shot);
     EXPECT_EQ(level.Rack(), Rows(next));
     EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1);
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
@@ -120,11 +120,11 @@ TEST(Boss, FloatsAndCanStillBeBeaten) {
     t257 t257 t257 t257 t257 t257 t257 t257 t257 t257
     . . . . . . . . . . .
     . . . . t147 . . . . .)"));
-  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   const int colour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3})));
   level.Shoot(colour % 4 + 1, {4, 4});
   EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "he holds nobody";
-  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }

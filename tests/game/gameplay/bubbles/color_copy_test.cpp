@@ -66,7 +66,7 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
     for (const Shot& shot : c.shots) {
       level.Shoot(shot.colour, shot.to);
       EXPECT_EQ(level.Rack(), Rows(shot.after));
-      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+      EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }

@@ -18,7 +18,7 @@ void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, b
       EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
     }
     if (judged) {
-      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+      EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
@@ -116,7 +116,7 @@ TEST(Ghost, AgreesWithAFloodFill) {
     if (seed > 1) level.Start("def G 20\nseeds " + std::to_string(seed), rack);
     for (int turn = 0; turn < 15 && !level.Over(); ++turn) {
       level.ShootAt(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
-      ASSERT_TRUE(Debug::HangsAsItShould(level.Service().Rack()))
+      ASSERT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()))
           << "seed " << seed << ", turn " << turn << "\n"
           << level.Rack();
     }
@@ -133,7 +133,7 @@ TEST(Ghost, LetsTheRackGrowAfterNeighboursGhostedTogether) {
   const std::size_t fields = level.Service().Rack().Fields().size();
   for (int row = 12; row < 17; ++row) level.Shoot(1 + row % 2, {5, row});
   EXPECT_GT(level.Service().Rack().Fields().size(), fields);
-  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 
 }  // namespace

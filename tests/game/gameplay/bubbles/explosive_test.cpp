@@ -212,9 +212,9 @@ TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
   judge.Watch(level.Service().Rack(), nullptr);
   RackHexField& center = level.Field(5, 2);
   center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
-  EXPECT_EQ(judge.SparingBlasts(), 1) << "nothing has gone";
+  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "nothing has gone";
   level.ShootAt(2, 0);
-  EXPECT_EQ(judge.SparingBlasts(), 1) << "that one took all";
+  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "that one took all";
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ void Play(const std::vector<Case>& cases) {
     for (const ShotAtWood& shot : c.shots) {
       level.Shoot(shot.colour, shot.to);
       EXPECT_EQ(level.Rack(), Rows(shot.after));
-      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+      EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }

@@ -87,7 +87,7 @@ TEST(Freezer, LeavesSoundClustersBehind) {
      . . . . . . . . . .)");
   for (int i = 0; i < 40 && !level.Over(); ++i) {
     level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack())) << i;
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack())) << i;
     ExpectSoundClusters(level.Service().Rack());
   }
 }

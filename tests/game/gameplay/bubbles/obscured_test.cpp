@@ -48,7 +48,7 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
       . . . . . . . . 4 . .)");
     level.Shoot(c.colour, c.to);
     EXPECT_EQ(level.Rack(), Rows(c.after));
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     for (auto [place, clear] : c.clear)
       EXPECT_EQ(Oil(level, place.column, place.row).CurrentState(),
                 clear ? States::Revealed : States::Initialized)

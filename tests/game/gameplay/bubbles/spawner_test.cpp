@@ -49,7 +49,7 @@ TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
     if (turn <= 3) {
       EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
     }
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
@@ -101,7 +101,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
     for (int turn = 0; turn < c.turns; ++turn) level.Shoot(4, shots[turn]);
     level.world.Play(60);
     EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after)));
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
@@ -127,7 +127,7 @@ TEST(Spawner, FollowsNewBubblesWithTheRack) {
                     SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
   for (int turn = 0; turn < 8; ++turn) level.ShootAt(1 + turn % 4, static_cast<float>(turn * 11 - 40));
   EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), 16);
-  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 
 TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
@@ -213,7 +213,7 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
       level.Settle();
     }
     EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after))) << level.Rack();
-    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 

@@ -90,7 +90,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
       level.Shoot(column % 2 ? 3 : 4, {column, 1});
       --column;
       EXPECT_EQ(level.Rack(), Rows(after));
-      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+      EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }

@@ -17,7 +17,7 @@ using HexOrientation::AllDirections, HexOrientation::Direction;
 
 /// Expects that nothing hangs in the air, and that each group has the size that a flood fill finds.
 void ExpectSoundRack(const LevelForTests& level) {
-  ASSERT_TRUE(Debug::HangsAsItShould(*level.rack)) << level.Text();
+  ASSERT_TRUE(Debug::AllBubblesAreHeld(*level.rack)) << level.Text();
   for (const RackHexField* start : level.rack->Fields()) {
     if (!start->CurrentBubble()) continue;
     std::vector<const RackHexField*> group{start};

@@ -43,7 +43,7 @@ class TutorialGame : public ServicesGame {
         return testing::AssertionFailure()
                << "still at " << Vexo::EnumService::ToName(Tutorials().CurrentlyActiveFTUEFlowStep()) << '\n'
                << robot.LastNotes();
-      robot.Look(frame);
+      robot.RunChecks(frame);
       robot.Act(/*errands=*/true);
       Step(frame);
     }

@@ -17,7 +17,7 @@ namespace {
 constexpr double mostSecondsBehindTheCalendar = 2;
 
 struct CalendarWatch {
-  double lastTimeInStep = 0;  // when challenge and calendar last agreed
+  double lastAgreedAt = 0;  // when the record last fitted the calendar
 };
 
 /// The last record seen while its challenge ran and the true time was known. If a wrong clock starts another
@@ -111,10 +111,10 @@ void LookAtChallenges(Robot& robot) {
 
   // If a win unlocks challenges while one is running, the player joins it only on the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
-  double& lastTimeInStep = robot.Memory<CalendarWatch>().lastTimeInStep;
+  double& lastAgreedAt = robot.Memory<CalendarWatch>().lastAgreedAt;
   if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
-    lastTimeInStep = robot.Time();
-  else if (robot.Time() > lastTimeInStep + mostSecondsBehindTheCalendar)
+    lastAgreedAt = robot.Time();
+  else if (robot.Time() > lastAgreedAt + mostSecondsBehindTheCalendar)
     robot.Fail("a challenge should have begun or ended");
 }
 

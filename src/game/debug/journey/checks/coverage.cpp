@@ -20,7 +20,7 @@ std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::Enu
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
 struct CoverageWatch {
-  int start = 0, startWithSteps = 0;  // Robot::Starts when the listeners were last registered
+  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // numbers as in Robot::Starts
   const Engine::ClassInfo* lastScreen = nullptr;
   Coverage* coverage = nullptr;
 
@@ -58,10 +58,10 @@ void WatchSteps(CoverageWatch& watch, Vexo::FTUE::FTUEService& tutorials) {
 const Check coverageCheck("coverage", [](Robot& robot) {
   auto& watch = robot.Memory<CoverageWatch>();
   if (!watch.coverage) ListScreensAndFunctions(*(watch.coverage = &robot.Memory<Coverage>()));
-  if (std::exchange(watch.start, robot.Starts()) != robot.Starts())
+  if (std::exchange(watch.listeningSinceStart, robot.Starts()) != robot.Starts())
     Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::Requested>(&watch));
   if (auto* tutorials = ServiceLocator::GetFTUEService();
-      tutorials && std::exchange(watch.startWithSteps, robot.Starts()) != robot.Starts())
+      tutorials && std::exchange(watch.watchingStepsSinceStart, robot.Starts()) != robot.Starts())
     WatchSteps(watch, *tutorials);
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();

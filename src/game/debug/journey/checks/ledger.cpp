@@ -48,7 +48,7 @@ namespace {
 
 struct Bookkeeper {
   Ledger* ledger = nullptr;
-  int start = 0;  // Robot::Starts when the listeners were last registered
+  int listeningSinceStart = 0;  // as in Robot::Starts
   bool atRest = false;
 
   void PetGave(Reward reward) {
@@ -146,7 +146,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   Ledger& ledger = robot.Memory<Ledger>();
   auto& keeper = robot.Memory<Bookkeeper>();
   keeper.ledger = &ledger;
-  if (std::exchange(keeper.start, robot.Starts()) != robot.Starts()) {
+  if (std::exchange(keeper.listeningSinceStart, robot.Starts()) != robot.Starts()) {
     using Engine::Listen;
     Backend::DooberingService::Instance().OnGranted.RegisterListener(Listen<&Bookkeeper::PetGave>(&keeper));
     DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
@@ -155,7 +155,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
         Listen<&Bookkeeper::LevelEnded>(&keeper));
   }
 
-  const Vexo::UIContainer* screen = Sight::StandingScreen();
+  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
   if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithoutWares;

@@ -13,14 +13,14 @@ namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double secondsOfPassingNeeds = 600;  // until temporary memory, such as for answers, is freed
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthOnOtherRoads = 0.08;  // for other goals, which may end on a richer island
+constexpr double mostGrowthForOtherGoals = 0.08;  // as they may end on a richer island
 
 using CountsByClass = std::map<std::string_view, int>;
 
 /// The heap during one start of the game. The process's memory would include pages of bundles, which the
 /// system frees as it likes.
 struct HeapByHour {
-  double mostGrowth = mostGrowthOnOtherRoads;
+  double mostGrowth = mostGrowthForOtherGoals;
   int start = 0, hours = 0;
   double afterFirstHour = 0;
   CountsByClass behavioursThen = {};
@@ -58,7 +58,7 @@ std::string TenthsOfMegabytes(double bytes) {
 }
 
 /// With no other screen open.
-bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()); }
+bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()); }
 
 void MeasureHeap(Robot& robot) {
   if (Engine::Graphics::Drawing()) return;  // then most of the heap is the graphics driver's
@@ -87,7 +87,7 @@ const Check memoryCheck("memory", MeasureHeap);
 /// counts as progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
-  if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::StandingScreen())) robot.NoteProgress();
+  if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::OpenTopScreen())) robot.NoteProgress();
   return robot.Time() > number * secondsOfAnHour + secondsOfLastMeasuring && IsOnTheIsland();
 });
 }  // namespace

@@ -111,7 +111,7 @@ void CountPurchases(Robot& robot) {
     robot.OfAccount<Earnings>().unsure.push_back(purchases.conversionShown);
   }
 
-  const Vexo::UIContainer* screen = Sight::StandingScreen();
+  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   const auto* offer = dynamic_cast<const PurchaseConfirmUI*>(screen);
   purchases.priceShown = offer ? std::optional(static_cast<int>(offer->Price())) : std::nullopt;
   if (const auto* dialog = dynamic_cast<const ConvertCoinsUI*>(screen))

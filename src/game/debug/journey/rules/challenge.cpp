@@ -37,7 +37,7 @@ bool SleepUntilNextChallenge(Robot& robot) {
 
 const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robot) {
   constexpr float chanceOfPlaying = 0.25f, chanceOfSignPost = 0.05f, chanceOfSleeping = 0.5f;
-  if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen())) return false;
+  if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
   const bool seeks = robot.OfAccount<ChallengesSeen>().seeksChallenges;
   if (service.ShowSignPost()) return robot.Chance(chanceOfSignPost) && robot.Tap("MetagameUI/Challenge");

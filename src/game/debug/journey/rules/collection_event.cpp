@@ -31,7 +31,7 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool wantsLevels = WantsEventLevels(robot);

@@ -27,7 +27,7 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
 
 // Named so that it comes before the other errands of the island screen.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
-  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()) &&
+  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
          robot.Tap("MetagameUI/Settings");
 });
 

@@ -54,7 +54,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island) return false;
@@ -83,7 +83,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
 });
 
 struct PetCoins {
-  int start = 0;  // Robot::Starts when the listener was last registered
+  int listeningSinceStart = 0;  // as in Robot::Starts
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;
@@ -99,7 +99,8 @@ const Check petCoinsCheck("coins from pets", [](Robot& robot) {
     else
       robot.OfAccount<Earnings>().other += {.coins = coins};
   }
-  if (!Sight::GameIsLoaded() || std::exchange(pets.start, robot.Starts()) == robot.Starts()) return;
+  if (!Sight::GameIsLoaded() || std::exchange(pets.listeningSinceStart, robot.Starts()) == robot.Starts())
+    return;
   Backend::DooberingService::Instance().OnGranted.RegisterListener(Engine::Listen<&PetCoins::Count>(&pets));
 });
 

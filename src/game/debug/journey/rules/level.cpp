@@ -14,7 +14,7 @@ constexpr float chanceOfSettings = 0.02f;
 
 bool Shoot(Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
   RobotHand idle;  // never touches anything, since `player` only decides

@@ -37,7 +37,7 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
 /// Considers a power-up once in a turn, before the shot.
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
   auto& helps = robot.Memory<Helps>();
@@ -60,7 +60,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
 
 /// For everything that this dialog sells.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
-  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::StandingScreen());
+  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::OpenTopScreen());
   if (!dialog) return false;
   const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
   const bool canPay = Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price());

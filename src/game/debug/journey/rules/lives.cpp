@@ -35,7 +35,7 @@ bool FriendsHaveSentLives() {
 // Named so that they come before the other rules of their ranks.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
-  if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()))
+  if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))
     return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
@@ -50,7 +50,7 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
   if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
       level->GameplayMode() != Gameplay::GameplayMode::Standard || level->RackIsMoving() ||
-      !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+      !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
   robot.PressBackKey();

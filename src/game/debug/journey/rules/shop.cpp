@@ -49,7 +49,7 @@ const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
                                     "MetagameUI/Lives", "MetagameUI/StarterPack"};
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   return screen && screen->Object().Active() && !screen->IsCinematicModeActive() &&
          robot.Chance(chanceOfShopping) && robot.Tap(places[robot.Random().Int(0, std::size(places))]);
 });

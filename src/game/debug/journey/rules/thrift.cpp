@@ -115,7 +115,7 @@ struct NothingToDo {
 
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
   constexpr double patience = 3;  // seconds: for a button that slides in, or an answer that is on its way
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island || !screen->Object().Active()) return true;
@@ -171,7 +171,7 @@ void SaveChallengeWithGems(Robot& robot,
 
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
   using namespace DailyChallenge;
-  const Vexo::UIContainer* top = Sight::StandingScreen();
+  const Vexo::UIContainer* top = Sight::OpenTopScreen();
   if (!robot.Memory<Thrift>().on || !top) return false;
   if (dynamic_cast<const OrderBoardUI*>(top))
     BuyAtOrderBoard(robot);

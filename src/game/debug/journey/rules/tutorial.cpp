@@ -19,7 +19,7 @@ Engine::Vec2 OnScreen(float x, float y) {
 bool FollowTutorial(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const Vexo::FTUE::UIFlowElementComponent* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
-  if (!showing || !Sight::StandingScreen()) return false;
+  if (!showing || !Sight::OpenTopScreen()) return false;
   const std::string step(Vexo::EnumService::ToName(showing->Step()));
   const Vexo::FTUE::UIArrowHolder* holder = tutorials->ArrowHolder(showing->Arrow());
   if (holder && holder->TargetButton()) {
