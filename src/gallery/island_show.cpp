@@ -131,7 +131,7 @@ IslandShow::Orbit IslandShow::Resting() const {
   return orbit;
 }
 
-IslandShow::Orbit IslandShow::Before(Engine::SceneObject& upgrade) const {
+IslandShow::Orbit IslandShow::FrontViewOf(Engine::SceneObject& upgrade) const {
   const Engine::Transform& target = upgrade.Child("Target")->GetTransform();
   return {.around = target.Position(),
           .turn = target.Angles().y,

@@ -43,8 +43,8 @@ class IslandShow {
 
   /// The game's view when nothing moves the camera.
   Orbit Resting() const;
-  /// A close view of an upgrade, from its front.
-  Orbit Before(Engine::SceneObject& upgrade) const;
+  /// Close to the upgrade.
+  Orbit FrontViewOf(Engine::SceneObject& upgrade) const;
   void LookFrom(const Orbit& orbit);
 
  private:
@@ -53,7 +53,7 @@ class IslandShow {
   Engine::Ref<Engine::SceneObject> root;
   Engine::Ref<Engine::Camera> camera;
   std::vector<Engine::SceneObject*> upgrades;
-  std::map<const Engine::SceneObject*, float> cameraDistances;  // by upgrade, for Before
+  std::map<const Engine::SceneObject*, float> cameraDistances;  // by upgrade, for FrontViewOf
   int built = 0;
 };
 

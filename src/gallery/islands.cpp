@@ -25,14 +25,16 @@ class IslandViewer : public Engine::Behaviour {
   void Update() override {
     if (const float wheel = Engine::Input::Wheel().y; wheel != 0) zoom->Set(zoom->Value() + wheel * zoomStep);
     watching -= Engine::Frame::Delta();
-    IslandShow::Orbit wanted = own;
+    IslandShow::Orbit wanted = draggedView;
     wanted.distance *= Engine::Lerp(farthest, nearest, zoom->Value());
-    if (watching > 0) wanted = show->Before(*show->Upgrades()[static_cast<std::size_t>(show->Built() - 1)]);
+    if (watching > 0)
+      wanted = show->FrontViewOf(*show->Upgrades()[static_cast<std::size_t>(show->Built() - 1)]);
     const float part = 1 - std::exp(-glide * Engine::Frame::Delta());
-    now = {Engine::Lerp(now.around, wanted.around, part),
-           now.turn + std::remainder(wanted.turn - now.turn, 360.f) * part,
-           Engine::Lerp(now.pitch, wanted.pitch, part), Engine::Lerp(now.distance, wanted.distance, part)};
-    show->LookFrom(now);
+    currentView = {Engine::Lerp(currentView.around, wanted.around, part),
+                   currentView.turn + std::remainder(wanted.turn - currentView.turn, 360.f) * part,
+                   Engine::Lerp(currentView.pitch, wanted.pitch, part),
+                   Engine::Lerp(currentView.distance, wanted.distance, part)};
+    show->LookFrom(currentView);
   }
 
   /// Shows the next island or, with -1, the previous one.
@@ -43,7 +45,7 @@ class IslandViewer : public Engine::Behaviour {
     show.reset();
     show = std::make_unique<IslandShow>(all[static_cast<std::size_t>(island)], place.Get());
     show->Camera().SetDepth(1);
-    now = own = show->Resting();
+    currentView = draggedView = show->Resting();
     title->Set(Engine::Terms::Get("Island/Id" + std::to_string(show->Data().Id())));
     const auto upgrades = static_cast<float>(show->Upgrades().size());
     stage->SetRange(0, upgrades);
@@ -72,8 +74,8 @@ class IslandViewer : public Engine::Behaviour {
   void Drag(const Engine::Pointer& pointer) {
     const Engine::Vec2 degrees =
         pointer.movement / static_cast<float>(Engine::Screen::Width()) * degreesAcross;
-    own.turn += degrees.x;
-    own.pitch = std::clamp(own.pitch - degrees.y, 0.f, 80.f);
+    draggedView.turn += degrees.x;
+    draggedView.pitch = std::clamp(draggedView.pitch - degrees.y, 0.f, 80.f);
     watching = 0;
   }
 
@@ -87,8 +89,8 @@ class IslandViewer : public Engine::Behaviour {
   Engine::Ref<Engine::Slider> stage, zoom;
   std::unique_ptr<IslandShow> show;
   int island = 0;
-  IslandShow::Orbit own, now;  // the view set by dragging, and the current one
-  float watching = 0;          // seconds for which the camera still shows the new upgrade
+  IslandShow::Orbit draggedView, currentView;
+  float watching = 0;  // seconds for which the camera still shows the new upgrade
 };
 ENGINE_REGISTER(IslandViewer);
 

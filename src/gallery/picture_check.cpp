@@ -8,7 +8,7 @@ using Engine::Bitmap;
 using Engine::Rgba;
 
 constexpr int smaller = 4;
-constexpr int noticed = 24;  // of 255, in one channel
+constexpr int visibleDifference = 24;  // of 255, in one channel
 
 Bitmap Quarter(const Bitmap& picture) {
   Bitmap small(picture.width / smaller, picture.height / smaller);
@@ -31,11 +31,12 @@ Difference Compare(const Bitmap& a, const Bitmap& b) {
   int count = 0;
   for (std::size_t i = 0; i < a.pixels.size(); ++i) {
     const Rgba x = a.pixels[i], y = b.pixels[i];
-    if (std::max({std::abs(x.r - y.r), std::abs(x.g - y.g), std::abs(x.b - y.b)}) <= noticed) continue;
+    if (std::max({std::abs(x.r - y.r), std::abs(x.g - y.g), std::abs(x.b - y.b)}) <= visibleDifference)
+      continue;
     result.where.pixels[i] = {};
     ++count;
   }
-  result.part = static_cast<float>(count) / static_cast<float>(a.pixels.size());
+  result.fraction = static_cast<float>(count) / static_cast<float>(a.pixels.size());
   return result;
 }
 

@@ -11,7 +11,7 @@ Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
 /// The fraction of pixels that visibly differ, and a picture of them in white. 1 when the sizes differ.
 struct Difference {
-  float part = 0;
+  float fraction = 0;
   Engine::Bitmap where;
 };
 Difference Compare(const Engine::Bitmap& a, const Engine::Bitmap& b);

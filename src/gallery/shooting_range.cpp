@@ -63,16 +63,16 @@ class ShootingRange : public Behaviour {
 };
 
 /// Detects hits with a wider radius than the shot's own, which would slip in between two bubbles.
-class Feeler : public Behaviour, public ITouchListener {
+class HitDetector : public Behaviour, public ITouchListener {
  public:
-  static void Describe(Description<Feeler>& d) { d.Base<Behaviour>(); }
+  static void Describe(Description<HitDetector>& d) { d.Base<Behaviour>(); }
   void TriggerEntered(Collider& other) override {
     if (range && other.Object().Layer() == rackLayer) range->Hit(other.Centre());
   }
   Ref<ShootingRange> range;
 };
 
-ENGINE_REGISTER(ShootingRange, Feeler);
+ENGINE_REGISTER(ShootingRange, HitDetector);
 
 void ShootingRange::Created() {
   for (const int layer : {rackLayer, fallingLayer}) Layers::SetMeets(layer, rackLayer, false);
@@ -92,10 +92,10 @@ void ShootingRange::Created() {
   shot->Object().SetLayer(flyingLayer);
   shot->Get<Collider>()->SetRadius(flyingRadius);
   shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
-  SceneObject& feeler = World::Current().Make("Feeler", &shot->Object());
-  feeler.SetLayer(flyingLayer);
-  feeler.Add<Feeler>().range = this;
-  auto& reach = feeler.Add<Collider>();
+  SceneObject& detector = World::Current().Make("HitDetector", &shot->Object());
+  detector.SetLayer(flyingLayer);
+  detector.Add<HitDetector>().range = this;
+  auto& reach = detector.Add<Collider>();
   reach.SetTrigger(true);
   reach.SetRadius(radius * 0.9f);
 

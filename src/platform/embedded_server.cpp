@@ -9,7 +9,7 @@ namespace Platform {
 using Engine::HttpCall, Engine::HttpReply, Engine::HttpRoute;
 
 namespace {
-constexpr const char* pageOfABox = "<!DOCTYPE html><html><body><h1>Welcome to our network</h1></body></html>";
+constexpr const char* loginPage = "<!DOCTYPE html><html><body><h1>Welcome to our network</h1></body></html>";
 
 HttpReply WithFault(HttpReply reply, Fault::Kind kind) {
   if (kind == Fault::Kind::LosesAnswer) return HttpReply::Failure("the connection broke");
@@ -36,7 +36,7 @@ void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
 
 void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
   if (fault.kind == Fault::Kind::Fails)
-    return respond(fault.status ? HttpReply::WithStatus(fault.status, pageOfABox)
+    return respond(fault.status ? HttpReply::WithStatus(fault.status, loginPage)
                                 : HttpReply::Failure("no connection"));
   auto job = [this, call, fault, respond] {
     HttpReply reply = HttpReply::WithStatus(500);

@@ -89,7 +89,7 @@ TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
   Engine::SceneObject& cottage = *show.Upgrades()[1];
   auto& look = *cottage.Find("Add/Look")->Get<Engine::MeshRenderer>();
   EXPECT_FALSE(look.Mesh()->IsUploaded());
-  show.LookFrom(show.Before(cottage));
+  show.LookFrom(show.FrontViewOf(cottage));
   PlayUnseen(0.1);
   const auto picture = [&] { return show.Camera().Render(), Engine::Graphics::ReadScreen(); };
   const auto at = [&](const Engine::Bitmap& seen, Engine::Vec3 local) {

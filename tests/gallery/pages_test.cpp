@@ -85,7 +85,7 @@ TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
   const Bitmap now = Quarter(picture);
   const auto file = Files::Read(stored + page + ".png");
   const Difference difference = file ? Compare(now, Bitmap::Decode(*file).value()) : Difference{1, now};
-  if (difference.part <= smallDifference) return;
+  if (difference.fraction <= smallDifference) return;
   if (std::getenv("ACCEPT")) return Write(stored, page + ".png", now.ToPng());
   ADD_FAILURE() << "looks different: see " << failed << page << "*.png; ./test --accept takes the new one";
   Write(failed, page + "-now.png", now.ToPng());

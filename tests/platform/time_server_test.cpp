@@ -11,7 +11,7 @@ TEST(TimeServer, TellsTheTimeThatTheDeviceMayHaveWrong) {
   const TimeServer server;
   Engine::UdpSocket socket;
   ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
-  socket.SetPatience(5);
+  socket.SetTimeout(5);
   const auto ask = [&] {
     std::string request(48, '\0');
     request[0] = 0x1b;
@@ -34,7 +34,7 @@ TEST(TimeServer, TellsTheTimeThatTheDeviceMayHaveWrong) {
   Engine::Clock::Skip(3600);
   EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
 
-  socket.SetPatience(0.1);
+  socket.SetTimeout(0.1);
   for (const std::string& nonsense : {std::string("hello"), std::string(48, '\0')}) {
     EXPECT_TRUE(socket.Send(nonsense));
     EXPECT_FALSE(socket.Receive());

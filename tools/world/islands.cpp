@@ -98,8 +98,8 @@ void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
       for (const int built : {i, i + 1}) {
         show.SetBuilt(built);
         Wait(0.05);
-        pairs.push_back(Cropped(show, show.Before(*show.Upgrades()[static_cast<std::size_t>(i)]), closeSize,
-                                closeSize, 0.36f));
+        pairs.push_back(Cropped(show, show.FrontViewOf(*show.Upgrades()[static_cast<std::size_t>(i)]),
+                                closeSize, closeSize, 0.36f));
       }
     order.Save(data->SceneName() + "-upgrades", Tiled(pairs, 6));
   }
@@ -140,7 +140,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
         strip.push_back(Cropped(show, orbit, closeSize, closeSize, part));
     };
     show.BuildNext();
-    film(show.Before(*show.Upgrades()[1]), 0.45f, 12);
+    film(show.FrontViewOf(*show.Upgrades()[1]), 0.45f, 12);
     show.AddPets(1);
     for (const auto& [path, trigger] :
          {std::pair{"Visuals/Places/Place1", "spawn_pet"}, {"Visuals/Chest", "Open"}}) {

@@ -33,7 +33,7 @@ bool UdpSocket::Connect(const std::string& host, int port) {
   return Connected();
 }
 
-void UdpSocket::SetPatience(double seconds) {
+void UdpSocket::SetTimeout(double seconds) {
   timeval time{};
   time.tv_sec = static_cast<time_t>(seconds);
   time.tv_usec = static_cast<suseconds_t>((seconds - std::floor(seconds)) * 1e6);

@@ -19,8 +19,7 @@ class UdpSocket {
   /// Returns false when there is no such host. Looking up its name may take long, so leave that to a worker.
   bool Connect(const std::string& host, int port);
   bool Connected() const { return socket >= 0; }
-  /// The time-out of Send and Receive.
-  void SetPatience(double seconds);
+  void SetTimeout(double seconds);  // of Send and Receive
   bool Send(std::string_view packet);
   /// Returns a packet from that address alone, or nothing when none came in time.
   std::optional<std::string> Receive();

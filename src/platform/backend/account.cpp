@@ -66,7 +66,7 @@ void Account::SetBalance(std::string_view code, int amount, std::int64_t changed
                BalanceNow(currency).since, changedAt);
 }
 
-void Account::KeepRecharged() {
+void Account::StoreRecharged() {
   for (const Currency& currency : title.currencies) {
     if (currency.rechargeRate == 0) continue;
     const auto [amount, since] = BalanceNow(currency);

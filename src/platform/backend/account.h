@@ -46,7 +46,7 @@ class Account {
   void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
   /// Stores what has recharged, so that setting the clock back neither removes it nor delays the next
   /// recharge.
-  void KeepRecharged();
+  void StoreRecharged();
   /// When the balance last changed, other than by recharging. 0 when unknown.
   std::int64_t ChangedAt(std::string_view code) const;
   /// Doesn't raise a currency that recharges above its maximum.

@@ -46,7 +46,7 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
                     call.now + sessionMilliseconds);
 
   Account account = call.AccountOf(*number);
-  account.KeepRecharged();
+  account.StoreRecharged();
   Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
   if (const auto last = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
     result["LastLoginTime"] = DateText(*last);

@@ -45,7 +45,7 @@ std::string SubtractCurrency(Call& call) {
 /// Sets the lives to a total that the game may have counted days ago, without a network. Ignored when the
 /// lives have changed since then, by a refill or from another device.
 std::string SetLives(Call& call) {
-  constexpr std::int64_t longestWay = 60'000;  // milliseconds that a request may take
+  constexpr std::int64_t longestTransit = 60'000;  // milliseconds that a request may take
   const int most = call.title.FindCurrency(lives)->rechargeMax;
   const int amount = call.arguments.Int("Amount", {.least = 0, .most = most});
   const std::int64_t age =
@@ -53,7 +53,7 @@ std::string SetLives(Call& call) {
           ? call.arguments.Int("Age", {.least = 0, .most = std::numeric_limits<int>::max()})
           : 0;
   const std::int64_t countedAt = call.now - age * 1000, changedAt = call.account->ChangedAt(lives);
-  if (changedAt <= countedAt + longestWay)
+  if (changedAt <= countedAt + longestTransit)
     call.account->SetBalance(lives, amount, std::max(countedAt, changedAt));
   return ToText(call.account->InventoryResult());
 }

@@ -59,12 +59,12 @@ constexpr int answersKept = 200, actionIdsKept = 20'000;
 
 constexpr std::int64_t millisecondsBetweenCopies = 10 * 60 * 1000;
 /// More items than can be granted between two copies.
-constexpr std::int64_t itemNumbersPassedOver = 100'000;
+constexpr std::int64_t itemNumbersSkipped = 100'000;
 
 /// Skips the ids of items granted since the copy was made, as the game must never see an id twice.
-void PassOverItemNumbers(Engine::Database& copy) {
-  if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersPassedOver) == 0)
-    copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersPassedOver);
+void SkipItemNumbers(Engine::Database& copy) {
+  if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersSkipped) == 0)
+    copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersSkipped);
 }
 
 /// Empty when the action is new.
@@ -236,7 +236,7 @@ void EmbeddedBackend::ReplaceByCopy() {
     {
       const auto copy = OpenDatabase(fresh);
       copy->Check();
-      Backend::PassOverItemNumbers(*copy);
+      Backend::SkipItemNumbers(*copy);
     }
     fs::rename(fresh, path);
     Engine::Log::Warning("The backend goes on from its copy");

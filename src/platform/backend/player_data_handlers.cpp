@@ -13,7 +13,7 @@ std::string GetPlayerCombinedInfo(Call& call) {
   const std::string own = call.account->PlayFabId(), asked = call.arguments.OptionalText("PlayFabId");
   if (!asked.empty() && asked != own)
     throw Refusal(ErrorCode::NotAuthorized, "A player only sees their own data");
-  call.account->KeepRecharged();
+  call.account->StoreRecharged();
   Json result = {{"PlayFabId", own}};
   result["InfoResultPayload"] = call.account->CombinedInfo();
   return ToText(result);

@@ -60,8 +60,8 @@ const Currency* Title::FindCurrency(std::string_view code) const {
 }
 
 const CatalogItem* Title::FindItem(std::string_view id) const {
-  const auto found = placeInCatalog.find(id);
-  return found == placeInCatalog.end() ? nullptr : &catalog[found->second];
+  const auto found = indexInCatalog.find(id);
+  return found == indexInCatalog.end() ? nullptr : &catalog[found->second];
 }
 
 std::vector<std::string> Title::PetsOutOfReach() const {

@@ -104,7 +104,7 @@ struct Title {
   std::string catalogName;
   std::vector<Currency> currencies;
   std::vector<CatalogItem> catalog;
-  std::map<std::string, std::size_t, std::less<>> placeInCatalog;
+  std::map<std::string, std::size_t, std::less<>> indexInCatalog;
   std::string catalogJson;  // as GetCatalogItems answers
   std::string dailyItem;
   std::vector<DropTable> dropTables;  // by ascending level

@@ -160,7 +160,7 @@ class TitleReader {
   }
 
   void Add(CatalogItem item, const ContentLine& line) {
-    if (title.FindCurrency(item.id) || !title.placeInCatalog.emplace(item.id, title.catalog.size()).second)
+    if (title.FindCurrency(item.id) || !title.indexInCatalog.emplace(item.id, title.catalog.size()).second)
       line.Fail(item.id + " is there twice");
     title.catalog.push_back(std::move(item));
     itemLines.push_back(line);

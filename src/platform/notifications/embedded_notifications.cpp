@@ -17,7 +17,7 @@ namespace {
 constexpr std::size_t keptFired = 50;
 // The clock is read again after this time at the latest, as a sleeping device stops the timer.
 constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);
-constexpr std::int64_t onTime = 60'000;  // milliseconds
+constexpr std::int64_t onTimeTolerance = 60'000;  // milliseconds
 
 std::int64_t LocalNow() {
   const std::int64_t utc = Engine::Clock::UtcMilliseconds();
@@ -46,7 +46,7 @@ class NotificationAlarm {
   void ShowEach() {
     for (const Notification& notification : notifications) {
       if (!WaitUntil(notification.localTime)) return;
-      if (notification.onlyOnTime && LocalNow() > notification.localTime + onTime) continue;
+      if (notification.onlyOnTime && LocalNow() > notification.localTime + onTimeTolerance) continue;
       Engine::Device::Notify(notification.title, notification.text);
     }
   }

@@ -15,14 +15,14 @@ TEST(Udp, AsksAServerAndGivesUpInTime) {
 
   UdpSocket socket;
   ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
-  socket.SetPatience(5);
+  socket.SetTimeout(5);
   EXPECT_TRUE(socket.Send("hello"));
   EXPECT_EQ(socket.Receive(), "you said hello");
   const std::string large(20000, 'x');
   EXPECT_TRUE(socket.Send(large));
   EXPECT_EQ(socket.Receive(), "you said " + large);
 
-  socket.SetPatience(0.25);
+  socket.SetTimeout(0.25);
   const double start = Clock::RealSeconds();
   EXPECT_TRUE(socket.Send("quiet"));
   EXPECT_FALSE(socket.Receive());

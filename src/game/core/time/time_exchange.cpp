@@ -8,7 +8,7 @@
 namespace com::kvib::lib::time {
 
 namespace {
-constexpr double socketPatience = 0.25;
+constexpr double socketTimeout = 0.25;
 constexpr std::size_t packetLength = 48, originTime = 24, transmitTime = 40, timeLength = 8;
 constexpr int modeBits = 7, serverMode = 4, highestStratum = 15;
 
@@ -38,9 +38,9 @@ std::optional<TimeExchange::Answer> Ask(Engine::UdpSocket& socket) {
   std::string request(packetLength, '\0');
   request[0] = 0x1b;  // version 3, from a client
   request.replace(transmitTime, timeLength, question);
-  socket.SetPatience(socketPatience);
+  socket.SetTimeout(socketTimeout);
   if (!socket.Send(request)) return {};
-  const double end = Engine::Clock::RealSeconds() + socketPatience;
+  const double end = Engine::Clock::RealSeconds() + socketTimeout;
   while (Engine::Clock::RealSeconds() < end) {
     const auto reply = socket.Receive();
     if (!reply) return {};
