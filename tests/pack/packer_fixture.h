@@ -43,7 +43,7 @@ class Packer : public testing::Test {
         mistake.erase(at, folder.size() + 1);
       all += mistake + '\n';
     }
-    if (all.empty() && !outcome.sound) all = "refused";
+    if (all.empty() && !outcome.passed) all = "refused";
     return all;
   }
   std::string Packed(const std::string& name) const { return Pack::ReadFile(options.assets + '/' + name); }

@@ -61,16 +61,16 @@ class Player {
   /// These two return the seconds for which the loading screen hid the game.
   double Travel(int index) {
     Metagame().TravelTo(index);
-    return PassCurtain();
+    return WaitForLoadingScreen();
   }
   double PlayLevelAndReturn(int level) {
     UserService::Instance().CurrentLevel = level;
     QIV::LivesService::Instance().AddLives(1);
     ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
-    PassCurtain();
+    WaitForLoadingScreen();
     Play(0.5);
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
-    const double seconds = PassCurtain();
+    const double seconds = WaitForLoadingScreen();
     AddPets(*Metagame().IslandService());
     return seconds;
   }
@@ -104,7 +104,7 @@ class Player {
   }
   /// Returns for how many seconds the loading screen hid the game. A frame counts with its real length, but
   /// at least 1/60 s.
-  double PassCurtain() {
+  double WaitForLoadingScreen() {
     PlayUntil([] { return LoadingScreen::State() != LoadingScreen::States::Show; });
     double seconds = 0;
     while (LoadingScreen::State() != LoadingScreen::States::Hide && seconds < 60) {

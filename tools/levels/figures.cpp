@@ -113,7 +113,7 @@ Aim AimOf(int level) {
   return digit <= 2 ? band->oneAndTwo : digit <= 6 ? band->threeToSix : band->sevenToNine;
 }
 
-std::string ShortLife(const Figures& figures) {
+std::string LengthFault(const Figures& figures) {
   std::ostringstream text;
   if (figures.shots < shotsOfALevel.least || figures.shots > shotsOfALevel.most)
     text << " gives " << figures.shots << " shots;";

@@ -40,7 +40,7 @@ inline constexpr Aim shotsOfALevel{14, 26};
 
 /// Returns what makes a level too short or its ending too long; empty when nothing does. One level in six may
 /// have such faults for the sake of a clever shot. Levels with a boss aren't judged by this.
-std::string ShortLife(const Figures& figures);
+std::string LengthFault(const Figures& figures);
 inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

@@ -171,28 +171,28 @@ static bool HasBoss(const LevelFile& file) {
   return LevelData::Read(file.text, file.path)->GameMode() == QIV::Gameplay::GameMode::BeatTheBoss;
 }
 
-/// Prints the levels that ShortLife faults, if there are more of them than allowed.
-static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table) {
-  int measured = 0, brief = 0;
-  std::string lives;
+/// Prints the levels with a LengthFault, if there are more of them than allowed.
+static int CheckLengths(const std::map<int, LevelFile>& levels, const Table& table) {
+  int measured = 0, faulty = 0;
+  std::string faults;
   for (const auto& [level, figures] : table) {
     if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
     ++measured;
-    const std::string life = ShortLife(figures);
-    if (!life.empty()) lives += "level " + std::to_string(level) + life + '\n', ++brief;
+    const std::string fault = LengthFault(figures);
+    if (!fault.empty()) faults += "level " + std::to_string(level) + fault + '\n', ++faulty;
   }
   const int allowed = measured / levelsForOneCleverShot;
-  if (brief <= allowed) return 0;
+  if (faulty <= allowed) return 0;
   std::fprintf(stderr, "%s%d levels are too short or end too slowly; %d may be made for a clever shot\n",
-               lives.c_str(), brief, allowed);
-  return brief - allowed;
+               faults.c_str(), faulty, allowed);
+  return faulty - allowed;
 }
 
 static int Check(const Table& table) {
   const Engine::TestWorld world;
   Engine::OpenContent();
   const auto levels = AllLevels();
-  int wrong = CheckOutlines(levels) + CheckOpenings(levels) + CheckLives(levels, table);
+  int wrong = CheckOutlines(levels) + CheckOpenings(levels) + CheckLengths(levels, table);
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
@@ -266,7 +266,7 @@ int main(int count, char** words) {
       const auto tenths = [](double value) { return std::round(10 * value) / 10; };
       figures.ending = tenths(Average(games, &Played::ending));
       figures.idle = tenths(Average(games, &Played::longestIdle));
-      std::string faults = HasBoss(file) ? "" : ShortLife(figures);
+      std::string faults = HasBoss(file) ? "" : LengthFault(figures);
       if (const std::string fault = Fault(level, figures); !fault.empty())
         faults += (faults.empty() ? " " : "; ") + fault;
       std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,

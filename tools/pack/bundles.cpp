@@ -104,7 +104,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   }
   for (const Job& job : jobs) key += job.key;
   const Job sprites = PlanSprites(bundle, stores.parts);
-  stores.large.Keep(sprites);
+  stores.large.MarkUsed(sprites);
 
   return {Digest({"bundle", key}), [&bundle, &stores, jobs, sprites](Product& product) {
             Mistakes own;

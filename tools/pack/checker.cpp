@@ -14,8 +14,8 @@ namespace Pack {
 
 namespace fs = std::filesystem;
 
-bool FindsSound(const std::string& program, const std::string& folder,
-                const std::vector<std::string>& bundles, const std::string& work) {
+bool PassesCheck(const std::string& program, const std::string& folder,
+                 const std::vector<std::string>& bundles, const std::string& work) {
   std::error_code missing;
   std::string question = program + ' ' + std::to_string(fs::file_size(program, missing)) + ' ' +
                          std::to_string(fs::last_write_time(program, missing).time_since_epoch().count());

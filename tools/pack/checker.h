@@ -7,7 +7,7 @@ namespace Pack {
 
 /// Runs "PROGRAM --check FOLDER", which prints what is wrong and ends with 0 when nothing is. Doesn't run an
 /// unchanged program again for the bundles that it passed last: the folder `work` remembers them.
-bool FindsSound(const std::string& program, const std::string& folder,
-                const std::vector<std::string>& bundles, const std::string& work);
+bool PassesCheck(const std::string& program, const std::string& folder,
+                 const std::vector<std::string>& bundles, const std::string& work);
 
 }  // namespace Pack

@@ -94,7 +94,7 @@ float FontFile::Advance(std::uint32_t glyph) const {
   return float(hb_font_get_glyph_h_advance(faces->font, glyph)) * faces->unit;
 }
 
-float FontFile::Distance(char32_t first, char32_t second) const {
+float FontFile::Kerning(char32_t first, char32_t second) const {
   // Each character keeps a glyph of its own, as in the game.
   static const hb_feature_t features[] = {
       {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},

@@ -17,8 +17,7 @@ class FontFile {
   /// Number of the glyph in this file; 0 when it has none.
   std::uint32_t Glyph(char32_t character) const;
   float Advance(std::uint32_t glyph) const;
-  /// The kerning between the two.
-  float Distance(char32_t first, char32_t second) const;
+  float Kerning(char32_t first, char32_t second) const;
 
   /// Returns the outline with `size` units to the em, in strokes of half a unit at most. The origin is the
   /// pen's place on the baseline. Empty for blanks.

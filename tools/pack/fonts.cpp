@@ -107,8 +107,8 @@ void FindPairs(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& gl
   if (glyph.packed.code == 0 || glyph.packed.code >= firstIdeograph) return;
   for (const Glyph& next : glyphs) {
     if (next.file != glyph.file || next.packed.code == 0 || next.packed.code >= firstIdeograph) continue;
-    const float distance = font.Distance(glyph.packed.code, next.packed.code);
-    if (std::abs(distance) >= 0.001f) glyph.pairs.push_back({next.packed.code, distance});
+    const float kerning = font.Kerning(glyph.packed.code, next.packed.code);
+    if (std::abs(kerning) >= 0.001f) glyph.pairs.push_back({next.packed.code, kerning});
   }
 }
 

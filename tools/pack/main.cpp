@@ -47,7 +47,7 @@ int main(int count, char** words) {
     const auto start = std::chrono::steady_clock::now();
     const Pack::Outcome outcome = Pack::Run(options);
     for (const std::string& mistake : outcome.mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
-    if (!outcome.sound) return 1;
+    if (!outcome.passed) return 1;
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     std::printf("%zu bundle%s, %.1f MB, %s in %.2f s\n", outcome.bundles, outcome.bundles == 1 ? "" : "s",
                 double(outcome.bytes) / 1e6, options.place ? "in place" : "sound", time.count());

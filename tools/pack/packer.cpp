@@ -58,10 +58,10 @@ Outcome Run(const Options& options) {
   // Beside its final place, so that it is moved there in one step.
   const std::string fresh = options.assets + "/.new";
   LayOutRelease(fresh, content, files, stores.parts);
-  outcome.sound = true;
+  outcome.passed = true;
   for (const std::string& checker : options.checkers)
-    outcome.sound = FindsSound(checker, fresh, files, options.work) && outcome.sound;
-  if (outcome.sound && options.place) PlaceRelease(fresh, options.assets);
+    outcome.passed = PassesCheck(checker, fresh, files, options.work) && outcome.passed;
+  if (outcome.passed && options.place) PlaceRelease(fresh, options.assets);
   fs::remove_all(fresh);
   if (!options.pages.empty()) WritePages(options.pages, content, files);
   for (const std::string& file : files) outcome.bytes += fs::file_size(file);

@@ -15,7 +15,7 @@ struct Options {
 };
 
 struct Outcome {
-  bool sound = false;
+  bool passed = false;
   std::vector<std::string> mistakes;  // the packer's own; a checker prints what it finds
   std::size_t bundles = 0;
   std::uintmax_t bytes = 0;

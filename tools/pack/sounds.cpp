@@ -14,8 +14,7 @@ namespace {
 
 using Engine::Tree;
 
-constexpr const char* version = "sounds 2";  // in the jobs' keys: a new one makes all sounds anew
-constexpr float longest = 6;                 // seconds of an effect
+constexpr float longest = 6;  // seconds of an effect
 constexpr float effectPeak = 0.7f, musicPeak = 0.6f;
 
 std::vector<std::byte> Bytes(const std::vector<std::int16_t>& samples) {
@@ -251,7 +250,7 @@ class Piece {
 
 std::vector<Job> PlanSounds(const Source& source, const Content&) {
   const std::string folder = source.path.substr(0, source.path.rfind('/') + 1);
-  return {{Digest({version, source.path, source.file, source.digest}), [&source, folder](Product& product) {
+  return {{Digest({source.path, source.file, source.digest}), [&source, folder](Product& product) {
              const Tree tree(source.file, source.bytes);
              std::uint32_t seed = 1;
              for (auto& event : tree.Lines()) {
@@ -266,7 +265,7 @@ std::vector<Job> PlanSounds(const Source& source, const Content&) {
 }
 
 std::vector<Job> PlanMusic(const Source& source, const Content&) {
-  return {{Digest({version, source.path, source.file, source.digest}), [&source](Product& product) {
+  return {{Digest({source.path, source.file, source.digest}), [&source](Product& product) {
              const Tree tree(source.file, source.bytes);
              product.Add(source.path, Engine::AssetKind::Music, Engine::PackMusic(Piece(tree).Make()));
            }}};

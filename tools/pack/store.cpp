@@ -49,7 +49,7 @@ std::string Store::Name(const Job& job) {
   return name;
 }
 
-void Store::Keep(const Job& job) { Name(job); }
+void Store::MarkUsed(const Job& job) { Name(job); }
 
 std::string Store::File(const Job& job) {
   const std::string file = folder + '/' + Name(job);

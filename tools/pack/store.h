@@ -49,7 +49,7 @@ class Store {
   std::string File(const Job& job);
   std::unique_ptr<Engine::BundleFile> Get(const Job& job);
   /// Protects the job's product from Forget.
-  void Keep(const Job& job);
+  void MarkUsed(const Job& job);
   /// Removes the products that neither this run nor any other within `age` has used.
   void Forget(std::chrono::seconds age);
 

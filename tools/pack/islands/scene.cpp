@@ -16,7 +16,7 @@ namespace {
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
-constexpr float neighbourhood = 2;  // ground within this distance shades a look
+constexpr float shadingReach = 2;  // ground within this distance shades a look
 // The camera's distance from a new upgrade, per radius of its look. Screens are 10 away from the camera, and
 // nothing may come in front of them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
@@ -246,7 +246,7 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
 
   const Bounds box = piece.shape.Box();
   const Shape around = Ground().shape.Part([&](const Model::Vertex& corner, auto&, auto&) {
-    return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < neighbourhood;
+    return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < shadingReach;
   });
   Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &around});
   Move(piece, glm::inverse(frame));

@@ -26,29 +26,29 @@ constexpr float usualHeight = 2;      // taller pets are shown smaller in screen
 /// How much detail a model gets from its lines.
 struct Fineness {
   std::size_t mostTriangles;
-  float cells;  // factor for the cells of clay
-  float error;  // how far simplifying may move a skin, and later the whole
+  float cellFactor;  // for clay
+  float error;       // how far simplifying may move a skin, and later the whole
   float paintDetail;
-  float sides;  // factor for the sides of round things
+  float sideFactor;  // for round things
   int mostSoft;
-  float lift;  // factor for the lift of marks, which must stay above a rougher skin
-  bool fine;   // lines with the word `fine` count
+  float liftFactor;  // for marks, which must stay above a rougher skin
+  bool fine;         // lines with the word `fine` count
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
-                             .cells = 1,
+                             .cellFactor = 1,
                              .error = 0.0022f,
                              .paintDetail = 0.05f,
-                             .sides = 1,
+                             .sideFactor = 1,
                              .mostSoft = 3,
-                             .lift = 1,
+                             .liftFactor = 1,
                              .fine = true};
 constexpr Fineness coarseModel{.mostTriangles = 2500,
-                               .cells = 1.5f,
+                               .cellFactor = 1.5f,
                                .error = 0.009f,
                                .paintDetail = 0.08f,
-                               .sides = 0.6f,
+                               .sideFactor = 0.6f,
                                .mostSoft = 2,
-                               .lift = 1.8f,
+                               .liftFactor = 1.8f,
                                .fine = false};
 
 void SetNumber(Line& line, const std::string& key, float value) {
@@ -67,20 +67,21 @@ void Refine(Line& line, const Fineness& fineness) {
   const bool mark = head == "dab" || head == "stroke";
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
-    SetNumber(line, "cell", cell * fineness.cells);
+    SetNumber(line, "cell", cell * fineness.cellFactor);
     SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are scaled down later
   }
   if (head == "paint") {
     const bool level = !line.Has("r") && !line.Has("stripes");  // flat borders need no finer triangles
-    SetNumber(line, "detail", level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cells);
+    SetNumber(line, "detail",
+              level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
   if (head == "lathe" || head == "sphere" || head == "dab")
-    SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sides));
+    SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // its rims resist simplifying
   if (mark && !fineness.fine) SetNumber(line, "rings", 1);
-  if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.lift);
+  if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
   for (Line& below : line.lines) Refine(below, fineness);
 }
 
