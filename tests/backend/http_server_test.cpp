@@ -12,7 +12,7 @@
 namespace {
 
 /// Runs each test twice: against the embedded servers, and over a socket.
-class BothRoads : public testing::TestWithParam<bool> {
+class BothTransports : public testing::TestWithParam<bool> {
  protected:
   void SetUp() override {
     Engine::OpenContent();
@@ -38,7 +38,7 @@ class BothRoads : public testing::TestWithParam<bool> {
   std::unique_ptr<Served::HttpServer> server;
 };
 
-TEST_P(BothRoads, CarryAnswersErrorsAndHeaders) {
+TEST_P(BothTransports, CarryAnswersErrorsAndHeaders) {
   const BackendClientForTests ada(
       [&](const Engine::HttpCall& call) { return Ask(Platform::Addresses::Backend(), call); }, "phone");
   const int coins = ada.Balance("CO");
@@ -68,7 +68,7 @@ TEST_P(BothRoads, CarryAnswersErrorsAndHeaders) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Backend, BothRoads, testing::Bool(),
+INSTANTIATE_TEST_SUITE_P(Backend, BothTransports, testing::Bool(),
                          [](const auto& info) { return info.param ? "Served" : "Embedded"; });
 
 }  // namespace

@@ -57,7 +57,7 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   EXPECT_EQ(bought, sold);
   EXPECT_EQ(user.Coins.Value(), game.BalanceOnBackend("CO"));
   EXPECT_EQ(user.Gems.Value(), game.BalanceOnBackend("GE"));
-  for (const auto& instance : game.OnBackend().UserInventory) {
+  for (const auto& instance : game.FetchFromBackend().UserInventory) {
     const auto* local = InventoryService::Instance().GetItem(instance.ItemId);
     ASSERT_TRUE(local) << instance.ItemId;
     EXPECT_EQ(local->RemainingUses, instance.RemainingUses.value_or(-1)) << instance.ItemId;

@@ -72,7 +72,7 @@ class AccountGame : public WholeGame {
   }
 
   /// Returns what the backend holds once the queue is empty. The game doesn't hear the answer.
-  CombinedInfo OnBackend() {
+  CombinedInfo FetchFromBackend() {
     EXPECT_TRUE(EmptyQueue());
     std::optional<CombinedInfo> info;
     const Engine::Json all{
@@ -90,7 +90,7 @@ class AccountGame : public WholeGame {
     return info.value_or(CombinedInfo{});
   }
   int BalanceOnBackend(std::string_view currency) {
-    const CombinedInfo info = OnBackend();
+    const CombinedInfo info = FetchFromBackend();
     const int* balance = Vexo::FindValue(info.UserVirtualCurrency, currency);
     return balance ? *balance : -1;
   }

@@ -54,7 +54,7 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
   EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
 
   ASSERT_TRUE(game.Load());
-  const auto stored = game.OnBackend();
+  const auto stored = game.FetchFromBackend();
   ASSERT_TRUE(stored.FindUserData("ClientVersion") && stored.FindUserData("AcceptedTermsOfServiceVersion"));
   EXPECT_EQ(*stored.FindUserData("ClientVersion"), "1010712");
   EXPECT_NE(game.User().LastTuningUpdate, 0);
@@ -66,7 +66,7 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
 TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
   AccountGame game;
   PlayFirstLevel(game);
-  const auto version = [&] { return *game.OnBackend().FindUserData("ClientVersion"); };
+  const auto version = [&] { return *game.FetchFromBackend().FindUserData("ClientVersion"); };
   BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"ClientVersion", "1005999"}}}}, {}, {});
   game.Play(1);
   const struct {
@@ -403,7 +403,7 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
     ASSERT_TRUE(game.Load());
     game.SetOnline(true);
     GoAwayAndComeBack();
-    const auto stored = game.OnBackend();
+    const auto stored = game.FetchFromBackend();
     EXPECT_EQ(game.User().CurrentLevel, 2);
     if (onlineAtStart) {  // else the pause has saved this device's record anew
       EXPECT_EQ(game.User().LostLevels, 9);

@@ -202,7 +202,7 @@ TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
   ASSERT_TRUE(game.Tap("Buttons/Reset progress"));
   EXPECT_TRUE(game.Until([&] { return game.Reaches("MetagameUI/Play"); }, 5));
   game.Play(5);
-  UserService::Instance().ImportPlayFabUserData(game.OnBackend(), /*forcePlayfabDataCopy*/ false,
+  UserService::Instance().ImportPlayFabUserData(game.FetchFromBackend(), /*forcePlayfabDataCopy*/ false,
                                                 /*processUserData*/ true);
   EXPECT_EQ(UserService::Instance().CurrentLevel, 0);
   EXPECT_THAT(game.Errors(), testing::IsEmpty());

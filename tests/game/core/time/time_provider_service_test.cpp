@@ -69,12 +69,11 @@ class ServerTime : public testing::Test {
     bootNote = Engine::Settings::Text("TimeProviderService/Boot");
   }
   /// Waits for the server's time, which comes at once except on busy machines.
-  bool ComesInStep(const TimeProviderService& service) {
+  bool AwaitServerTime(const TimeProviderService& service) {
     for (int i = 0; i < 500 && !service.IsServerTimeAvailable(); ++i) world->Step(0.1);
     return service.IsServerTimeAvailable();
   }
-  /// Returns by how many seconds the game's time is wrong.
-  static double Wrong(const TimeProviderService& service) {
+  static double ErrorInSeconds(const TimeProviderService& service) {
     return duration<double>(service.ServerTimeUtc() - DateTime(milliseconds(Clock::TrueUtcMilliseconds())))
         .count();
   }
@@ -91,10 +90,10 @@ class ServerTime : public testing::Test {
 TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
   utcError = -7000;
   Run([&](auto& service) {
-    EXPECT_TRUE(ComesInStep(service));
-    EXPECT_NEAR(Wrong(service), 0, 0.5) << "the device is wrong from the start";
+    EXPECT_TRUE(AwaitServerTime(service));
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the device is wrong from the start";
     Clock::SetDeviceError(90'000'000, 0);
-    EXPECT_NEAR(Wrong(service), 0, 0.5) << "and the player sets it";
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "and the player sets it";
   });
   port = 1;  // from here on no server answers
   for (const bool killed : {false, true, false}) {
@@ -103,14 +102,14 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
     Run(
         [&](auto& service) {
           EXPECT_FALSE(service.IsServerTimeAvailable());
-          EXPECT_NEAR(Wrong(service), 0, 0.5) << "set again before a restart";
+          EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "set again before a restart";
         },
         killed);
   }
   for (const int sinceBoot : {20, 50}) {
     passed += 1000;
     bootError = -(uptime + passed) + sinceBoot;
-    Run([&](auto& service) { EXPECT_NEAR(Wrong(service), 0, 2.5) << "after a reboot"; });
+    Run([&](auto& service) { EXPECT_NEAR(ErrorInSeconds(service), 0, 2.5) << "after a reboot"; });
   }
 }
 
@@ -118,7 +117,7 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
   port = 1;
   Run([&](auto& service) {
     EXPECT_FALSE(service.IsServerTimeAvailable());
-    EXPECT_NEAR(Wrong(service), 0, 0.5);
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5);
     const auto text =
         util::FileHelper::ReadEncryptedJsonFile(Engine::Files::DataFolder() + "/tpsvc.dat", password);
     EXPECT_TRUE(text->starts_with(R"({"IsNtpSyncSuccessAtleastOnce":false,"SystemUptimeOffsetMillis":)"))
@@ -128,19 +127,19 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
     unsetenv("TZ");
     port = server.Port();
     AskServerAt(port);
-    EXPECT_TRUE(ComesInStep(service)) << "10 s later it asks again";
+    EXPECT_TRUE(AwaitServerTime(service)) << "10 s later it asks again";
   });
 }
 
 TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
   const Engine::UdpServer lost(0, [](auto request) { return Reply(request, ""); });
   Run([&](auto& service) {
-    ASSERT_TRUE(ComesInStep(service));
+    ASSERT_TRUE(AwaitServerTime(service));
     AskServerAt(lost.Port());
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
       world->Play(160, 1);  // once, except on busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
-    EXPECT_NEAR(Wrong(service), 0, 0.5) << "the last sound time goes on";
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the last sound time goes on";
   });
 }
 
@@ -155,7 +154,7 @@ TEST_F(ServerTime, ReachesAGameInRealTime) {
   for (const double end = Clock::RealSeconds() + 20;
        !service.IsServerTimeAvailable() && Clock::RealSeconds() < end; usleep(1000))
     Engine::StepFrame(0.1, /*draw=*/false);  // without an answer it asks again after 10 s of game time
-  EXPECT_NEAR(Wrong(service), 0, 5);
+  EXPECT_NEAR(ErrorInSeconds(service), 0, 5);
 }
 
 TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {

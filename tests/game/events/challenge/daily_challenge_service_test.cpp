@@ -97,7 +97,7 @@ struct ChallengeRules : IslandGame {
         [](const QIV::Backend::PlayFabError&) {});
     ASSERT_TRUE(Until([&] { return saved; }));
   }
-  Json RecordOnBackend() { return Json::parse(*OnBackend().FindUserData("DailyChallenge")); }
+  Json RecordOnBackend() { return Json::parse(*FetchFromBackend().FindUserData("DailyChallenge")); }
   void DoWithoutScreens() {
     QIV::IEventScreens::Set(&noScreens);
     QIV::Metagame::IIslandEvents::Join(&noEvents);

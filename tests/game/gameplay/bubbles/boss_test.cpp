@@ -15,7 +15,7 @@ BubbleColor ShownBy(PlayedLevel& level, PlayedLevel::Place boss) {
       ->CurrentColor();
 }
 /// Sets the colour of the bubble that is shot after the next one.
-void SetSecond(PlayedLevel& level, int slot) {
+void SetSecondColour(PlayedLevel& level, int slot) {
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
   const auto type = static_cast<BubbleType>(slot);
   dynamic_cast<IColoredBubble&>(*holder.Slots()[1].Bubble())
@@ -91,12 +91,12 @@ TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
   PlayedLevel level(kind, rack);
   const PlayedLevel::Place boss{4, 3};
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Red);
-  SetSecond(level, 3);
+  SetSecondColour(level, 3);
   level.Shoot(2, {3, 3});
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Green);
 
   // An attempt to destroy him counts as a hit, after which he can't be defeated in that turn.
-  SetSecond(level, 4);
+  SetSecondColour(level, 4);
   level.Service().LauncherOfLevel().BubbleHolder().ExchangeBubble();
   level.Settle();
   EXPECT_FALSE(level.Field(4, 3).DestroyBubble(false));

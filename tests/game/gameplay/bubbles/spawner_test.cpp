@@ -7,7 +7,7 @@ namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
 /// Writes every plain bubble as "o", as new ones have random colours.
-std::string Shape(std::string rack) {
+std::string WithoutColours(std::string rack) {
   std::string shape;
   for (std::istringstream text(rack); std::getline(text, rack); shape += '\n') {
     std::istringstream fields(rack);
@@ -37,7 +37,7 @@ TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
       ->GetBubbleComponent<BubbleComponentSpawner>()
       ->OnNeedsAnimation.RegisterListener(Engine::Listen<&Puffs::Blown>(&puffs));
   auto count = [&] {
-    const std::string shape = Shape(level.Rack());
+    const std::string shape = WithoutColours(level.Rack());
     return std::count(shape.begin(), shape.end(), 'o');
   };
   const auto before = count();
@@ -100,7 +100,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
     PlayedLevel level("def S Spawner", c.before, SpawnerWith(c.settings));
     for (int turn = 0; turn < c.turns; ++turn) level.Shoot(4, shots[turn]);
     level.world.Play(60);
-    EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after)));
+    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after)));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
@@ -212,7 +212,7 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
       level.Service().Rack().EndTurnAfterSacrifice();
       level.Settle();
     }
-    EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after))) << level.Rack();
+    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after))) << level.Rack();
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
@@ -230,7 +230,7 @@ TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
   +BubbleComponentSpawnerUnderCover coverRadius=2
 )"}});
   level.Shoot(3, {4, 2});
-  EXPECT_EQ(Shape(level.Rack()), Shape(Rows(R"(
+  EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(R"(
     o o o o o o o o o o o
      . . . . o o . . . o
     . . . . o o t77 . . . .

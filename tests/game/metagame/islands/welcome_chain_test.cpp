@@ -181,33 +181,33 @@ TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
 TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
   constexpr FTUEStep event = FTUEStep::ContextualCollectionEventIntroduction,
                      shop = FTUEStep::ContextualCollectionEventShopReward1,
-                     bar = FTUEStep::Contextual_ProgressBarFTUE, road = FTUEStep::FTUEEndFTUE;
+                     bar = FTUEStep::Contextual_ProgressBarFTUE, tutorialEnd = FTUEStep::FTUEEndFTUE;
   using StepList = std::vector<FTUEStep>;
   const struct {
     const char* name;
     int level, due;
     StepList complete, begun;
     const char* shown = nullptr;  // null: whatever the step's script shows
-    StepList begunAtEndOfRoad{};
+    StepList begunAfterTutorial{};
   } cases[] = {
-      {"the event", 6, CollectionEvent | CollectedItems | NoLives, {road}, {event}},
+      {"the event", 6, CollectionEvent | CollectedItems | NoLives, {tutorialEnd}, {event}},
       {"the event waits for the first lessons", 6, CollectionEvent | NoLives, {}, {}, "MetagameUI", {event}},
-      {"its shop", 6, CollectionEvent | CollectedItems | NoLives, {road, event}, {shop}},
-      {"not before the first item", 6, CollectionEvent | NoLives, {road, event}, {}, "OutOfLivesUI"},
+      {"its shop", 6, CollectionEvent | CollectedItems | NoLives, {tutorialEnd, event}, {shop}},
+      {"not before the first item", 6, CollectionEvent | NoLives, {tutorialEnd, event}, {}, "OutOfLivesUI"},
       {"nor when its present is taken",
        6,
        CollectionEvent | CollectedItems | NoFreeGems | NoLives,
-       {road, event},
+       {tutorialEnd, event},
        {},
        "OutOfLivesUI"},
       {"the progress bar",
        6,
        CollectionEvent | CollectedItems,
-       {road, event, shop},
+       {tutorialEnd, event, shop},
        {bar},
        "MetagameBarToaster"},
-      {"only once", 6, 0, {road, bar}, {}, "MetagameUI"},
-      {"and on no other level", 7, 0, {road}, {}, "MetagameUI"},
+      {"only once", 6, 0, {tutorialEnd, bar}, {}, "MetagameUI"},
+      {"and on no other level", 7, 0, {tutorialEnd}, {}, "MetagameUI"},
   };
   ScreensGame game;
   ScriptedEvents events;
@@ -223,7 +223,7 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
     QIV::Metagame::IIslandEvents::Join(&events);
     game.User().CurrentLevel = c.level;
     MakeDue(game, events, c.due);
-    for (const FTUEStep step : {road, event, shop, bar}) {
+    for (const FTUEStep step : {tutorialEnd, event, shop, bar}) {
       if (std::ranges::count(c.complete, step) == 0)
         Steps::Reset(step);
       else if (!Steps::IsComplete(step))
@@ -245,9 +245,9 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
     if (c.shown) {
       EXPECT_EQ(game.Top(), c.shown);
     }
-    if (!c.begunAtEndOfRoad.empty()) {
-      Steps::SetAsCompleted(road);
-      EXPECT_EQ(begun(), c.begunAtEndOfRoad);
+    if (!c.begunAfterTutorial.empty()) {
+      Steps::SetAsCompleted(tutorialEnd);
+      EXPECT_EQ(begun(), c.begunAfterTutorial);
     }
     game.Kill();
   }

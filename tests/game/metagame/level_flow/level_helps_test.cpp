@@ -127,7 +127,7 @@ class GameWithHelps : public AccountGame {
   }
   static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
   int OwnedOnBackend(ItemType item) {
-    for (const auto& instance : OnBackend().UserInventory)
+    for (const auto& instance : FetchFromBackend().UserInventory)
       if (instance.ItemId == ItemTypeStringExtension::ToPlayfabString(item))
         return instance.RemainingUses.value_or(0);
     return 0;

@@ -1029,7 +1029,7 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     ExpectBalances(coins, gems);
     EXPECT_EQ(Lives(), 5);
     EXPECT_EQ(BalanceOnBackend("EN"), 5);
-    EXPECT_EQ(std::ranges::count(OnBackend().UserInventory, offer.item.ItemId,
+    EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, offer.item.ItemId,
                                  [](const auto& item) { return item.ItemId; }),
               1);
     MarkBuilt(3, 6);  // room for more pets

@@ -47,7 +47,7 @@ namespace {
 using Engine::Bitmap;
 
 /// Returns the red values, row by row from the top.
-std::string Show(const Bitmap& picture) {
+std::string RedValues(const Bitmap& picture) {
   std::string text;
   for (int y = picture.height; y-- > 0;) {
     for (int x = 0; x < picture.width; ++x) text += static_cast<char>(picture.At(x, y).r);
@@ -59,13 +59,13 @@ std::string Show(const Bitmap& picture) {
 TEST(Textures, TurnAndMirrorInAnyShape) {
   Bitmap letters(3, 2);
   for (int i = 0; i < 6; ++i) letters.At(i % 3, 1 - i / 3).r = static_cast<std::uint8_t>('a' + i);
-  ASSERT_EQ(Show(letters), "abc/def");
-  EXPECT_EQ(Show(Rotate(letters, TextureRotation::cw90Deg)), "da/eb/fc");
-  EXPECT_EQ(Show(Rotate(letters, TextureRotation::ccw90Deg)), "cf/be/ad");
-  EXPECT_EQ(Show(Rotate(letters, TextureRotation::cw180Deg)), "fed/cba");
-  EXPECT_EQ(Show(Mirror(letters, true, false)), "cba/fed");
-  EXPECT_EQ(Show(Mirror(letters, false, true)), "def/abc");
-  EXPECT_EQ(Show(Mirror(letters, false, false)), "abc/def");
+  ASSERT_EQ(RedValues(letters), "abc/def");
+  EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::cw90Deg)), "da/eb/fc");
+  EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::ccw90Deg)), "cf/be/ad");
+  EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::cw180Deg)), "fed/cba");
+  EXPECT_EQ(RedValues(Mirror(letters, true, false)), "cba/fed");
+  EXPECT_EQ(RedValues(Mirror(letters, false, true)), "def/abc");
+  EXPECT_EQ(RedValues(Mirror(letters, false, false)), "abc/def");
   EXPECT_EQ(RotateBy90Degrees({1, 0}, true), Engine::Vec2(0, 1));
   EXPECT_EQ(RotateBy90Degrees({1, 0}, false), Engine::Vec2(0, -1));
 }

@@ -85,11 +85,11 @@ struct ChallengeDays : ScreensGame {
   }
 };
 
-/// Where time jumps: `reach` leads there from the island, and `afterwards` out of a level that still runs.
+/// Where time jumps: `reach` leads there from the island, and `leaveLevel` out of a level that still runs.
 struct PlaceOfJump {
   const char* name;
   AssertionResult (*reach)(ChallengeDays&);
-  void (*afterwards)(ChallengeDays&) = nullptr;
+  void (*leaveLevel)(ChallengeDays&) = nullptr;
   bool winsTheTheme = false;
 };
 
@@ -172,7 +172,7 @@ TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
     const std::string ended = game.Record().Id;
     game.SkipPastTheEnd(inBackground);
     game.Play(0.1);
-    if (place.afterwards) place.afterwards(game);
+    if (place.leaveLevel) place.leaveLevel(game);
     ASSERT_TRUE(game.WayBackToIsland());
 
     EXPECT_NE(game.Record().Id, ended);

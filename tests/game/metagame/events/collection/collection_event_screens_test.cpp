@@ -184,11 +184,11 @@ TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
-  enum class Road { CloseButton, BackKey, AllPopupsClosed, NextLevel, Pet };
-  for (const Road road :
-       {Road::CloseButton, Road::BackKey, Road::AllPopupsClosed, Road::NextLevel, Road::Pet}) {
-    SCOPED_TRACE(static_cast<int>(road));
+TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
+  enum class Exit { CloseButton, BackKey, AllPopupsClosed, NextLevel, Pet };
+  for (const Exit chosen :
+       {Exit::CloseButton, Exit::BackKey, Exit::AllPopupsClosed, Exit::NextLevel, Exit::Pet}) {
+    SCOPED_TRACE(static_cast<int>(chosen));
     EventScreensGame game;
     game.LaunchWithEvent();
     ASSERT_TRUE(game.ArriveInEvent());
@@ -199,23 +199,23 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
     EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), "5");
     EXPECT_FALSE(game.Find("PostGameUI/Standard"));
     EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
-    if (road == Road::Pet) game.Collect(235);
+    if (chosen == Exit::Pet) game.Collect(235);
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
     ASSERT_TRUE(game.CounterRests());
     ASSERT_FALSE(game.Metagame().Activated());
     EXPECT_EQ(LastMusic(), "MetagameBackgroundMusic");
 
-    if (road == Road::NextLevel) {
+    if (chosen == Exit::NextLevel) {
       ASSERT_TRUE(game.EnterEventLevel());
       EXPECT_EQ(game.Level().Level()->LevelId(), 2002);
       game.Play(3);
       EXPECT_FALSE(game.Metagame().Activated());
       continue;
     }
-    if (road == Road::CloseButton) game.Tap("MainUI/Close");
-    if (road == Road::BackKey) game.PressBack();
-    if (road == Road::AllPopupsClosed) game.Screens().CloseAllPopups();
-    if (road == Road::Pet) {
+    if (chosen == Exit::CloseButton) game.Tap("MainUI/Close");
+    if (chosen == Exit::BackKey) game.PressBack();
+    if (chosen == Exit::AllPopupsClosed) game.Screens().CloseAllPopups();
+    if (chosen == Exit::Pet) {
       game.Find("MainUI/Rewards")
           ->Children()
           .front()

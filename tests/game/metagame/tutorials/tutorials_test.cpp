@@ -30,7 +30,7 @@ namespace {
 using QIV::Debug::MakeJourney;
 using Step = QIV::FTUE::FTUEStep;
 
-TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
+TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   std::set<std::string> seen;
@@ -48,13 +48,13 @@ TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(TutorialRoad, GoesOnAfterAKillAtEachStep) {
+TEST(Tutorials, GoesOnAfterAKillAtEachStep) {
   const auto report = MakeJourney({.goal = "tutorial", .killAtEachStep = true});
   EXPECT_EQ(report.fault, "");
   EXPECT_GT(report.kills, 50);
 }
 
-TEST(TutorialRoad, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
+TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
@@ -65,11 +65,11 @@ TEST(TutorialRoad, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
     EXPECT_TRUE(game.PlayUntilShown(step));
 }
 
-TEST(TutorialRoad, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
+TEST(Tutorials, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
   EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
 
-TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
+TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
   using QIV::ServiceLocator;
   const struct {
     const char* name;
@@ -105,7 +105,7 @@ TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
   }
 }
 
-TEST(TutorialRoad, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
+TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::IntroductionToThePetShop1;
   for (const bool tapped : {true, false}) {
@@ -133,7 +133,7 @@ TEST(TutorialRoad, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
   }
 }
 
-TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
+TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
   for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
     for (const bool byALoad : {false, true}) {
       SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", by a load" : ""));
@@ -161,7 +161,7 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
-TEST(TutorialRoad, ItStaysDarkFromAFilmToTheTextThatFollows) {
+TEST(Tutorials, ItStaysDarkFromAFilmToTheTextThatFollows) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
@@ -178,7 +178,7 @@ TEST(TutorialRoad, ItStaysDarkFromAFilmToTheTextThatFollows) {
   EXPECT_FALSE(film.Active());
 }
 
-TEST(TutorialRoad, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
+TEST(Tutorials, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
   constexpr Step step = Step::StartLevel1Step4;
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -202,7 +202,7 @@ TEST(TutorialRoad, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
 }
 
-TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
+TEST(Tutorials, AFingerThatIsDownBeforeALessonShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     const char* moment;
@@ -236,7 +236,7 @@ TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
   }
 }
 
-TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
+TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
@@ -277,7 +277,7 @@ TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
   }
 }
 
-TEST(TutorialRoad, ACalmPressAlsoClosesAHintOnTheIsland) {
+TEST(Tutorials, ACalmPressAlsoClosesAHintOnTheIsland) {
   constexpr Step hint = Step::ContextualIntroToThePetList;
   TutorialGame game;
   game.StartAsOlderPlayer(30);
@@ -296,7 +296,7 @@ TEST(TutorialRoad, ACalmPressAlsoClosesAHintOnTheIsland) {
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
 
-TEST(TutorialRoad, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
+TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::PowerupIntroFireBallPowerupStep2Level18Toaster;
   TutorialGame game;
@@ -314,7 +314,7 @@ TEST(TutorialRoad, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap has shot nothing";
 }
 
-TEST(TutorialRoad, TellsAMilestoneWhenThePlayerSeesItsStep) {
+TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
@@ -336,7 +336,7 @@ TEST(TutorialRoad, TellsAMilestoneWhenThePlayerSeesItsStep) {
   EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2)) << "whatever becomes of the level";
 }
 
-TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
+TEST(Tutorials, AGiftedPowerUpComesAfterTheLessonsOwn) {
   constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
   TutorialGame game;
   game.StartAsOlderPlayer(18);
@@ -351,7 +351,7 @@ TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
   EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball);
 }
 
-TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
+TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   constexpr Step hint = Step::ContextualCollectionEventShopReward1;
   TutorialGame game;
   game.StartAsOlderPlayer(30);
@@ -370,7 +370,7 @@ TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
 }
 
-TEST(TutorialRoad, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
+TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
   constexpr Step first = Step::ContextualCollectionEventShopReward1,
                  second = Step::ContextualCollectionEventShopReward2;
   TutorialGame game;
@@ -393,7 +393,7 @@ TEST(TutorialRoad, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
   }
 }
 
-TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
+TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   const struct {
     int level;
     Step next;
@@ -417,7 +417,7 @@ TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   }
 }
 
-TEST(TutorialRoad, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
+TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   TutorialGame game;
   game.StartAsOlderPlayer(2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
@@ -431,7 +431,7 @@ TEST(TutorialRoad, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   EXPECT_TRUE(picker->Object().Find("Panel/Mode/Sheet/Colors/Color2/Scaler/Chosen")->Active());
 }
 
-TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
+TEST(Tutorials, LeadsToTheFreeGemsUntilTheyAreClaimed) {
   TutorialGame game;
   game.StartAsOlderPlayer(10);
   ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
@@ -448,7 +448,7 @@ TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
   }));
 }
 
-TEST(TutorialRoad, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
+TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   const struct {
     Step lesson;
     const char* pet;
@@ -468,7 +468,7 @@ TEST(TutorialRoad, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   }
 }
 
-TEST(TutorialRoad, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
+TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::PetShopIntro2Step1));
@@ -486,7 +486,7 @@ TEST(TutorialRoad, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
   EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
 }
 
-TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
+TEST(Tutorials, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::IntroductionToThePetShop1); }));
@@ -499,7 +499,7 @@ TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
-TEST(TutorialRoad, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
+TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
   for (const bool comesBack : {true, false}) {
     SCOPED_TRACE(comesBack ? "until the first shot" : "for good");
     TutorialGame game;
@@ -514,7 +514,7 @@ TEST(TutorialRoad, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
   }
 }
 
-TEST(TutorialRoad, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
+TEST(Tutorials, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
   constexpr Step lesson = Step::FTUEFreeDailyDiamonds1;
   TutorialGame game;
   game.StartAsOlderPlayer(12);
@@ -533,7 +533,7 @@ TEST(TutorialRoad, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(lesson); }, 5));
 }
 
-TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
+TEST(Tutorials, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step1));
@@ -547,7 +547,7 @@ TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10);
 }
 
-TEST(TutorialRoad, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
+TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   const auto hasLearned = [] { return TutorialGame::IsComplete(Step::FTUEEndFTUE); };
@@ -566,7 +566,7 @@ TEST(TutorialRoad, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
+TEST(Tutorials, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles,
                  wheel = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
@@ -604,7 +604,7 @@ TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(wheel));
 }
 
-TEST(TutorialRoad, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
+TEST(Tutorials, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   struct Event : Engine::Tracked, QIV::IEventLevels {
     QIV::Gameplay::LevelSetup LevelToPlay(QIV::Gameplay::GameplayMode) override {
       return {.level = Engine::Load<QIV::Gameplay::LevelData>("Levels/2001")};
@@ -628,7 +628,7 @@ TEST(TutorialRoad, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   EXPECT_TRUE(game.PlayUntilShown(lesson));
 }
 
-TEST(TutorialRoad, PresentsComeIntoALevelOnceItsTextHasClosed) {
+TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
   constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
   TutorialGame game;
   game.StartAsOlderPlayer(9);
@@ -659,7 +659,7 @@ TEST(TutorialRoad, PresentsComeIntoALevelOnceItsTextHasClosed) {
   EXPECT_TRUE(readAllUntil(fireball)) << "from the ad";
 }
 
-TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
+TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
   for (int seed = 1; seed <= 3; ++seed) {
     SCOPED_TRACE(seed);
     TutorialGame game(seed);
