@@ -8,7 +8,7 @@ namespace Gallery {
 using namespace Engine;
 
 namespace {
-constexpr float across = 98 / 80.f, down = 85 / 80.f;  // from field to field, in units of the level
+constexpr float across = 98 / 80.f, down = 85 / 80.f;  // spacing of columns and rows, in level units
 
 class FullRack : public Behaviour {
  public:

@@ -1,5 +1,5 @@
-// Shows one page at a time. A page is a file in content/gallery/pages/. Behaviours that pages
-// need beyond the engine's are in source files beside this one.
+// Shows one page at a time. A page is a file in content/gallery/pages/. The gallery's own behaviours, which
+// pages use besides the engine's, are in source files beside this one.
 #pragma once
 #include "engine/ui/text.h"
 

@@ -27,7 +27,7 @@ class IslandShow {
   const QIV::Metagame::IslandData& Data() const { return *data; }
   Engine::SceneObject& Root() const { return *root; }
   Engine::Camera& Camera() const { return *camera; }
-  /// In an order in which they can be built: each minor after the major that it waits for.
+  /// In an order in which they can be built: each minor upgrade after the major upgrade that it depends on.
   const std::vector<Engine::SceneObject*>& Upgrades() const { return upgrades; }
   /// The places for pets: the island's own, and those of all upgrades.
   std::vector<Engine::SceneObject*> Places() const;

@@ -56,7 +56,8 @@ class PetShow : public Engine::Behaviour {
     while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
     TurnPet(by);
   }
-  /// Plays the motion `by` places further on. Each is a parameter of the state machine.
+  /// Moves on by this number of motions, and plays the one it reaches. Each motion is a parameter of the
+  /// state machine.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
     const Parameter before = all[motion];

@@ -4,8 +4,8 @@
 
 namespace Platform::Addresses {
 
-// Each address comes from a setting (service_settings.h). Without it, the embedded server is started and its
-// address within the process returned. No address ends with a slash.
+// Each address comes from a setting (service_settings.h). Without it, the function starts an embedded server
+// and returns its address, which works only within this process. No address ends with a slash.
 
 /// From the setting "backend_address". Requests go to "/Client/<Operation>".
 std::string Backend();

@@ -1,4 +1,4 @@
-// The advertising id: not the device's own id, and its owner can change it.
+// The advertising id. It isn't the device's own id, and the player can change it.
 #pragma once
 #include <optional>
 #include <string>

@@ -1,4 +1,4 @@
-// Lines of content files, which embedded services parse themselves since they may run on a worker.
+// Reads lines of content files for embedded services: on a worker, assets can't be loaded.
 #pragma once
 #include <initializer_list>
 #include <optional>

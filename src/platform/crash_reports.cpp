@@ -22,7 +22,8 @@ class CrashReportFile : public ICrashReports {
     // Some reports come every minute, so repeats are counted, and only the 10th, 100th … is written.
     const int times = ++timesSent[std::hash<std::string>{}(entry)];
     if (!IsPowerOfTen(times)) return;
-    const std::string_view firstLine = reason.substr(0, reason.find('\n'));  // the rest may quote a request
+    // Log only the first line, as the others may contain details such as a quoted request.
+    const std::string_view firstLine = reason.substr(0, reason.find('\n'));
     Engine::Log::Info("crash report: " + std::string(name) + ": " + std::string(firstLine));
     if (times > 1) entry += std::to_string(times) + " times\n";
     if (!user.empty()) entry += "player " + user + '\n';

@@ -1,4 +1,4 @@
-// Crash reports: failures that should never happen.
+// Crash reports, sent after failures that should never happen.
 #pragma once
 #include "engine/base/stack.h"
 #include "platform/provided.h"
@@ -9,7 +9,7 @@ class ICrashReports {
  public:
   virtual ~ICrashReports() = default;
   virtual void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) = 0;
-  /// The backend's id of the player, for all reports from here on.
+  /// Sets the player's backend id, which all later reports include.
   virtual void SetUserIdentifier(std::string_view) {}
 
   /// Writes the reports to crash_reports.txt.

@@ -16,8 +16,8 @@ namespace Platform {
 struct Prompt {
   /// Each kind has a headline and a note of its own in the window, and uses the fields named here.
   enum class Kind {
-    Purchase,  // title: the product, detail: its price, picture
-    Ad,        // seconds, detail: for developers; the window has pictures of its own
+    Purchase,  // picture, title: the product, detail: its price
+    Ad,        // seconds: its length, detail: for developers; the window has its own pictures
     Login,     // items: the people to log in as
     Request,   // title, text: the message, items: friends
     Help,      // items: questions (title) with their answers (text)
@@ -80,8 +80,8 @@ class Prompts {
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// Prompts that are posted while the viewer lives don't answer themselves: it calls Answer, even when their
-  /// time is up.
+  /// Makes the viewer responsible for prompts that are posted while it lives: it must call Answer, even when
+  /// their time is up. Without a viewer, prompts answer themselves.
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();

@@ -89,7 +89,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 }
 
 /// If another profile has stored a secret of the same name meanwhile, that one comes first in the file, and
-/// counts from the next start on.
+/// is used from the next start on.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

@@ -1,4 +1,5 @@
-// What an embedded service remembers about one profile: a described record in a JSON file of the data folder.
+// What an embedded service remembers about one profile, in a JSON file of the data folder. Record needs a
+// Describe function.
 #pragma once
 #include "engine/base/log.h"
 #include "engine/describe/description.h"
@@ -20,8 +21,8 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  /// Returns false if the write fails. Bypasses an open Files::Transaction, so that the store doesn't forget
-  /// an order when the game undoes a change of account.
+  /// Returns false if the write fails. Bypasses an open Files::Transaction: when the game undoes a change of
+  /// account, the embedded store must still know its orders.
   bool Save() {
     const Engine::Files::PastTransaction past;
     return Engine::Files::Write(path, Engine::ToJsonText(record));

@@ -1,4 +1,4 @@
-// An embedded time server.
+// The time server that a debug build starts for itself when the settings name none.
 #pragma once
 #include "engine/system/udp.h"
 

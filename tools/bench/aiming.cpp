@@ -31,7 +31,7 @@ class Fireballs : public Engine::Tracked {
  public:
   Fireballs() { level.Rack().OnBubbleHitRack().RegisterListener(Engine::Listen<&Fireballs::Hit>(this)); }
 
-  /// Returns the percentage of fireballs that settle in the middle of the marked fields.
+  /// Returns the percentage of fireballs that land on the field marked for them while aiming.
   double Foretold(int bounces, int shots) {
     Engine::Random aims;
     aims.Seed(1);

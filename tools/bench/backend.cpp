@@ -83,7 +83,7 @@ const Bench::Figure servedCalls(
       return calls / (Engine::Clock::RealSeconds() - start);
     });
 
-/// Gives each account all that a new one has, plus a session and an action.
+/// Adds accounts, each with a link, a session and an action.
 void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
   const auto database = Platform::EmbeddedBackend::OpenDatabase(options.databasePath);

@@ -9,7 +9,8 @@ namespace {
 
 using Quillmoor::Log::Widget::ConsoleWidget;
 
-/// Microseconds of a whole frame in which a line is logged, drawn as large as on a phone.
+/// Returns the microseconds that a whole frame takes when a line is logged. The frame has the size of a
+/// phone's screen.
 double FrameOfConsole(int lines) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);

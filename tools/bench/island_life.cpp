@@ -1,4 +1,4 @@
-// The whole game on its islands: what travels and levels leave in memory, and how long the player waits.
+// The whole game on its islands: what trips and levels leave in memory, and how long the player waits.
 #include "bench/bench.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
@@ -87,7 +87,7 @@ class Player {
   }
 
  private:
-  // Places the pets without adding them to the inventory, which would remove them again.
+  // Places the pets. The inventory doesn't have them, so each of its updates removes them again.
   static void AddPets(QIV::Metagame::IIslandService& island) {
     auto& pets = island.IslandData()->AssociatedPetIDs();
     pets.clear();
@@ -149,8 +149,8 @@ Census Count() {
   return census;
 }
 
-/// What 50 travels and 300 levels of half a second each leave in memory. Three islands and three levels take
-/// turns, and the first round doesn't count.
+/// What 50 trips between islands and 300 levels of half a second each leave in memory. Three islands and
+/// three levels take turns, and the first round doesn't count.
 const Census& Growth() {
   static const Census growth = [] {
     constexpr int inTurn = 3, travels = 50, levels = 300;

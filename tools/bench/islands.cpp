@@ -46,7 +46,7 @@ double OnEveryIsland(Window window, F&& measure) {
   return most;
 }
 
-/// Returns the most that any theme's threat and its pet add to `measure` on the first island.
+/// Returns how much a threat and its pet add to `measure` on the first island, for the theme that adds most.
 template <class F>
 double AddedByThreat(F&& measure) {
   Engine::TestWorld world;
@@ -110,7 +110,7 @@ struct Packing {
   double coldSeconds, megabytes, againSeconds;
 };
 
-/// Packs a copy of the content without sounds, fonts and all pictures but the postcards.
+/// Packs a copy of the content that leaves out sounds, fonts, and pictures other than postcards.
 Packing PackModels() {
   const Engine::TemporaryFolder temporary;
   const fs::path folder = temporary.Path();

@@ -1,4 +1,4 @@
-// Measures what the project has promised, or only the figures with the given word in their names.
+// Measures the figures that the project has promised, or only those whose names contain the given word.
 #include <cstdio>
 #include <cstdlib>
 #include <exception>

@@ -19,7 +19,7 @@ struct Result {
   int incompleteBlasts = 0;  // blasts that left a bubble in reach
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
-  int endings = 0;           // turns after hardly any goal was left: see EndingBegins
+  int endings = 0;           // turns that began with few goals left: see EndingBegins
   int longestIdle = 0;       // turns in a row that freed nothing
 
   struct Turn {
@@ -52,7 +52,7 @@ class Game : public Engine::Tracked {
   /// Returns false when the turn hasn't ended after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
-  /// Whether hardly any goal is left: a quarter of the animals, or three fields of the top row.
+  /// Whether few goals are left: at most a quarter of the animals, or three fields of the top row.
   bool EndingBegins() const;
   int BubblesInRack() const;
   /// Makes swaps, then a shot or a sacrifice. Returns false when the game is stuck.
@@ -82,7 +82,7 @@ class Game : public Engine::Tracked {
   std::unique_ptr<QIV::Debug::RobotPlayer> player;
   QIV::Debug::DropJudge dropJudge;
   QIV::Debug::BlastJudge blastJudge;
-  int bubblesUsed = 0;  // of the hopper, in this game
+  int bubblesUsed = 0;  // from the hopper, in this game
   std::ofstream log;
   std::vector<float> angles;
   int turn = 0, games = 0;

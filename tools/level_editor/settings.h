@@ -1,5 +1,4 @@
-// What a tool for authoring levels stores. Levels are text, so no such tool is built, and the game links none
-// of this.
+// What a level editor stores. Only tests use this: levels are written as text, so no editor is built.
 #pragma once
 #include <map>
 

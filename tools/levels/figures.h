@@ -14,7 +14,7 @@ struct Figures {
   int won = 0;          // percent
   int hardestSeed = 0;  // percent won with it
   int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
-  double ending = 0;    // shots after hardly any goal is left, on average
+  double ending = 0;    // shots that began with few goals left, on average
   double idle = 0;      // the most shots in a row that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file

@@ -12,7 +12,7 @@ static constexpr const char* folder = "content/commons_leveldata/Levels";
 
 std::string LevelFile::Idea() const {
   std::string idea = text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
-  std::ranges::replace(idea, '|', '/');  // which separates the table's cells
+  std::ranges::replace(idea, '|', '/');  // '|' would end the table's cell
   return idea;
 }
 

@@ -33,7 +33,7 @@ static bool Answers(const RackHexField* field) {
 }
 
 int CheckOpenings(const std::map<int, LevelFile>& levels) {
-  constexpr int widestAngle = 70, fewestAngles = 15;  // degrees
+  constexpr int widestAngle = 70, fewestAngles = 15;  // widestAngle is in degrees
   int wrong = 0;
   AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
     int useful = 0;

@@ -15,7 +15,8 @@ namespace Levels {
 void AtEachOpening(const std::map<int, LevelFile>& levels,
                    const std::function<void(int level, const QIV::Debug::RobotPlayer&)>& look);
 
-/// Returns in how many levels too few first shots land beside something that matches, breaks or goes off.
+/// Returns the number of levels where too few of the possible first shots land beside something that matches,
+/// breaks or goes off.
 int CheckOpenings(const std::map<int, LevelFile>& levels);
 
 }  // namespace Levels

@@ -32,7 +32,7 @@ constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
     {".svg", Use::Picture},
     {"/fonts.tree", Use::Made, PlanFonts},
-    {".sounds", Use::Text, PlanSounds},  // the game reads the names, too
+    {".sounds", Use::Text, PlanSounds},  // the game reads the events from the text
     {".music", Use::Made, PlanMusic},
     {".island", Use::Made, PlanIsland},
     {".models", Use::Made, PlanModels},
@@ -89,7 +89,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
-    // Sources that fail below are part of the key, too, as the stored bundle may contain them.
+    // Add the source to the key before anything can fail: the stored bundle may contain it all the same.
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);

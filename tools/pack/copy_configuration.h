@@ -15,7 +15,8 @@ struct CopyConfig {
   bool IsCopyBundle = true;
 };
 
-/// Each list ends with the bundle that is named after the platform's folder, "android" or "ios".
+/// Which asset bundles to copy, listed for Android and for iOS. Each list ends with the bundle that is named
+/// after the platform's folder, "android" or "ios".
 class AssetBundleCopyConfiguration {
  public:
   using Platform = com::kvib::lib::enums::Platform;

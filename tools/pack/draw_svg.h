@@ -19,7 +19,7 @@ struct Pixels {
 /// One drawing; used by one thread at a time.
 class Svg {
  public:
-  /// Throws with file and line when the text is no drawing.
+  /// Throws with file and line if the text isn't a valid drawing.
   Svg(const std::string& file, std::string_view text);
   ~Svg();
 

@@ -15,7 +15,7 @@ struct FontFile::Faces {
   FT_Face face = nullptr;
   hb_font_t* font = nullptr;
   hb_buffer_t* buffer = hb_buffer_create();
-  float unit = 1;  // of the font's own grid, in ems
+  float unit = 1;  // size of a font unit in ems
 
   ~Faces() {
     hb_buffer_destroy(buffer);

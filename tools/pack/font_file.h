@@ -10,7 +10,7 @@ namespace Pack {
 /// Lengths are in ems. Used by one thread at a time.
 class FontFile {
  public:
-  /// Throws when the file is no font.
+  /// Throws if the file isn't a font.
   explicit FontFile(const std::string& file);
   ~FontFile();
 

@@ -227,7 +227,8 @@ std::string Key(const FontPlan& plan) {
   std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
-    // Size and time are enough, as a package's files keep their time: this saves reading them.
+    // Identify the file by size and modification time, without reading it. Reinstalling its package keeps
+    // both.
     std::error_code missing;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());

@@ -79,7 +79,8 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
-  const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());  // a layer is never repeated
+  // A picture on a page of its own keeps its margins, as it may be tiled. Its layers never are.
+  const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
                          (trimmed ? " trimmed" : " whole");
   for (const std::string& id : ids) settings += ' ' + id;

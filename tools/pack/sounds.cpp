@@ -91,7 +91,7 @@ void PlayLine(Sheet& sheet, const Tree& tree, Tree::Line line, std::uint32_t see
   }
 }
 
-/// "C4", "F#3", "Bb5" in hertz; 0 when it is no note.
+/// Returns the frequency of a note such as "C4", "F#3" or "Bb5" in hertz; 0 when the text isn't a note.
 float Pitch(std::string_view note) {
   constexpr std::string_view letters = "C D EF G A B";
   if (note.size() < 2) return 0;

@@ -35,7 +35,7 @@ void Play(Sheet& sheet, const Tone& tone);
 
 struct Noise {
   float start = 0, length = 0.1f, gain = 0.3f, pan = 0;
-  float low = 200, high = 6000;  // hertz: the band that is left
+  float low = 200, high = 6000;  // hertz: the band that passes the filter
   float attack = 0.002f;
   std::uint32_t seed = 1;
 };

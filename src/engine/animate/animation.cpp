@@ -15,7 +15,7 @@ struct Running {
 };
 }  // namespace
 
-// Called by Enabled(), as Step drops inactive animators and skeletons from the lists.
+// Enabled() must call this each time, because Step removes inactive animators and skeletons from the lists.
 template <class T>
 void Animation::Add(std::vector<Ref<T>>& list, T& one) {
   if (!std::exchange(one.listed, true)) list.push_back(&one);

@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// Steps once a frame, after the routines. When its object becomes inactive, state and parameters are reset
-/// at once; when only the Animator is disabled, pose and state stay as they are.
+/// Steps once a frame, after the behaviours' Update and routines. When its object becomes inactive, state and
+/// parameters are reset at once; when only the Animator is disabled, pose and state stay as they are.
 class Animator : public Behaviour {
  public:
   static void Describe(Description<Animator>& d) { d.Base<Behaviour>().Fields<&Animator::machine>(); }
@@ -58,7 +58,8 @@ class Animator : public Behaviour {
   };
 
   void Step(double seconds);
-  /// Returns the first transition due within `seconds`, and sets `seconds` to the time until it.
+  /// Returns the first transition that is due within `seconds`, and sets `seconds` to the time that passes
+  /// before it.
   const Machine::Transition* NextTransition(double& seconds) const;
   bool Holds(const Machine::Transition& transition) const;
   void Use(const Machine::Transition& transition);

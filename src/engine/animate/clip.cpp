@@ -220,7 +220,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    value.part = -1;  // here, `turn` is a single number
+    value.part = -1;  // read as turn.z, but this field is a single number
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks) {

@@ -175,7 +175,7 @@ void ClipBinding::Pose(const Clip& clip, float time, float mix) {
         for (int k = 0; k < track.floats; ++k) numbers[k] = Lerp(target.before[k], numbers[k], mix);
       other |= Write(target, track.value, numbers, track.floats);
     }
-    // Tells the owner only once, after the last of its neighbouring tracks.
+    // If several tracks in a row change the same owner, calls Changed only once, after the last of them.
     if (other && (i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].value].owner != target.owner)) {
       other = false;
       Changed(target);

@@ -35,7 +35,7 @@ class ClipBinding {
     Ref<Tracked> owner;
     void* at = nullptr;                // the field, or the renderer's IMaterialValues
     void (*changed)(void*) = nullptr;  // called with the owner when it has changed
-    const void* shown = nullptr;       // the thing written last
+    const void* shown = nullptr;       // the value that WriteThing wrote last
     int id = 0;                        // of a material value
     How how = How::Floats;
     std::array<float, 4> before{};  // from Remember(), for blending
@@ -45,14 +45,15 @@ class ClipBinding {
     std::shared_ptr<void> thing;
   };
 
-  // These return an error text, or nothing. Wrong keys throw ContentError.
+  // These three return an error text, which is empty on success. Wrong keys throw ContentError.
   std::string Find(std::size_t value, SceneObject& object);
   std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
   std::string SetType(std::size_t value, const ValueType& type);
+  /// Returns false if the renderer has no such material value.
   bool TakeMaterial(std::size_t value, Behaviour& renderer);
 
   void Read(const Target& target, std::size_t value, float* to) const;
-  /// Returns whether the owner must be told by Changed.
+  // These two return whether the caller must call Changed.
   bool Write(const Target& target, std::size_t value, const float* from, int floats);
   bool WriteThing(Target& target, const ValueType& type, const void* thing);
   static void Changed(const Target& target);

@@ -21,11 +21,11 @@ enum class Ease {
 };
 // clang-format on
 
-/// Returns the progress of a movement after the fraction `part` of its time, both from 0 to 1.
+/// Returns the progress of a movement when the fraction `part` of its time has passed. Both go from 0 to 1.
 float Eased(Ease ease, float part);
 
 struct EaseNames : Enum<Ease::Linear, Ease::InOutBounce> {
-  /// Also accepts a small first letter, as in ease=out or ease=inBack.
+  /// Also accepts a lower-case first letter, as in ease=out or ease=inBack.
   static std::optional<Ease> Value(std::string_view name);
 };
 EaseNames Names(Ease);

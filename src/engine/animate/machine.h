@@ -6,8 +6,8 @@
 //     state Hidden clip=In speed=0      the machine starts in its first state
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       after one play, blended for 0.1 s, in which both play on;
-//                                       in a loop, at the end of any round
+//       to Idles exit=1 blend=0.1       at the end of the clip, or of any round if it loops; both
+//                                       states continue while they blend for 0.1 s
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
 //     machine Idles                     a sub-machine, entered at its first state unless an "enter" holds
 //       +RandomIdleBehaviour numberOfStates=2
@@ -99,7 +99,7 @@ class Machine : public Resource {
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
 
-  /// Logs a warning about a user of the machine, once.
+  /// Logs a warning about `user`, an animator with this machine. The same fault is logged only once.
   void Warn(const Tracked& user, const std::string& fault) const;
 
  protected:

@@ -22,9 +22,10 @@ class Motion : public Behaviour {
   void Update() override;
 
  private:
-  Vec3 spin{0};                    // degrees a second
-  Vec3 sway{0}, bob{0}, swell{0};  // degrees, distance and growth, times the wave
-  Vec3 drift{0};                   // distance per round, then back to the start
+  Vec3 spin{0};  // degrees a second
+  /// How far the wave turns the object (`sway`, in degrees), moves it (`bob`) and enlarges it (`swell`).
+  Vec3 sway{0}, bob{0}, swell{0};
+  Vec3 drift{0};  // distance per round, then back to the start
   float every = 4;
   float phase = 0;  // head start, as a fraction of a round
   Curve curve;      // the wave over a round, instead of a sine

@@ -11,8 +11,8 @@ struct ClipPlay {
 
   float TimeInClip() const;
 
-  /// Advances to `to` and calls the events on the way. Returns false when one of them has ended this play:
-  /// the player is gone or has another revision.
+  /// Advances to `to` and calls the events on the way. Returns false when one of them has ended this play,
+  /// by destroying `player` (the animator or skeleton) or by changing its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
   bool begun = false;  // events at its very start have been called

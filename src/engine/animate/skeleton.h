@@ -11,7 +11,7 @@ namespace Engine {
 ///   +SkeletonClips
 ///     clip idle
 ///       Wing turn 0=0 0.2=30 0.4=0
-///     skin red                         besides "default", the look of the template
+///     skin red                         the look without a skin is called "default"
 ///       Body sprite=bubbles/bee-red
 class SkeletonClips : public Resource {
  public:
@@ -41,7 +41,7 @@ class Skeleton : public Behaviour {
   void Clear();
   /// Puts all parts back as the template has them, in the present skin.
   void SetupPose();
-  /// Clears clip and pose whenever it is disabled.
+  /// Sets whether disabling the skeleton also stops its clip and resets its pose.
   void SetClearWhenOff(bool value) { clearWhenOff = value; }
 
   /// The first skin is "default".
@@ -50,7 +50,7 @@ class Skeleton : public Behaviour {
   void SetSkin(std::string_view name);
 
   struct ClipState {
-    bool enabled = false;  // plays now
+    bool enabled = false;  // is playing
     float normalisedTime = 0, weight = 0, speed = 1;
   };
   ClipState State(std::string_view clip) const;

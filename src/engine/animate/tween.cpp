@@ -22,7 +22,7 @@ class Tweens {
     bool wobbles = false, turns = false, begun = false, over = false;
     Listener<> onStart, onDone;
 
-    /// The value after the fraction `part` of its time.
+    /// Returns the value when the fraction `part` of the time has passed.
     Floats At(float part) const;
   };
 

@@ -23,8 +23,8 @@ class Tween {
   static Tween Scale(SceneObject& object, Vec3 to, float seconds);
   /// Sets the scale to `from` at once, then returns to the object's own.
   static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
-  /// Swells and shrinks by up to `by`, less each time, in `vibrato` half swings a second. Without elasticity,
-  /// it only swells.
+  /// Makes the object swell and shrink by up to `by`, and less with each swing. `vibrato` is the number of
+  /// half swings a second. With an elasticity of 0, the object only swells.
   static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10, float elasticity = 1);
   /// Any value of up to four floats: Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f).
   template <auto Read, auto Write, std::derived_from<Tracked> T, class V>

@@ -63,7 +63,7 @@ void App::Away(double seconds) {
 void App::End() {
   if (RunningState().quitting) return;
   const bool killed = Simulation::Killed();
-  if (killed) Log::Quiet(true);  // all further saves fail
+  if (killed) Log::Quiet(true);  // all further saves fail, which needn't be logged
   if (!killed) SetPaused(true);
   RunningState().quitting = true;
   if (!killed) RunningState().onQuit();

@@ -21,8 +21,8 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view tools[] = {"gallery"};
-/// Bundles that are opened together with "game", as tools and the embedded level server read levels before
-/// the game starts, or without it.
+/// Bundles that are opened together with "game", because tools and the embedded level server read levels even
+/// when the game hasn't started.
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
 struct OwnBundle {

@@ -13,7 +13,7 @@ void OpenContent(const std::string& toolsBundle = {});
 void CheckOpenContent();
 
 /// Loads all texts in the packed folder as the game would, and prints all mistakes. Returns false if there
-/// are any. Checks only `toolsBundle` if given, else all but those of tools.
+/// are any. Checks only `toolsBundle` if it is given, otherwise all bundles except those of tools.
 bool CheckContent(const std::string& folder, const std::string& toolsBundle);
 
 }  // namespace Engine

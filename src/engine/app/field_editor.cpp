@@ -9,7 +9,7 @@ namespace Engine {
 
 namespace {
 
-/// Parses the text as if it stood in content.
+/// Sets the value from a text in the format of content files. Returns false if the text is wrong.
 bool ReadAgain(const ValueType& type, void* value, const std::string& text) {
   const Tree tree("object viewer", "");
   try {

@@ -60,7 +60,8 @@ bool ObjectViewer::Takes(const SDL_Event& event) {
     case SDL_MOUSEMOTION:
     case SDL_MOUSEWHEEL: return io.WantCaptureMouse;
     case SDL_KEYDOWN: return io.WantTextInput;
-    default: return false;  // the game gets releases, too: it may have got the press
+    // The game also gets the release of keys and buttons, as it may have seen them pressed.
+    default: return false;
   }
 }
 

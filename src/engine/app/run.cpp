@@ -283,7 +283,8 @@ int RunOnce(const Program& program, int count, const char* const* words) {
     if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the game goes on when the log's reader ends
     std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
     Session(program, options).Play();
-    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
+    // Without a window, no player is told that a save has failed, so the exit code reports it.
+    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());
@@ -295,7 +296,8 @@ int RunOnce(const Program& program, int count, const char* const* words) {
 
 int Run(const Program& program, int count, const char* const* words) {
   OpenStandardStreams();
-  askedToEnd = 0;  // before the loop, so that a signal while F5 packs also ends the next run
+  // Not reset for each run: F5 packs the content and starts anew, and a signal during that must still count.
+  askedToEnd = 0;
   int exitCode = startAnew;
   while (exitCode == startAnew) exitCode = RunOnce(program, count, words);
   return exitCode;

@@ -13,7 +13,7 @@
 namespace Engine {
 
 namespace {
-/// Points of a target to try, in half sizes from its middle.
+/// The points of a target to try, relative to its middle. 1 is half its width or height.
 constexpr Vec2 tapProbes[] = {{0, 0},        {-0.6f, 0},    {0.6f, 0},    {0, 0.6f},     {0, -0.6f},
                               {-0.8f, 0.8f}, {0.8f, -0.8f}, {0.8f, 0.8f}, {-0.8f, -0.8f}};
 

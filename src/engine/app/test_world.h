@@ -1,5 +1,5 @@
 // A world for tests: no window, no files of a player, content from the test itself. It is a
-// Simulation: its clocks follow the frames, and a request is answered in the next one.
+// Simulation: its clocks follow the frames, and an HTTP request is answered in the next frame.
 //
 //   TestWorld world({{"ui/Popup.tree", "+Machine …"}});
 //   auto& dialog = *world.Place("Dialog +Canvas +ConfirmUI …").Get<ConfirmUI>();

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
-constexpr int longestSleep = 200;          // ms between checks for a signal to end
+constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
 constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
 constexpr std::uint32_t wakingClick = 50;  // ms; some desktops give the focus just before the click
 /// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
@@ -35,7 +35,7 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
-/// Grows by the time that the device sleeps, as the steady clock stands still meanwhile.
+/// Returns how long the device has slept, plus a constant: the steady clock stands still during sleep.
 double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }

@@ -15,7 +15,7 @@ class Window {
  public:
   /// Makes later windows invisible: they only serve screenshots, and need no display.
   static void Hide();
-  /// With a size of 0, the window gets as high as the desktop has room for. Throws when there is no display.
+  /// With a size of 0, the window is made to fit the desktop. Throws when there is no display.
   Window(const std::string& title, int width, int height);
   ~Window();
   Window(const Window&) = delete;

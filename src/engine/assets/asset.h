@@ -28,7 +28,7 @@ class Resource : public Tracked {
   static std::unique_ptr<Resource> FromLine(const Tree::Line& line, const Tree& tree);
 
  protected:
-  /// Reads the line that names the class and those below it; by default, into the described fields.
+  /// Reads the line that names the class, and the lines below it. By default, they set the described fields.
   virtual void ReadLine(const Tree::Line& line, const ReadContext& context);
   /// Called when all fields are read. An exception rejects the asset.
   virtual void AfterRead() {}

@@ -14,7 +14,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address = {}, std::string hash = {});
 
   /// Opens a bundle in a later frame. The address is that of a file, with or without "file://"; the hash is
-  /// the one in the list of versions. Opening an open bundle returns the same one.
+  /// the one that the packer has listed. If the bundle is already open, BundleOpening::Get returns that one.
   static BundleOpening Open(std::string_view address, std::string_view hash);
   /// No more assets are loaded from it; those in use stay.
   void Close();
@@ -58,8 +58,8 @@ class Assets {
   }
   /// Finds an open bundle, or reopens a closed one that is still in use. Null when there is none.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
-  /// Sets the hash of an open bundle that came from this address without one. The caller has checked it.
-  /// Returns the bundle, or null.
+  /// Sets the hash of a bundle that was opened from this address without a hash. The caller has checked that
+  /// the hash is right. Returns the bundle, or null if there is none.
   static Bundle* SetMissingHash(std::string_view address, std::string_view hash);
   /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
@@ -69,9 +69,9 @@ class Assets {
   /// Frees all assets without a user.
   static void Trim();
 
-  /// Spreads loading over frames: while a slice lives, loading another asset after its time is up throws
-  /// Ended. The caller that catches it tries again in the next slice, where assets that are already loaded
-  /// are found at once. Each slice loads at least one asset.
+  /// Spreads loading over several frames. When the time of the current slice is up, loading another asset
+  /// throws Ended. The caller catches it and tries again in the next slice, where assets that are already
+  /// loaded are found at once. Each slice loads at least one asset.
   class Slice {
    public:
     struct Ended {};

@@ -31,7 +31,7 @@ class BundleOpening {
 /// The bundles whose hash this machine has checked.
 class BundleCache {
  public:
-  /// True from the second frame on.
+  /// Whether the game may start to load bundles: true from the second frame on.
   static bool Ready();
   static bool Holds(std::string_view address, std::string_view hash);
   /// Whether an open file has this hash. It is checked only once after each change of the file.

@@ -70,7 +70,7 @@ class BundleWriter {
   /// The data must live until Pack or Write.
   void Add(std::string path, std::string source, AssetKind kind, Bytes data);
   std::vector<std::byte> Pack();
-  /// Returns false if the file can't be written. Then an older one is still there.
+  /// Returns false if the file can't be written. An older file then stays unchanged.
   bool Write(const std::string& file);
 
  private:

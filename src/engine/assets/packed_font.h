@@ -28,7 +28,7 @@ struct PackedFontHeader {
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;
-  float capitalHeight;  // of an H, to centre a line by
+  float capitalHeight;  // the height of an H, for centring a line
   std::uint32_t glyphs, pairs;
 };
 
@@ -36,7 +36,7 @@ struct PackedFontHeader {
 class PackedFont {
  public:
   PackedFont() = default;
-  /// No glyphs when the data is no font.
+  /// Has no glyphs if the data isn't a font.
   explicit PackedFont(Bytes data);
 
   const PackedFontHeader& Header() const { return header; }

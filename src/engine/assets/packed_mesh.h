@@ -45,7 +45,7 @@ struct PackedMesh {
   std::size_t IndexSize() const { return vertices.size() > 0x10000 ? 4 : 2; }
   std::size_t Triangles() const { return indices.size() / IndexSize() / 3; }
 
-  /// Checks the header alone. The result has no vertices when the data is no mesh.
+  /// Checks only the header. The result has no vertices if the data isn't a mesh.
   static PackedMesh Read(Bytes data);
   static std::vector<std::byte> Write(const PackedMesh& mesh);
 };

@@ -21,7 +21,7 @@ struct PackedPage {
   static std::string Path(std::string_view owner, std::uint32_t number) {
     return std::string(owner) + '/' + std::to_string(number);
   }
-  /// An empty page (width 0) when the data is no page.
+  /// Returns an empty page (width 0) if the data isn't a page.
   static PackedPage Read(Bytes data);
   static std::vector<std::byte> Write(const PackedPage& page);
   /// Compresses the page's pixels, so these must be set.

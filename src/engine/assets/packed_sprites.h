@@ -13,8 +13,8 @@ struct Borders {
   explicit operator bool() const { return left || bottom || right || top; }
 };
 
-/// Lengths are in pixels of a screen 1080 wide, unless they name another unit. Positions are those of lower
-/// left corners.
+/// Lengths are in pixels of a screen that is 1080 wide, unless a comment names another unit. Positions are
+/// those of lower left corners.
 struct PackedSprite {
   std::uint32_t nameStart, nameLength;  // in the table's names
   std::uint32_t page;                   // of this table
@@ -33,7 +33,7 @@ class PackedSprites {
   static constexpr const char* path = "sprites";
 
   PackedSprites() = default;
-  /// No sprites when the data is no table.
+  /// Has no sprites if the data isn't a sprite table.
   explicit PackedSprites(Bytes table);
 
   std::span<const PackedSprite> All() const { return sprites; }  // sorted by name

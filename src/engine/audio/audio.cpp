@@ -63,8 +63,7 @@ class Player {
     Apply(bus, seconds);
   }
 
-  /// Reads all events again, since every island opens and closes bundles. Sounds continue, and can still be
-  /// stopped.
+  /// Reads all events again, after bundles were opened or closed. Sounds continue, and can still be stopped.
   void Reload() {
     const auto before = std::exchange(events, {});
     const SoundEvent* playing = std::exchange(list, nullptr);

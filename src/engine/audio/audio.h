@@ -29,8 +29,8 @@ class Audio {
   static void Reload();
   /// Returns false when there is no device. The game then goes on in silence.
   static bool OpenDevice();
-  /// Called once a frame. Starts the next piece of a playlist, ends a ducking, and reopens a device that has
-  /// come back.
+  /// Called once a frame. Starts the next piece of a playlist, restores the volume of ducked music, and
+  /// reopens a device that has come back.
   static void Step();
 
   /// The first thousand events that were fired; kept for tests.

@@ -1,4 +1,4 @@
-// A callback that runs once, and only while its caller lives.
+// A callback that runs at most once, and only if the object that waits for it still exists.
 #pragma once
 #include <functional>
 #include <utility>

@@ -23,8 +23,8 @@ struct LogLine {
   LogKind kind = LogKind::Log;
 };
 
-/// May be called from any thread. Handlers run immediately if the line comes from the main thread, outside
-/// drawing and other handlers. Otherwise they run at the start of the next frame at the latest.
+/// May be called from any thread. Handlers run immediately if the main thread logs the line, unless it is
+/// drawing or running another handler. Otherwise they run at the start of the next frame at the latest.
 class Log {
  public:
   static void Error(std::string_view text) { Write(LogKind::Error, text); }
@@ -41,7 +41,7 @@ class Log {
   static void Deliver();
   /// While held, lines wait for the next Deliver.
   static void Hold(bool hold);
-  /// Sets where lines go besides stderr. The sink is called from any thread, but by one at a time.
+  /// Sets where lines go besides stderr. The sink may be called from any thread, but only by one at a time.
   static void SetSink(std::function<void(const LogLine&)> sink);
   /// Writes nothing to stderr, for tests that expect errors.
   static void Quiet(bool quiet);

@@ -17,7 +17,7 @@ Vec3 ToEuler(Quat q) {
   const float sinX = std::clamp(2 * (q.w * q.x - q.y * q.z), -1.f, 1.f);
   Vec3 r;
   r.x = std::asin(sinX);
-  if (std::fabs(sinX) > 0.99999f) {  // straight up or down, y and z turn alike: z stays 0
+  if (std::fabs(sinX) > 0.99999f) {  // straight up or down: y and z turn about the same axis, so z stays 0
     r.y = 2 * std::atan2(q.y, q.w);
     r.z = 0;
   } else {

@@ -1,11 +1,11 @@
-// Random numbers, with one generator for the rules of play and one for what must not disturb them.
+// Random numbers, with separate generators for the rules of play and for visual effects.
 #pragma once
 #include <cstdint>
 
 namespace Engine {
 
-/// PCG32. Every call draws exactly once, even if the range is empty, so a seed gives the same level
-/// everywhere.
+/// PCG32. Every call uses exactly one number of the sequence, even if the range is empty, so a seed gives the
+/// same level everywhere.
 class Random {
  public:
   Random();  // seeded from the system

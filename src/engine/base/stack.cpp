@@ -107,7 +107,7 @@ class DebugInformation {
 Stack StackHere() {
   Stack s;
   s.count = backtrace(s.frames.data(), static_cast<int>(s.frames.size()));
-  // Return addresses point behind the call, maybe to the next line.
+  // A return address is that of the instruction after the call, which may belong to the next line.
   for (int i = 0; i < s.count; ++i) s.frames[i] = static_cast<char*>(s.frames[i]) - 1;
   return s;
 }
@@ -115,7 +115,8 @@ Stack StackHere() {
 const Stack& StackOfThrow() { return thrown; }
 
 void ReportCrashes() {
-  // Developers' systems name a server for debug information there, and waiting for it could take minutes.
+  // On developers' systems, this variable names a server for debug information. Waiting for it could take
+  // minutes.
   unsetenv("DEBUGINFOD_URLS");
   static backward::SignalHandling handling;
 }

@@ -82,8 +82,8 @@ class Ref {
   /// The object as a Tracked, or null if it was destroyed.
   Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
 
-  /// Returns the same reference to `copy` instead of `original`, so that copied objects refer to their own
-  /// parts.
+  /// This reference points to `original`. Returns one that points to `copy` instead, so that copied objects
+  /// refer to their own parts.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
     Ref turned;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);

@@ -58,8 +58,8 @@ class Description {
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
     return *this;
   }
-  /// A key of content that a member function reads: void ReadSize(std::string_view, const ReadContext&). It
-  /// may set several fields. If a field has the same name, copies and clips still use that.
+  /// A key of content that a member function reads: void ReadSize(std::string_view, const ReadContext&). The
+  /// function may set several fields. If a field has the same name, copies and clips still use the field.
   template <auto Read>
   Description& CustomKey(std::string_view name) {
     auto found =

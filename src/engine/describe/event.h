@@ -26,7 +26,8 @@ struct BoundCall {
                    const ReadContext& c);
 };
 
-/// What content has bound runs first and stays when code removes its own listeners.
+/// A signal to which content can bind calls. These run before the listeners that code has added, and stay
+/// when code removes its listeners.
 template <class... A>
 class Event : public Signal<A...> {
  public:

@@ -26,7 +26,7 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
       if (row[i] == '#' && alone) break;  // a comment; "#ff8800" is a colour
       Pair pair;
       const std::size_t start = i;
-      if (row[i] == '"' && start != indent) {  // - "one of several texts"
+      if (row[i] == '"' && start != indent) {  // a text without a key, as in: - "Well done!"
         pair.value = Value(row, i, number);
         line.pairs.push_back(pair);
         continue;

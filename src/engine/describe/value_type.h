@@ -89,7 +89,7 @@ struct ValueType {
   void (*readLines)(void* to, const std::vector<Tree::Line>&, const ReadContext&);
   void (*copy)(void* to, const void* from, const CopyMap&);
   void (*write)(const void* from, Json& to);
-  void (*take)(void* to, const Json& from);  // throws with what was expected and what came
+  void (*take)(void* to, const Json& from);  // throws if the value is wrong
   std::string (*show)(const void* from);     // in a few words, for people
   std::vector<std::string_view> choices;     // the names of an enumeration
   Tracked* (*target)(const void* reference);

@@ -13,7 +13,7 @@ template const ValueType& TypeOf<Vec3>();
 template const ValueType& TypeOf<Colour>();
 template const ValueType& TypeOf<Curve>();
 
-// With g++ 12, an explicit instantiation misses functions that only its lambdas call.
+// With g++ 12, the instantiations above leave out functions that only their lambdas call. These add them.
 template void TakeJson(bool&, const Json&);
 template void WriteJson(const bool&, Json&);
 template void TakeJson(int&, const Json&);

@@ -66,7 +66,7 @@ class Input {
  public:
   /// In the order in which they began. A lifted finger stays in the list for one frame.
   static std::span<const Touch> Touches();
-  /// Switched off, only the first finger counts.
+  /// When this is off, only the first finger counts.
   static void SetMultiTouch(bool on);
 
   /// The back key of a phone counts as Escape.

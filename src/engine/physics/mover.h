@@ -17,11 +17,11 @@ class Mover {
   enum class Kind { Left, Entered, Bounced };
   struct Event {
     Kind kind;
-    float distance;  // that the first has moved until then
-    Vec2 place;      // of the second; sorts equal distances by x, then y
+    float distance;  // how far `first` had moved before the event
+    Vec2 place;      // of `second`; sorts equal distances by x, then y
     Collider *first, *second;
     std::uint32_t firstSince, secondSince;
-    bool flying;  // the first was moved by its body
+    bool flying;  // `first` was moved by its body
   };
 
   void Move(Body& body, float seconds);

@@ -18,7 +18,7 @@ class Physics {
   static constexpr float gravity = 9.81f;
 
   /// Finds the nearest collider or trigger that a moving circle touches. `layers` has a bit for each layer
-  /// that counts. By default, colliders around the start are skipped.
+  /// that counts. By default, colliders that the circle already overlaps at the start are skipped.
   static SweepHit Sweep(Vec2 from, Vec2 direction, float radius, float distance = endless,
                         std::uint32_t layers = ~0u, Holding holding = Holding::Skip);
 

@@ -1,4 +1,4 @@
-// Where circles and boxes touch: the geometry under colliders, exact at any speed.
+// Computes where circles and boxes touch, exactly at any speed. Colliders are based on this.
 #pragma once
 #include <limits>
 
@@ -25,10 +25,10 @@ struct Impact {
   Vec2 normal{0};  // points away from the touched surface
 };
 
-/// How a shape that contains the start counts.
+/// How to treat a shape that the moving circle already overlaps at the start.
 enum class Holding {
-  Skip,   // not at all
-  Hit,    // a touch at distance 0
+  Skip,   // ignores the shape
+  Hit,    // reports a touch at distance 0
   Block,  // the same, but only when moving further in, so that bodies can get out of each other
 };
 

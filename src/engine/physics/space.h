@@ -25,7 +25,7 @@ class Space {
     }
   };
 
-  /// Sorted by height, to find neighbours. Valid until one is added or removed.
+  /// Entries sorted by their lower edge, to find neighbours. Valid until an entry is added or removed.
   class SortedEntries {
    public:
     void Clear(std::size_t room);

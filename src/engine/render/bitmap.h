@@ -18,8 +18,8 @@ struct Rgba {
 };
 /// Rounds each channel to the nearest byte.
 Rgba ToBytes(Colour colour);
-/// Multiplies the colour by its opacity, as the graphics card expects. With `light` 0 the colour covers what
-/// is behind it, with 1 it is only added to that.
+/// Multiplies the colour by its opacity, as the graphics card expects. With `light` 0 the colour covers the
+/// background, with 1 it is added to the background.
 Rgba Multiplied(Colour colour, float light = 0);
 
 /// Rows go from the bottom to the top, pixels from left to right. Colours are not multiplied by the opacity.

@@ -29,7 +29,7 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// Hides all below an object tagged Drawable::onScreenTag while that object is nearer than this.
+  /// While an object tagged Drawable::onScreenTag is nearer than this, its descendants are hidden.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }

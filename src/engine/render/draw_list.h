@@ -38,7 +38,6 @@ struct Sorting {
 /// four.
 struct Cropping {
   Vec4 planes[4];
-  /// `toWorld` transforms the rectangle to world space.
   static Cropping Around(const Box& rectangle, const Mat4& toWorld);
 };
 

@@ -8,20 +8,22 @@ class Camera;
 class DrawList;
 struct DrawItem;
 
-/// Drawn by every camera that sees its layer, once it has started. Overrides of Enabled and Disabled must
-/// call the base's.
+/// A behaviour that cameras draw. Once it has started, each camera that shows its layer draws it. Overrides
+/// of Enabled and Disabled must call the base's.
 class Drawable : public Behaviour {
  public:
-  /// All objects below one with this tag count as parts of a screen, so they may stand in front of it.
+  /// The descendants of an object with this tag count as parts of a UI screen: they may stand in front of
+  /// one, and are drawn even if it covers the world.
   static constexpr const char* onScreenTag = "OnScreen";
   static void Describe(Description<Drawable>& d) { d.Base<Behaviour>(); }
   void Enabled() override;
   void Disabled() override;
 
-  /// Whether `camera` shows this. Null stands for canvases that are drawn over the finished frame.
+  /// Whether `camera` draws this. A null camera means the last pass, which draws canvases over the finished
+  /// frame.
   virtual bool SeenBy(const Camera* camera) const;
   virtual void Draw(DrawList& list) = 0;
-  /// True for canvases: they hang in front of the camera, nearer than the whole world.
+  /// True for canvases, which hang close to the camera, in front of the world.
   virtual bool IsScreen() const { return false; }
   /// True if this covers the whole view, so that the camera can skip the models of the world.
   virtual bool HidesWorld() const { return false; }

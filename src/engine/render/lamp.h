@@ -4,14 +4,14 @@
 
 namespace Engine {
 
-/// Scales the brightness of all lamps on its object and below it.
+/// Scales the brightness of the lamps on its object and on its descendants.
 class Dimmer : public Behaviour {
  public:
   static void Describe(Description<Dimmer>& d) { d.Base<Behaviour>().Fields<&Dimmer::brightness>(); }
   float brightness = 1;
 };
 
-/// Lights the models near it and has a visible glow. Its lengths scale with its object.
+/// Lights the models near it and has a visible glow. `reach` and `halo` grow with the object's scale.
 class Lamp : public Drawable {
  public:
   static void Describe(Description<Lamp>& d) {

@@ -27,7 +27,7 @@ class Material : public Resource {
  public:
   enum class Sides { Both, Front, Back };
   static void Describe(Description<Material>& d) { d.Base<Resource>(); }
-  Material() = default;  // for content, which names the shader
+  Material() = default;  // for materials in content, which name their shader
   explicit Material(const Shader* shader) : shader(shader) {}
   Asset<Material> Clone() const;
 

@@ -81,7 +81,7 @@ class ParticleSystem : public Renderer {
 
   const Asset<Engine::Sprite>& Sprite() const { return sprite; }
   void SetSprite(Asset<Engine::Sprite> value) { sprite = std::move(value); }
-  /// Changes of start values, such as `speed`, only affect new particles.
+  /// Changes to start values, such as `speed`, only affect new particles.
   ParticleLook& Look() { return look; }
   void SetStartColour(Colour colour) { look.colours.assign(1, colour); }
 
@@ -139,7 +139,7 @@ class ParticleSystem : public Renderer {
 
   Phase phase = Phase::Stopped;
   float time = 0;      // seconds since this round began
-  float due = 0;       // fraction of the next particle that `rate` has built up
+  float due = 0;       // grows by `rate` a second; at 1, a particle is emitted
   float lastLife = 0;  // seconds until the last particle is gone
   Vec3 before{0};      // where the object was in the last step
   std::vector<Particle> particles;

@@ -15,8 +15,8 @@ class RenderTarget : public Tracked {
   int Height() const { return picture->Height(); }
   /// The picture as a texture, to show it elsewhere.
   const Asset<Texture>& Picture() const { return picture; }
-  /// Returns the pixels of a rectangle, opaque. They are black outside the picture, and everywhere without
-  /// graphics.
+  /// Returns the pixels of a rectangle, all opaque. Pixels outside the picture are black. Without graphics,
+  /// all of them are.
   Bitmap Read(int left, int bottom, int width, int height) const;
 
   /// Directs all drawing into `target`, or to the screen if that is null.

@@ -17,7 +17,7 @@ class Renderer : public Drawable, public IMaterialValues {
 
   Colour GetColour() const { return colour; }
   void SetColour(Colour value) { colour = value; }
-  /// With 0 this covers what is behind it, with 1 it only adds its colours to that.
+  /// With 0 this covers the background, with 1 it only adds its colours to the background.
   float Light() const { return light; }
 
   int SortingLayer() const { return sorting.id; }

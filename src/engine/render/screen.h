@@ -10,7 +10,6 @@ class Screen {
  public:
   static int Width();
   static int Height();
-  /// Width divided by height.
   static float Aspect() { return static_cast<float>(Width()) / static_cast<float>(Height()); }
   /// Called by the window.
   static void SetSize(int width, int height);

@@ -6,11 +6,12 @@
 //   vec4 Shade() { return MainTex(uv) * colour * (1.0 - _FadeLine * uv2.y); }
 //
 // Each sampler2D _X comes with a function X(uv), which finds the picture on its page and repeats it by the
-// tiling and offset in _X_ST. Shaders can also use at (the position in the world), uv, uv2, colour (of the
-// corner, times the renderer's), edge, tint (the renderer's colour alone), screen (width and height in
-// pixels), time, eye and ahead (the camera's position and direction), and Multiplied(vec4). Colours are
-// multiplied by their opacity; one with opacity 0 adds light. For the position in the picture, from 0,0 to
-// 1,1, use WorldToViewport(at): gl_FragCoord is wrong where SmoothEdges draws a part of the picture again.
+// tiling and offset in _X_ST. Shaders can also use these names: `at` (the position in the world), `uv`,
+// `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's colour alone),
+// `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and direction), and
+// Multiplied(vec4). Colours are multiplied by their opacity; one with opacity 0 adds light. For the position
+// in the picture, from 0,0 to 1,1, use WorldToViewport(at): gl_FragCoord is wrong where SmoothEdges draws a
+// part of the picture again.
 //
 // A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. In
 // place of uv and the corners' colours it has normal and vec4 Model(), which returns the colour that the

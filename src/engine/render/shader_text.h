@@ -86,7 +86,8 @@ vec4 Shade() {
   return mix(edge, colour, letter) * all;
 }
 )"},
-    // uv2: the position across and along the line. The corners' colours are ignored: they hold a distance.
+    // uv2 is the position across and along the line. The vertex colours are ignored, as they hold distances
+    // along the line instead of colours.
     {"line", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;

@@ -5,7 +5,7 @@
 namespace Engine {
 
 /// Fills the picture behind all solid meshes with its material. The shader gets _Top, _Middle, _Horizon and
-/// _Seed, and finds a pixel's direction as at - eye. Only cameras with perspective show it.
+/// _Seed, and computes the direction of a pixel as `at - eye`. Only cameras with perspective show it.
 class Sky : public Renderer {
  public:
   static void Describe(Description<Sky>& d) {
@@ -14,7 +14,7 @@ class Sky : public Renderer {
 
   Colour top, middle, horizon;
   Colour dusk;     // factor for models' colours where no lamp is near
-  float seed = 0;  // for what the shader scatters by chance, such as stars
+  float seed = 0;  // for what the shader places at random, such as stars
 
   void Draw(DrawList& list) override;
 };

@@ -24,8 +24,8 @@ struct Part {
   }
 };
 
-/// Calls `take` with points in mesh space. For models these are some of the vertices, as the bounding box has
-/// room for every pose.
+/// Calls `take` with points in mesh space. For models these are some of the vertices in their current pose:
+/// the bounding box would be too large, as it has room for every pose.
 template <class Take>
 void EachPoint(const DrawList::Call& solid, Take&& take) {
   const auto vertices = solid.mesh->Packed().vertices;

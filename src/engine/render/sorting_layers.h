@@ -1,4 +1,4 @@
-// Sorting layers, which have names. Flat items are sorted by layer first.
+// Named sorting layers. Flat items are sorted by layer first.
 #pragma once
 #include <string>
 #include <vector>

@@ -112,7 +112,8 @@ void Stage::Draw(Camera& camera) {
 }
 
 // Draws into a target with several samples, and lays the result over the camera's picture. The window has
-// only one sample: more would slow down levels, and it couldn't be copied at another size.
+// only one sample: more would slow down levels, and a picture with several samples can't be scaled while it
+// is copied.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());

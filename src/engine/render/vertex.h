@@ -6,7 +6,7 @@
 namespace Engine {
 
 struct Vertex {
-  Vec3 at{0};     // in the world; in a Mesh in its own space; in pixels on a canvas without a camera
+  Vec3 at{0};     // world position; in a Mesh: mesh space; on a canvas without a camera: pixels
   Vec2 uv{0};     // on the page, 0 to 1
   Rgba colour{};  // multiplied by its opacity, see Multiplied(); with opacity 0 it adds light
   Vec2 uv2{0};    // texts: extra weight and width of the edge, in units of the distance field

@@ -154,8 +154,8 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
   return object;
 }
 
-// Sets a field of the object's Rect if that has it, otherwise of the object itself. Adds a Rect for keys that
-// need one.
+// Sets a field of the object's Rect if the Rect has a field of that name, otherwise one of the object itself.
+// Adds a Rect for keys that need one.
 void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int number) {
   const bool placing =
       std::find(std::begin(rectangleWords), std::end(rectangleWords), pair.key) != std::end(rectangleWords);
@@ -172,7 +172,9 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
 // What the next words of content refer to: an object, or one of its behaviours.
 struct Builder::Focus {
   SceneObject& object;
-  bool copy;                               // copied from a template: lines change parts, "new" adds a child
+  // Whether the object was copied from a template. Its lines then change existing children, and a new child
+  // follows the word "new".
+  bool copy;
   Part* part = nullptr;                    // null: the object itself
   const ClassInfo* info = nullptr;         // of the part
   bool unknown = false;                    // the part's class doesn't exist, so its values are skipped

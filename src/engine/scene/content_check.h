@@ -1,4 +1,5 @@
-// Checks for mistakes that loading the content doesn't reveal. Each is registered once, in a .cpp:
+// Content checks find mistakes that loading the content doesn't reveal. Each check is registered once, in a
+// source file:
 //   static const ContentCheck check(&CheckAnimation);
 #pragma once
 #include <functional>
@@ -14,7 +15,7 @@ class ContentCheck {
  public:
   /// Reports "file:line: what is wrong". A Tree check gives the object's path instead of file and line.
   using Tell = std::function<void(const std::string& mistake)>;
-  /// Looks at a template, or at one object of a scene, with all below it.
+  /// Checks a template, or one root object of a scene, including all descendants.
   using Tree = void (*)(SceneObject& root, const Tell& tell);
   /// Checks a file if it has the right format, and returns false otherwise.
   using File = bool (*)(const BundleEntry& file, const Tell& tell);

@@ -10,7 +10,7 @@ namespace Engine {
 
 namespace {
 // Allocates coroutine frames in multiples of 64 bytes, with a free list for each size. Shared by all engine
-// states, since a routine that was never started may outlive its own.
+// states, since a routine that was never started may outlive the state in which it was created.
 class FramePool {
  public:
   void* Take(std::size_t size) {

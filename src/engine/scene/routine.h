@@ -114,7 +114,7 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // frame in which the wait began; in it, Step only ends EndOfFrame waits
+    std::uint32_t since = 0;  // frame in which the wait began; in that frame, Step only ends EndOfFrame waits
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;

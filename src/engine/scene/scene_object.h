@@ -62,8 +62,8 @@ class SceneObject : public Tracked {
         if (auto* t = dynamic_cast<T*>(b.get())) return t;
     return nullptr;
   }
-  /// Searches this object and all below, parents first. Skips children whose own flag is off, so that an
-  /// inactive copy can be searched like an active one.
+  /// Searches this object and its descendants, parents first. Skips children that are inactive themselves.
+  /// Whether this object is active doesn't matter, so that a copy can be searched before it is activated.
   template <class T>
   T* GetBelow(bool inactiveToo = false) const {
     T* found = nullptr;
@@ -92,7 +92,7 @@ class SceneObject : public Tracked {
   SceneObject* FollowPath(std::string_view& path);
   /// Returns the object at a path such as "Panel/Ok", or null.
   SceneObject* Find(std::string_view path);
-  /// Visits this object and all below, parents first, until `call` returns false.
+  /// Visits this object and its descendants, parents first, until `call` returns false.
   template <class F>
   bool Visit(bool inactiveToo, F&& call) const {
     if (!Alive()) return true;

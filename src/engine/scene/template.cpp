@@ -58,8 +58,8 @@ SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
   auto copy = Copy(original);
   const bool on = copy->ActiveSelf() && !placing.asleep;
   copy->SetActive(false);
-  // The copy gets its place before any of its code runs. The parent comes first, since a layout may measure
-  // positions from there.
+  // The copy is placed before any of its code runs. It gets its parent first, since a layout may measure
+  // positions from the parent.
   SceneObject& object = World::Current().Place(std::move(copy), placing.parent);
   if (placing.position) object.GetTransform().SetPosition(*placing.position);
   if (placing.rotation) object.GetTransform().SetRotation(*placing.rotation);

@@ -25,7 +25,7 @@ T& Instantiate(const T& original, const Placing& placing = {}) {
 /// Returns a copy that is in no scene.
 std::unique_ptr<SceneObject> Copy(const SceneObject& original);
 
-/// A content file that holds one object with all below it.
+/// A content file that holds one object and its descendants.
 class ObjectTree : public Resource {
  public:
   explicit ObjectTree(std::unique_ptr<SceneObject> root) : root(std::move(root)) {}

@@ -17,7 +17,7 @@ Vec3& Transform::OwnScale(SceneObject& o) { return o.GetTransform().scale; }
 
 void Transform::MarkMoved() {
   ++version;
-  if (moved) return;  // then all below are marked too
+  if (moved) return;  // its descendants are marked already
   moved = true;
   for (auto& child : object.Children()) child->GetTransform().MarkMoved();
 }

@@ -61,15 +61,16 @@ class Transform {
   Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
   Vec3 PointToLocal(Vec3 world) const;
 
-  /// Set by the layout that places this object, whose Settle runs before values are read.
+  /// Called by the layout that places this object. From then on, the layout's Settle runs before a position
+  /// is read.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
   /// For the layout: moves the object without calling Take.
   void Place(Vec3 localPosition);
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
-  /// Marks the matrix as out of date, here and in everything below.
+  /// Marks the matrix as out of date, here and in all descendants.
   void MarkMoved();
-  /// MarkMoved for an object with a new parent: marks everything below even if this was marked already.
+  /// MarkMoved for an object with a new parent: marks all descendants even if this was marked already.
   void MarkReparented() {
     ILayout::Change();
     moved = false;

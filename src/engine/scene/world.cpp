@@ -95,7 +95,8 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
   TellChanged(from);
 }
 
-// For `changed` from this index on: calls each Created that is due, and then Enabled or Disabled.
+// Handles the entries of `changed` from this index on: calls each Created that is due, and then Enabled or
+// Disabled.
 void World::TellChanged(std::size_t from) {
   const std::size_t to = changed.size();
   for (std::size_t i = from; i < to; ++i)
@@ -213,7 +214,8 @@ void World::FreeDestroyed() {
   for (List* list : {&running, &runningLate, &stepping}) std::erase_if(*list, [](auto& b) { return !b; });
 }
 
-void World::CallDestroyed(SceneObject& object) {  // by index: a callback may add something
+// Loops by index, as a callback may add behaviours or children.
+void World::CallDestroyed(SceneObject& object) {
   // Calls Disabled where that is still due, as another behaviour's Disabled may have destroyed this object.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
@@ -223,8 +225,8 @@ void World::CallDestroyed(SceneObject& object) {  // by index: a callback may ad
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
     CallDestroyed(*child);
-    // A callback may move children elsewhere, such as a screen that returns them to a pool. Then the loop
-    // starts again; a second call is harmless.
+    // A callback may move children to another parent, as a screen does when it returns them to a pool. Then
+    // the loop starts again; a second call is harmless.
     const bool stays = i < object.children.size() && object.children[i].get() == child;
     i = stays ? i + 1 : 0;
   }

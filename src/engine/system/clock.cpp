@@ -12,7 +12,8 @@
 namespace Engine {
 
 namespace {
-// Not part of State, since workers read them. ~Moved resets all but what FollowFrames sets.
+// Not part of State, since workers read them. When the State ends, Moved (below) resets those that
+// FollowFrames doesn't set.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
 std::atomic<std::int64_t> followedSince;         // in microseconds

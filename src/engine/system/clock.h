@@ -11,7 +11,7 @@ class Clock {
  public:
   /// Since the program started, also in the background.
   static double SecondsSinceStart();
-  /// The same, but never skipped or simulated. For measuring and time-outs, not to decide about the game.
+  /// The same, but never skipped or simulated. For measurements and time-outs, not for the game's logic.
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();
@@ -19,10 +19,10 @@ class Clock {
   static std::string BootId();
   /// What the device takes for UTC, counted from 1970.
   static std::int64_t UtcMilliseconds();
-  /// The same without the error of SetDeviceError, as the embedded time server sends it.
+  /// The same without the error that SetDeviceError adds. The embedded time server sends this time.
   static std::int64_t TrueUtcMilliseconds();
-  /// UTC from a time server, carried on by BootMilliseconds, so that setting the device's clock doesn't
-  /// change it. TrueUtcMilliseconds until SetServerUtc is called.
+  /// UTC from a time server, kept up to date with BootMilliseconds, so that setting the device's clock
+  /// doesn't change it. Until SetServerUtc is called, this is TrueUtcMilliseconds.
   static std::int64_t ServerUtcMilliseconds();
   static void SetServerUtc(std::int64_t milliseconds);
   /// How far local time is ahead of UTC at that moment.

@@ -154,7 +154,8 @@ bool Device::Open(const std::string& address) {
 }
 
 /// Reads user-dirs.dirs, which is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". The last such line
-/// counts, else the environment. The home folder itself means that there is none for pictures.
+/// counts; without one, the environment variable does. If it names the home folder itself, the user has no
+/// folder for pictures, and this returns an empty text.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");

@@ -54,7 +54,8 @@ class File {
     }
     return true;
   }
-  /// Returns false only if the lock is taken. It ends when the file is closed, or when its process is killed.
+  /// Returns false only if the file is already locked. A lock ends when the file is closed, or when the
+  /// process is killed.
   bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
   /// Skipped in a simulation, which never loses power.
   bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
@@ -155,7 +156,7 @@ bool FailToWrite(const std::string& path, const std::string& fresh) {
   return false;
 }
 
-/// Makes the change, which may wait for the disk. Can be repeated if it was interrupted.
+/// Makes the change. This may wait for the disk, and can be repeated if it was interrupted.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
   if (change == Change::Delete) {
     ::unlink(path.c_str());
@@ -200,7 +201,7 @@ void FinishSaves(const std::string& folder) {
     return name.size() <= changeAt + 1 ||
            ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
   });
-  // Backwards: if this is interrupted, the damaged file is still there, and the next start goes on.
+  // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
   for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
   for (auto name = names.begin(); name != damaged; ++name)
     PutInPlace(folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
@@ -361,7 +362,7 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// The writer does this, after all earlier changes.
+/// Lets the writer make the changes after all earlier ones, and waits until it has finished.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;

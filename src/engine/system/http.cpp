@@ -269,7 +269,7 @@ class HttpThread {
       exchange.arriving.error = "the package holds no " + std::string(path);
   }
 
-  /// Returns given-up exchanges, too: what their answers hold must be destroyed on the main thread.
+  /// Hands the exchange back to the main thread, where the objects that its callback holds must be destroyed.
   static void Return(std::shared_ptr<Exchange> exchange) {
     Post([exchange] { exchange->End(std::move(exchange->arriving)); });
     exchange->returned = true;

@@ -59,7 +59,7 @@ void RunPosted(double frameSeconds) {
   mail.running.clear();
   {
     std::lock_guard lock(mail.inbox->guard);
-    mail.running.swap(mail.inbox->arrived);  // calls that these post wait for the next frame
+    mail.running.swap(mail.inbox->arrived);  // calls posted from now on wait for the next frame
   }
   constexpr double rounding = 1e-9;
   mail.time += frameSeconds;

@@ -42,7 +42,9 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  const bool continues = !Files::IsTemporary();  // first, so that the folders are deleted after the record
+  // Called before the record is created, as State destroys its parts in reverse order: the folders must be
+  // deleted after the record.
+  const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;
   if (continues) {

@@ -33,7 +33,6 @@ class Simulation {
   /// Called by Files before each write or deletion, which this counts. Returns false after the kill.
   static bool AllowsWrite();
 
-  /// While the disk is full, no file can be written.
   static void FillDisk(bool full);
   /// From any thread.
   static bool DiskIsFull();

@@ -23,7 +23,8 @@ class Arrangement : public Behaviour {
   virtual void ArrangeNow() = 0;
   /// The common length of all children. Empty: each has its own.
   virtual std::optional<float> LengthOfEach(int) const { return {}; }
-  /// Whether children are placed along this axis, one after the other. Their anchors have no effect on it.
+  /// Whether children are placed along this axis, one after the other. Their anchors then have no effect
+  /// along the axis.
   virtual bool Along(int axis) const = 0;
   /// The length that the children need.
   virtual float Wanted(int axis) = 0;

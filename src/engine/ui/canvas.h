@@ -11,9 +11,9 @@ namespace Engine {
 
 class HitTest;
 
-/// Shows the graphics of its object and all below it in the order of the hierarchy. Without a camera, it is
-/// drawn over the finished frame, and its world positions are pixels. A canvas below another one is drawn as
-/// a part of that, unless it sorts itself.
+/// Draws the graphics of its object and of all descendants, in the order of the hierarchy. Without a camera,
+/// the canvas is drawn over the finished frame, and its world positions are pixels. A canvas inside another
+/// one is drawn as a part of that, unless it sorts itself.
 class Canvas : public Drawable {
  public:
   static constexpr Vec2 area{1080, 1920};  // in units; always visible
@@ -35,7 +35,7 @@ class Canvas : public Drawable {
   bool SortsItself() const { return sortsItself; }
   void SetSortsItself(bool value) { sortsItself = value; }
 
-  /// The outermost canvas above this one in the hierarchy; often itself.
+  /// The outermost canvas around this one, or this one if there is no other around it.
   Canvas* Outermost() const { return Rect::Of(Object())->GetCanvas(); }
   Vec2 Size();
   float PixelsPerUnit();

@@ -66,7 +66,7 @@ class Button : public Control {
  public:
   static void Describe(Description<Button>& d);
   Event<> OnClick;
-  /// Does the same as a tap: nothing if the button isn't interactable.
+  /// Acts like a tap: calls OnClick if the button is interactable.
   void Click();
   void PointerClick(const Pointer&) override { Click(); }
 };

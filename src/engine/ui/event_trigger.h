@@ -1,4 +1,4 @@
-// Hands pointer events to content and to code that has no control of its own.
+// Passes pointer events to listeners that content or code adds.
 #pragma once
 #include "engine/describe/event.h"
 #include "engine/ui/pointer.h"

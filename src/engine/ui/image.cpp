@@ -77,8 +77,8 @@ void Image::Build(const Box& given) {
           shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), tone);
 }
 
-/// Draws nine parts: the corners keep their size, the edges their thickness. If only two opposite sides have
-/// borders, the sprite is scaled to fit the other two.
+/// Draws nine parts: the corners keep their size, the edges their thickness. If only left and right have
+/// borders, the sprite is scaled to the area's height; if only top and bottom have them, to its width.
 void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   const Vec2 size = shown.Size(), room(area.width, area.height);
   const Borders& edge = shown.Edges();

@@ -1,4 +1,4 @@
-// Pages side by side, one at a time.
+// A row of pages, of which one is shown at a time.
 #pragma once
 #include "engine/ui/value_controls.h"
 

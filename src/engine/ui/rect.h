@@ -1,4 +1,4 @@
-// The rectangle of a part of a screen, placed in the rectangle of its parent. Content says it in a few words:
+// The rectangle of a UI element, placed in the rectangle of its parent. In content, a few words describe it:
 //
 //   Headline at=top pos=0,-60 size=680,80     its top middle is 60 below that of the parent
 //   Bar at=bottom size=fill,160               as wide as the parent
@@ -20,7 +20,7 @@ class Crop;
 class Graphic;
 class PointerTarget;
 
-/// A point of a rectangle, named as for "at".
+/// A point of a rectangle. In content: centre, top, topleft and so on.
 struct Spot {
   Vec2 at{0.5f, 0.5f};
   void Read(std::string_view name, const ReadContext& c);

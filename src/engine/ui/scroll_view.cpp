@@ -40,7 +40,7 @@ ScrollView::Room ScrollView::RoomAlong(int axis) const {
 
 float ScrollView::Beyond(int axis) const {
   const Room room = RoomAlong(axis);
-  if (room.hidden <= 0) return content->AnchoredPosition()[axis];  // rests where content has put it
+  if (room.hidden <= 0) return content->AnchoredPosition()[axis];  // it all fits, so it rests at its anchor
   return room.from > 0 ? room.from : std::min(room.from + room.hidden, 0.f);
 }
 

@@ -33,8 +33,8 @@ class ScrollView : public PointerTarget {
   bool HandlesPressesBelow() const override { return false; }
 
  private:
-  /// `from` is the content's lower or left end, measured from that of the window. `hidden` is the length that
-  /// doesn't fit.
+  /// `from` is the position of the content's lower or left end, measured from that end of this view. `hidden`
+  /// is the length of the content that doesn't fit into the view.
   struct Room {
     float from, hidden;
   };

@@ -27,7 +27,7 @@ void Text::Describe(Description<Text>& d) {
       .Changed<&Text::Touch>();
 }
 
-/// A text in content replaces the key of a template.
+/// Called when content sets "text". Clears the key, as a key from the template would hide the text.
 void Text::ReadText(std::string_view value, const ReadContext&) {
   text = value;
   key.clear();

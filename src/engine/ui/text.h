@@ -22,7 +22,7 @@ class Text : public Graphic {
   const Asset<Engine::Font>& Font() const { return font; }
   /// Null for the standard font.
   void SetFont(const Asset<Engine::Font>& value) { font = value, Touch(); }
-  /// The largest that the letters get, in units of the canvas.
+  /// The size of the letters in canvas units, before they shrink to fit.
   float Size() const { return size; }
   void SetSize(float value) { size = value, Touch(); }
   void SetShrinks(bool value) { shrink = value, Touch(); }
@@ -47,7 +47,6 @@ class Text : public Graphic {
   void ReadText(std::string_view value, const ReadContext& c);
   TextStyle Style(const Engine::Font& face) const;
   void Fit(TextStyle& style, const Box& area) const;
-  /// Returns `sameSizeAs`, or null if that is inactive.
   const Text* Companion() const {
     return sameSizeAs && sameSizeAs->ActiveAndEnabled() ? sameSizeAs.Get() : nullptr;
   }

@@ -43,7 +43,9 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  float passed = doubleTapTime;  // seconds since the tap, in frame time: a stall hardly counts
+  /// Seconds since the tap, in frame time: a stall counts as a short frame, as the player sees nothing new
+  /// during it.
+  float passed = doubleTapTime;
 };
 
 struct Events {

@@ -1,4 +1,4 @@
-// Implements interfaces of lower floors: screens for the account, and pictures for the screens.
+// Provides screens and pictures that lower floors of the code request through interfaces.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/player/social/i_account_screens.h"

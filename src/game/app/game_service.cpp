@@ -130,7 +130,7 @@ void GameService::AddInputHandler() {
 }
 
 void GameService::InitializePets() {
-  if (!petGraphicsPools) return;  // GameService.tree alone has none
+  if (!petGraphicsPools) return;  // set by Game.tree, not by GameService.tree
   petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
   ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
 }
@@ -171,7 +171,7 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   Backend::UserService::Instance().CurrentIslandId = island.Id();
   if (!Metagame())
     metagame->Initialize(*this, loadIslandOnInitialize);
-  else if (loadIslandOnInitialize)  // the player has connected an account first
+  else if (loadIslandOnInitialize)  // the metagame was set up earlier, to connect an account
     metagame->TravelTo(island.Index());
 }
 
@@ -201,7 +201,7 @@ void GameService::SwitchExperiment(bool experimentA) {
 }
 
 void GameService::OnReturnToMetagame() {
-  Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
+  Backend::InAppPurchaseService::Instance().Finalize();  // tries again if the store was unreachable
   if (metagame->IsLoadingIsland()) return;               // the caller that loads it hides the loading screen
   const int index = IslandToShow().Index();
   if (metagame->IslandLoaded() && index == Backend::UserService::Instance().CurrentIsland)

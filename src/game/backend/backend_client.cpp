@@ -28,7 +28,8 @@ std::string TextOf(const Json& object, const char* key) {
 
 std::string Compact(const Json& value) { return value.dump(-1, ' ', false, Json::error_handler_t::replace); }
 
-/// Returns no JSON object when the body is invalid, or nested so deeply that a copy would overflow the stack.
+/// If the body is invalid, or nested so deeply that a copy would overflow the stack, returns a value that
+/// isn't a JSON object.
 Json ParseAnswer(const std::string& body) {
   bool tooDeep = false;
   const auto keep = [&](int depth, Json::parse_event_t, Json&) {

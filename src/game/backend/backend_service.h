@@ -48,7 +48,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// Whether this part of the loading bar has finished. It never starts again, as the player may be in the
   /// middle of a level.
   bool HasFinishedLoading() const { return hasFinishedLoading; }
-  /// How many of the four start-up steps are done.
+  /// The number of StartSteps that are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
   void RegisterInitializationDoneEvent(const Engine::Listener<>& callback) {
     InitializationDoneEvent.RegisterListener(callback);
@@ -61,7 +61,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   /// Runs a prioritized action at once, and queues any other.
   void Execute(const ActionPtr& action);
-  /// Returns the shared SlackMessenger, or a new action of a standalone class. Throws for any other class.
+  /// Returns the shared SlackMessenger, or a new action if IsStandalone is true for its class. Throws for any
+  /// other class.
   template <class T>
   std::shared_ptr<T> GetAction();
 
@@ -92,13 +93,13 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// inventory, or a newer one, has been applied.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // ActionService::EndedInventoryChanges when requested
+    int changesBefore = 0;                      // how many EndedInventoryChanges the answer includes
     const ActionBaseGeneric* change = nullptr;  // the change that it answers, if any
-    bool isOfNewAccount = false;                // if true, it can't undo the player's changes
+    bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
-  /// Replaces balances and items by the answer to a pull, a login or a redeemed order. An answer that lacks
-  /// one of the player's own changes would undo that change, so it is dropped, and a new pull follows the
-  /// change. `onApplied` is called once an answer has been applied.
+  /// Replaces balances and items with those in `info`, the answer to a pull, a login or a redeemed order. If
+  /// the answer lacks one of the player's own changes, it would undo that change. It is then dropped, and a
+  /// new pull follows the change. `onApplied` is called once this answer or a later one has been applied.
   void ApplyInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onApplied = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});

@@ -67,9 +67,10 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   std::vector<Metagame::IslandData*> inhabited;
   for (const auto& island : GetIslandData())
     if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
+  // Use Random::Visuals, as Random::Rules is for choices that affect play.
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
-        Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];  // Rules is for play itself
+        Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];
   constexpr const char* noPets = "GetRandomInhabitedIsland didn't find any pets!";
   Platform::ReportCrash(noPets, noPets);
   return GetIslandData(0);

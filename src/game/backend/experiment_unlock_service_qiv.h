@@ -1,4 +1,4 @@
-// Decides in which experiments the player takes part: in each from its unlock level on.
+// Decides which experiments the player takes part in. The player joins each one at its unlock level.
 #pragma once
 #include "game/player/records/backend_settings.h"
 #include "game/services/experiments/i_experiment_unlock_service.h"

@@ -27,8 +27,10 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  std::string folder;  // if content names n levels, the folder's first n are skipped
-  int first = 1;       // the number of the folder's first level
+  /// The folder's levels are added to `levels`. If content lists n levels itself, the folder's first n are
+  /// skipped.
+  std::string folder;
+  int first = 1;  // the number of the folder's first level
 };
 
 struct HopperExperimentLevelAdditions {
@@ -36,7 +38,7 @@ struct HopperExperimentLevelAdditions {
   int levelID = 0, hopperAddition = 0;
 };
 
-/// Bubbles that the two groups of the hopper experiment get in addition, or fewer if negative.
+/// Extra bubbles for the two groups of the hopper experiment. Negative numbers take bubbles away.
 class HopperABData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<HopperABData>& d);

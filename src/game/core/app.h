@@ -17,7 +17,7 @@ class App : public SceneSingleton<App> {
   /// Called with true when the game goes to the background, and with false when it is back.
   static EventList<bool>& OnApplicationPauseEvent() { return Instance().onApplicationPause; }
   static EventList<>& OnApplicationQuitEvent() { return Instance().onApplicationQuit; }
-  /// Whether Started has run, which creates the routine service.
+  /// Whether Started has run and created the routine service.
   static bool InitializationDone();
 
   void Created() override;

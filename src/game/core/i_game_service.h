@@ -1,4 +1,4 @@
-// The game root, as lower floors see it.
+// The interface through which lower floors of the code use the game root.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -48,7 +48,7 @@ class IGameService {
   /// The island and the level listen here to switch themselves on and off.
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;
   virtual EventList<>& OnMetagameStarted() = 0;
-  /// Calling it resets the player's record, inventory, tutorials and islands.
+  /// Raising this event resets the player's record, inventory, tutorials and islands.
   virtual EventList<>& OnResetPlayerProgress() = 0;
 
   /// Whether the island is in view. Always false in game roots without an island.

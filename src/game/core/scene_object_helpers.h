@@ -1,4 +1,3 @@
-// Small helpers for scene objects.
 #pragma once
 #include <algorithm>
 

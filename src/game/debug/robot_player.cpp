@@ -18,7 +18,7 @@ static constexpr float shotRadius = 0.25f;
 static constexpr int widestAngle = 74;  // degrees: inside the launcher's cone, with room for a trembling hand
 static constexpr int mostBounces = 1;
 
-// Points for a shot, besides 20 for each bubble that it removes, or 100 if that counts for the objective.
+// Points for a shot. Each bubble that it removes adds another 20, or 100 if it counts for the objective.
 static constexpr int worthOfAnyPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble in the group that forms if nothing pops
 static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to swap

@@ -24,20 +24,21 @@ class IEventScreens : public Engine::Tracked {
 
   // ---- When a screen can't be shown, these return null or false, and call nothing.
 
-  /// Opens the overview of the last daily challenge after `delay` seconds, and returns that screen.
+  /// Returns the screen with the overview of the last daily challenge. It opens after `delay` seconds.
   virtual Vexo::UIContainer* ShowOverview(float delay) = 0;
   /// Offers to continue a level of a daily challenge, by buying the catalog's "DesperateBuy".
   virtual bool ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) = 0;
-  /// Asks whether the player wants to give the challenge up. Staying calls nothing.
+  /// Asks whether the player really wants to give the challenge up, and calls `onLeave` if so.
   virtual bool ShowDontLeave(const Action& onLeave) = 0;
-  /// Includes the time until the next challenge.
+  /// Announces the end of the challenge, and the time until the next one.
   virtual bool ShowEndOfChallenge(const Action& onContinue, ChallengeTheme ended) = 0;
   virtual bool ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme ended) = 0;
-  /// After a won level; false when no introduction is due.
+  /// Introduces the daily challenge after a won level. Returns false when no introduction is due.
   virtual bool ShowChallengeIntroduction(const Action& onClosed) = 0;
   /// False when the collection event can't be played any more.
   virtual bool ShowCollectionMain() = 0;
-  /// Before the event's first level; false if the introduction was already shown. Declining it calls nothing.
+  /// Introduces the collection event before its first level, and calls `onPlay` if the player wants to play.
+  /// Returns false if the introduction was already shown.
   virtual bool ShowCollectionIntroduction(const Action& onPlay) = 0;
 
  private:

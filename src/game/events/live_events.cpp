@@ -36,8 +36,8 @@ bool LiveEvents::IsCollectionEventOpen() const {
   return CollectionEventService::Instance().IsAllowedToPlay();
 }
 
-/// Returns the challenge's term, with the name of the threatened pet. If there is no such term, returns the
-/// collection event's.
+/// Returns the text for `key` from the daily challenge's terms, with the name of the threatened pet. If the
+/// challenge has no such term, returns the collection event's text.
 std::string LiveEvents::EventText(std::string_view key) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
   std::string text;

@@ -9,7 +9,7 @@ class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEven
  public:
   /// Called before the first login.
   void Join();
-  /// Ignores the backend's daily challenges, for a run that tries out something else.
+  /// Ignores the backend's daily challenges, for instance while a developer tries out a single level.
   void SwitchChallengesOff() { importsChallenges = false; }
 
   void ImportTitleData(std::string_view key, const std::string& json) override;

@@ -6,7 +6,8 @@
 
 namespace QIV::Overlays {
 
-/// Posts a prompt, since that also shows before there are screens: over the terms or a failed loading bar.
+/// Tells the player that saving has failed. This is a prompt, since prompts also show before there are
+/// screens: over the terms of service or a failed loading bar.
 class CannotSaveNotice : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CannotSaveNotice>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -20,7 +20,8 @@ ENGINE_REGISTER(PromptWindow);
 namespace {
 constexpr float widestButton = 480, gapBetweenButtons = 28;
 
-/// Whether the terms or a loading screen cover the game: the backdrop would hide them.
+/// Whether the terms of service or a loading screen cover the game. The prompt then has no backdrop, as that
+/// would hide them.
 bool IsGameCovered() {
   return !ServiceLocator::GetUIService() || Vexo::LoadingScreen::IsActive() ||
          Vexo::LoadingScreenProgress::IsActive();

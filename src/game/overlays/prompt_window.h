@@ -40,8 +40,9 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void Answer(std::string choice);
 
   Engine::Ref<Engine::Animator> animator;
-  Engine::Ref<Engine::RawImage> backdrop;  // the game, blurred, so that a popup below looks different
-  Engine::Ref<Engine::Text> headline;      // shows the prompt's title if there is no `title`
+  /// The blurred game. Sets this window apart from a popup behind it.
+  Engine::Ref<Engine::RawImage> backdrop;
+  Engine::Ref<Engine::Text> headline;  // shows the prompt's title if there is no `title`
   Engine::Ref<Engine::Text> title, text, detail;
   Engine::Ref<Engine::Image> picture;
   Engine::Ref<Engine::ScrollView> list;

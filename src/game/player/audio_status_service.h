@@ -11,7 +11,8 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
 
   /// Checks the audio state now, whenever the app resumes, and every DEVICE_AUDIOSTATE_CHECK_DELAY.
   void Initialize();
-  /// Enables the game's audio when first called with `pause` false. Does nothing on a desktop.
+  /// Despite its name, applies the player's sound and music settings. It does so once, on phones, when
+  /// `pause` is false.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
   /// Always false, as no supported platform reports whether another app plays audio.
   static bool _IsAudioPlaying() { return false; }

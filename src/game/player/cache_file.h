@@ -5,7 +5,7 @@
 
 namespace QIV::Backend {
 
-/// The JSON ends with a key "digest", which reveals damage that leaves the JSON readable.
+/// The JSON ends with a key "digest". This reveals a damaged file even if its JSON can still be parsed.
 class CacheFile {
  public:
   struct Salt {

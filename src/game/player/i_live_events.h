@@ -12,8 +12,8 @@ class ILiveEvents {
   static constexpr std::string_view dailyChallengeUserKey = "DailyChallenge";
 
   virtual ~ILiveEvents() = default;
-  /// Called for each of the two title keys that an import contains. This function and ImportPlayerData may
-  /// throw: the caller reports it.
+  /// Called with dailyChallengeTitleKey and collectionEventTitleKey, for each that the imported title data
+  /// contains. This function and ImportPlayerData may throw: the caller reports it.
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
   /// `json` is the value of dailyChallengeUserKey, or empty when the backend has none.
   virtual void ImportPlayerData(const std::string& json) = 0;

@@ -4,7 +4,8 @@
 
 namespace Vexo::FTUE {
 
-/// Lets the next step start once its own UI has closed, although it may complete only with the level.
+/// Lets the next step start as soon as this step's UI has closed, even if this step is only completed at the
+/// end of the level.
 class ContextualFTUEFlowElement : public UIFlowElementComponent {
  public:
   enum class CompletionOptions { CompleteAsSoonAsUICloses, CompleteOnLevelEnd, CompleteOnLevelWon };

@@ -122,7 +122,7 @@ class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
   bool waitsForEndOfEventLevel = false;
 };
 
-/// Completes a further step, and saves it with its element.
+/// Completes a second step, `stepToSave`, and saves it together with the element's own step.
 class SaveStepFlowElementComponent : public FlowElementComponent {
  public:
   static void Describe(Engine::Description<SaveStepFlowElementComponent>& d);

@@ -30,7 +30,7 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// Forgets a LevelStarted that only one of its two senders has reported, because the level was left early.
+  /// Forgets the first of the two reports that make a LevelStarted, as the level was left before the second.
   void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:

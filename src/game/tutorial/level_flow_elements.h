@@ -75,7 +75,7 @@ class WaitForLevelEventFlowElementComponent : public FlowElementComponent, publi
   void OnLevelEvent(int levelIndex);
 
   LevelEvent eventToWaitFor = LevelEvent::LevelStarted;
-  bool forceTriggerOnHardRestart = false;  // doesn't wait if the game starts with its element
+  bool forceTriggerOnHardRestart = false;  // doesn't wait if this is the session's first step
   int levelNumber = 1;                     // negative: any
   bool waiting = false;
 };

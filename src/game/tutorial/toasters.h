@@ -30,7 +30,6 @@ class SimpleToaster : public UIContainer {
 
   /// Applies until the toaster is next closed.
   void SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overlayEffect, UIMask* mask);
-  /// Moves the panel up or down only.
   void SetYPosition(int yPosition);
   const std::string& Message() const { return textField->Value(); }
 

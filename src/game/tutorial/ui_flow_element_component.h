@@ -89,7 +89,9 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
-  bool chooseFlowElementStepForToaster = true;  // else it starts, completes and saves stepToUseForToaster
+  /// Whether the toaster shows the element's step. Otherwise, it shows `stepToUseForToaster`, which is then
+  /// started, completed and saved as well.
+  bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
   std::string localizationKey;             // in place of the step's term
   bool useEventBasedLocalization = false;  // a running event provides the key's text
@@ -97,7 +99,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
   bool onlyCloseOnLaunchingBubble = false;
   bool pauseInput = false;
-  bool overPopups = false;  // without an arrow: waits neither for popups nor for the island's camera
+  /// Whether a step without an arrow may show while popups are open or the island's camera moves.
+  bool overPopups = false;
   bool onIslandOnly = false;
   bool onlineOnly = false;                 // waits until the backend can be reached
   bool storeOnly = false;                  // waits until the store knows its prices

@@ -1,4 +1,4 @@
-// Closes a screen that may have popups above it by now, for instance after a late answer.
+// Closes a screen even if popups have opened above it, for instance while it waited for an answer.
 #pragma once
 
 namespace Vexo {

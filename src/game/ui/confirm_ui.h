@@ -41,7 +41,6 @@ class ConfirmUI : public UI::UIContainer {
   void Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image, std::string_view text,
             Callback confirm, Callback cancel, bool confirmOnly);
   void ShowItemLimitReached(ItemType item, Callback confirm, Callback cancel, bool confirmOnly);
-  /// Asks whether to quit the game.
   void ShowCloseApplicationDialog();
   /// Asks whether the game may send notifications.
   void ShowRegisterNotificationDialog(OptInCallback onUserActionCallback);
@@ -92,7 +91,6 @@ class ConfirmUI2Buttons : public ConfirmUI {
   Engine::Ref<Engine::Text> cancelButtonText;
 };
 
-/// Tells the player that the device is offline.
 class OfflineNoticeUI : public ConfirmUI {
  public:
   static void Describe(Engine::Description<OfflineNoticeUI>& d);

@@ -1,4 +1,3 @@
-// The screen service of this game.
 #pragma once
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"

@@ -4,11 +4,11 @@
 #include "game/core/ids/item_type.h"
 #include "game/ui/pregame_view_theme_config.h"
 
-/// Provides the pictures of the running event and of friends. Implemented on a higher floor.
+/// Provides the pictures of the running event and of friends. Implemented in game/app.
 class IPictureSource {
  public:
   virtual ~IPictureSource() = default;
-  /// The item that the running event collects; null without an event.
+  /// The item that players collect in the running event; null without an event.
   virtual Engine::Asset<Engine::Sprite> CollectionItemSprite() = 0;
   virtual Engine::Asset<Engine::Sprite> CollectionItemTexture() = 0;
   /// Null when there is none, or while it loads.

@@ -17,7 +17,6 @@ namespace Vexo {
 class UIMask;
 class UIOverlay;
 
-/// The main screen, or a popup above it.
 enum class UIType { Main, Popup };
 /// What happens after closing: it is destroyed, kept for the next request, or goes back to its pool.
 enum class UIInstantiation { Standard, Cached, Pooled };
@@ -26,7 +25,8 @@ Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
 Engine::Enum<UIInstantiation::Standard, UIInstantiation::Pooled> Names(UIInstantiation);
 Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::Blur> Names(UIOverlayEffect);
 
-/// Opens and closes itself. The screen service stacks and sorts it, and puts an overlay behind it.
+/// A screen or popup, with the animations that open and close it. The screen service stacks and sorts the
+/// containers, and puts overlays behind them.
 class UIContainer : public PoolSystem::ScenePoolItem {
  public:
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };

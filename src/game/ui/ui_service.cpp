@@ -179,7 +179,8 @@ void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popu
 
 bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
-// Waits for the loading screen to open: a popup behind it would close unseen if the game changes there.
+// Shows queued popups once the loading screen has gone. Behind it, a change of the main screen would close
+// them unseen.
 void UIService::Update() {
   const bool covered = LoadingScreen::IsActive();
   if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();

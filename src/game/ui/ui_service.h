@@ -54,7 +54,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   bool TakesPopupFromQueue();
   /// Closes popups one after another, or all at once. Queued ones open and are closed, too.
   void CloseAllPopups(bool instantly = true);
-  /// Requests a call of OnPostponedFTUE, with which the tutorial goes on.
+  /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }
   /// Sorting order of a screen that is being opened.
   int GetHighestLayer(UIType uiType);

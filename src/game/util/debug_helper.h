@@ -1,4 +1,4 @@
-// A switch for developers.
+// A switch that lets developers read and edit the player's files.
 #pragma once
 
 namespace com::kvib::lib::util::DebugHelper {

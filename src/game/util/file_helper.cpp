@@ -41,7 +41,8 @@ bool WriteSave(const char* operation, const std::string& path, std::string_view 
 
 using Decode = std::function<std::optional<std::string>(std::string_view content)>;
 
-/// Reads the save before the damaged one, if that is sound.
+/// Reads the older copy that is kept beside a damaged save. Returns nothing if that is missing or damaged,
+/// too.
 std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& decode) {
   const auto content = Files::Read(Files::OlderCopy(path));
   if (!content || content->empty()) return {};

@@ -39,7 +39,7 @@ bool SerializeToFile(const T& binaryData, const std::string& filenameWithPath) {
   return Detail::WriteObject(
       Engine::TypeName<T>(), [&] { return Engine::ToJsonText(binaryData); }, filenameWithPath);
 }
-/// Returns nothing if the file is missing, damaged or of another type: T alone decides what is created.
+/// Returns nothing if the file is missing, damaged or holds an object of another type.
 template <class T>
 std::optional<T> DeserializeFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {
   T object{};

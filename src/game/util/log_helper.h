@@ -6,8 +6,8 @@
 
 namespace com::kvib::lib::util::LogHelper {
 
-/// Writes header and body as one line. Ignores asserts, and writes exceptions as plain lines, as thrown ones
-/// are logged with their stack anyway.
+/// Writes header and body as one line. Ignores asserts. Writes exceptions as ordinary messages, since thrown
+/// ones are also logged with their stack.
 void Log(std::string_view header, std::string_view body, Engine::LogKind kind = Engine::LogKind::Log);
 inline void LogMessage(std::string_view message, Engine::LogKind kind = Engine::LogKind::Log) {
   Log(message, {}, kind);

@@ -54,12 +54,12 @@ Direction ToOppositeDirection(Direction direction);
 MoveDirection ToOppositeDirection(MoveDirection direction);
 Rotation AsRotationAwayFromForward(MoveDirection direction);
 MoveDirection RotationToMoveDirection(Rotation rotation);
-/// Turns clockwise by quarter turns. Returns Forward if the result is more than one quarter turn to the left
-/// of Forward, or more than four to the right.
+/// Turns the direction clockwise by quarter turns. Directions count as 0 to 270 degrees clockwise from
+/// Forward: if the turn leads below -90 or above 360 degrees, this returns Forward.
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection);
 
-/// Returns the axis, and whether the direction is its positive end: the right one or, on the vertical axis,
-/// forward.
+/// Returns the axis, and whether the direction points to its positive end. That is the end on the right or,
+/// on the vertical axis, the forward end.
 std::pair<Axis, bool> ToAxis(Direction direction);
 Direction ToDirection(Axis axis, bool positive);
 MoveDirection ToMoveDirection(Axis axis, bool positive);

@@ -62,8 +62,8 @@ class ProbabilityRange {
     rangeElements = std::move(elements);
     Initialize();
   }
-  /// Runs by itself at the first use. Activates all elements, but one that was inactive still can't be drawn
-  /// until it, or one before it, is changed.
+  /// Called automatically at the first use. Activates all elements, but only after their weights were
+  /// computed: one that was inactive can't be drawn until its weight is next computed.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();

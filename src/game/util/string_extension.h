@@ -15,7 +15,8 @@ std::string Md5Sum(std::string_view text);
 /// Changes only the letters A to Z.
 std::string ToLower(std::string_view text);
 
-/// Set what Localize calls: one returns the text of a key, the other the form of a text for a number.
+/// Set the functions that Localize calls: the first returns the text for a key, the second the form of a text
+/// that fits a number, such as the plural.
 void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
 void SetWordFormResolver(std::function<std::string(std::string_view text, int number)> resolver);
 /// Returns the key itself if there is no localizator.

@@ -29,9 +29,9 @@ using Vexo::DateTime;
 
 /// Returns the largest unit and the next, in the player's language: "2d 3h". Negative ones count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date at this time of day. During the moment's own minute, that is still today.
+/// Returns the next date at the moment's time of day: today's until that minute is over, then tomorrow's.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but returns tomorrow during the moment's own minute.
+/// Like GetNextDate, but returns tomorrow's date as soon as that minute begins.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

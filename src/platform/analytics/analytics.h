@@ -1,4 +1,4 @@
-// The client of the analytics service that starts at boot.
+// The client of an analytics service. The game starts it once the player's id is known.
 #pragma once
 #include <string>
 #include <vector>
@@ -17,7 +17,7 @@ class IAnalytics {
     std::string developmentKey, liveKey;
     std::string collectAddress;
     bool live = false;        // uses liveKey
-    bool onlyErrors = false;  // logs only errors
+    bool onlyErrors = false;  // in the client's log
   };
   struct Event {
     std::string name{};
@@ -25,7 +25,7 @@ class IAnalytics {
   };
   virtual ~IAnalytics() = default;
   virtual bool HasStarted() const = 0;
-  /// `playerId` is the backend's id of the player.
+  /// `playerId` is the player's id on the backend.
   virtual void Start(const Configuration& configuration, const std::string& playerId) = 0;
   virtual void Record(const Event& event) = 0;
   virtual void Stop() = 0;

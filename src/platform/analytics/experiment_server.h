@@ -37,7 +37,7 @@ class ExperimentTable : public Engine::Resource {
   std::vector<Experiment> experiments;
 };
 
-/// Answers POST /ORGANISATION/1/experiment_status, with the Faults of Service::Experiments. A device always
+/// Answers POST /ORGANISATION/1/experiment_status. The Faults of Service::Experiments apply. A device always
 /// gets the same variant.
 class ExperimentServer {
  public:

@@ -14,8 +14,8 @@ namespace Addresses {
 std::string Analytics(std::string_view configured = {});
 }  // namespace Addresses
 
-/// Answers POST /ORGANISATION/1/track, with the Faults of Service::Analytics, and writes a line for each
-/// record to analytics_records.txt.
+/// Answers POST /ORGANISATION/1/track, and writes a line for each record to analytics_records.txt. The Faults
+/// of Service::Analytics apply.
 class TrackingServer {
  public:
   static constexpr std::string_view address = "http://analytics.invalid";

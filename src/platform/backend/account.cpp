@@ -13,7 +13,7 @@ namespace {
 constexpr int mostDataKeys = 100;
 constexpr std::size_t longestCustomData = 2000;
 
-/// A multiple of 1000, as the game counts lives in whole seconds.
+/// Returns a multiple of 1000, as the game counts the time until the next life in whole seconds.
 std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
@@ -44,7 +44,7 @@ Account Account::Make(Engine::Database& database, const Title& title, std::int64
   Account account(database, title, now, *database.Int("SELECT last_insert_rowid()"));
   for (const Currency& currency : title.currencies)
     account.SetBalance(currency.code, currency.initialDeposit);
-  // Store empty lists, so that the game replaces those that it holds of another account.
+  // Store empty lists: they replace those that the game may still hold from another account.
   account.SetDataList(messagesKey, "messages", Json::array());
   account.SetDataList(rewardsKey, "rewards", Json::array());
   return account;
@@ -184,7 +184,7 @@ Json Account::InventoryResult() const {
     const auto [amount, since] = BalanceNow(currency);
     balances[currency.code] = amount;
     if (currency.rechargeRate == 0) continue;
-    // Rounded up, as a game that counts a life before the backend does would get it twice.
+    // Rounded up: if the game counted a new life before the backend does, the player would get it twice.
     const std::int64_t seconds = (since + RechargeMilliseconds(currency) - now + 999) / 1000;
     recharges[currency.code] = {{"RechargeMax", currency.rechargeMax},
                                 {"SecondsToRecharge", amount < currency.rechargeMax ? seconds : 0}};

@@ -49,7 +49,7 @@ class Account {
   void StoreRecharged();
   /// When the balance last changed, other than by recharging. 0 when unknown.
   std::int64_t ChangedAt(std::string_view code) const;
-  /// Doesn't raise a currency that recharges above its maximum.
+  /// If the currency recharges, this doesn't raise it above its maximum.
   void Add(std::string_view code, int amount);
   /// False, and nothing is taken, when the balance is too low.
   bool Pay(std::string_view code, int amount);
@@ -74,7 +74,7 @@ class Account {
 
   /// Returns an object with Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.
   Json InventoryResult() const;
-  /// An InfoResultPayload with all its blocks.
+  /// Returns a complete InfoResultPayload: account, inventory, currencies, user data and title data.
   Json CombinedInfo() const;
 
  private:

@@ -20,7 +20,7 @@ struct Call {
   const Title& title;
   const EmbeddedBackend::Options& options;
   const std::int64_t now;  // UTC milliseconds
-  /// For a function, the members of its FunctionParameter.
+  /// The request's members. For a call of ExecuteCloudScript, those of its FunctionParameter.
   const Arguments arguments;
   /// The session's account; empty for a login.
   std::optional<Account> account;

@@ -6,8 +6,9 @@
 
 namespace Platform {
 
-/// Interpolates between rows with Coins and Gems, sorted by Coins. Prices start from 0, and go on at the last
-/// rate beyond the last row. Returns at least 1, or -1 when no coins are missing or the table gives no price.
+/// Returns the price of the missing coins: at least 1, or -1 when no coins are missing or the table gives no
+/// price. Interpolates between the table's rows, which are sorted by Coins, as if a row of zeros came first,
+/// and extrapolates beyond the last row.
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
   if (missingCoins <= 0 || table.empty()) return -1;

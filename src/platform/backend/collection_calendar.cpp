@@ -20,7 +20,7 @@ constexpr std::size_t mostCollectionRewards = 30;
 
 std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
   const CatalogItem* item = title.FindItem(id);
-  // A Reward is refused, as the game could also get it through addReward.
+  // Items of Kind::Reward are refused, as the game could also get them through addReward.
   if (!item || item->kind != CatalogItem::Kind::Bundle) line.Fail("the catalog has no bundle \"" + id + '"');
   return id;
 }

@@ -58,8 +58,8 @@ std::string SetLives(Call& call) {
   return ToText(call.account->InventoryResult());
 }
 
-/// Buys coins with gems up to the balance "Amount". "Gems", if given, is the price that the player has seen:
-/// another device may have changed the balance since.
+/// Raises the balance of coins to "Amount", and takes the price in gems. "Gems", if given, is the price that
+/// the player has seen: another device may have changed the balance since.
 std::string ConvertCoins(Call& call) {
   const int wanted = call.arguments.Int("Amount", saneAmount);
   const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));

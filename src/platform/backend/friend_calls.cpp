@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Asks for the answers to the requests, since an Answer needs an asker that still lives.
+/// The asker of the requests below: an Answer is delivered only while its asker lives.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

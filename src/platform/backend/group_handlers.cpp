@@ -17,7 +17,7 @@ struct Member {
   bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
 
   std::int64_t account = 0, eventStart = 0, group = 0;
-  std::int64_t items = 0;    // the balance of CI until the member has finished
+  std::int64_t items = 0;    // the balance of the currency CI, fixed once the member has finished
   std::int64_t claimed = 0;  // a bit for each reward
   bool finished = false;
 };
@@ -87,8 +87,8 @@ void SetGroupMessage(Account account, Json message) {
   if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
 }
 
-/// For all members who haven't finished, updates the items from CI, which purchases also raise, and rewrites
-/// the message. Returns the group's total.
+/// Updates the items and the message of all members who haven't finished. The items are copied from the
+/// balance of CI, as purchases raise it, too. Returns the group's total.
 std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
   std::vector<Member> group = GroupOf(call, ofGroup);
   std::int64_t total = 0;

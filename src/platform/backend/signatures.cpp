@@ -11,7 +11,7 @@ std::string ReceiptKey() { return ServiceSettings::Secret("store_receipt_key"); 
 std::string SocialTokenKey() { return ServiceSettings::Secret("social_token_key"); }
 
 std::string SignReceipt(std::string_view productId, std::string_view orderId, std::string_view key) {
-  // With the length in front, no letter can move from one id to the other.
+  // The length in front keeps the ids apart: "ab" + "c" must not get the same signature as "a" + "bc".
   const std::string order =
       std::to_string(productId.size()) + ':' + std::string(productId) + std::string(orderId);
   return Engine::Crypto::Hex(Engine::Crypto::HmacSha256(key, order));

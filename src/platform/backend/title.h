@@ -105,7 +105,7 @@ struct Title {
   std::vector<Currency> currencies;
   std::vector<CatalogItem> catalog;
   std::map<std::string, std::size_t, std::less<>> indexInCatalog;
-  std::string catalogJson;  // as GetCatalogItems answers
+  std::string catalogJson;  // the answer to GetCatalogItems
   std::string dailyItem;
   std::vector<DropTable> dropTables;  // by ascending level
   std::map<std::string, int, std::less<>> petPrices;

@@ -311,7 +311,7 @@ class TitleReader {
     data["level"] = pet.Count("level", table.Count("unlockedAt"));
     data["islandID"] = table.Count("island");
 
-    // Levels may reward any pet except those that only offers and events give.
+    // Any pet can be a level's reward, except those that come only from offers and events.
     const bool inShop = rarity != mythic;
     Add({.id = id, .kind = ItemKind::Pet, .customData = data.dump(), .grantableByClient = inShop}, pet);
     Add({.id = id + "Bundle", .items = {{id, 1}, {"XP" + std::string(rarityNames[rarity]), 1}}}, pet);

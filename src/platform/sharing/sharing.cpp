@@ -37,8 +37,8 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
             .backChoice = "close"};
   }
 
-  /// Saves a copy, as the game writes its next picture to the same path. Returns the choice that tells the
-  /// result. All pictures are JPEGs, even those named ".png".
+  /// Saves a copy, as the game writes its next picture to the same path. Returns the new saveChoice, which
+  /// says how saving went. All pictures are JPEGs, even those named ".png".
   static std::string KeepPicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {

@@ -18,7 +18,7 @@
 namespace Platform {
 
 namespace {
-// The session is stored in place of the token, which can be signed again from it.
+// Only the session's user and end are stored. The token is signed anew from them.
 constexpr const char* sessionUserKey = "Social/UserId";
 constexpr const char* sessionEndKey = "Social/ExpirationTime";
 constexpr std::chrono::milliseconds tokenLifetime = std::chrono::days(60);
@@ -241,7 +241,7 @@ void EmbeddedSocial::LetCharactersAnswer() {
             [this, timer = ++characterTimer] {
               if (timer == characterTimer) LetCharactersAnswer();
             });
-  } catch (const Engine::DatabaseError& fault) {  // characters answer at the next ActivateApp
+  } catch (const Engine::DatabaseError& fault) {  // the game's characters answer at the next ActivateApp
     Engine::Log::Warning(fault.what());
   }
 }

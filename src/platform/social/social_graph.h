@@ -20,7 +20,7 @@ struct SocialPerson {
   std::string picture{};  // a sprite of the content
   // Only for characters:
   int answerSeconds = 0;  // until a request is answered
-  int collects = 0;       // items given to a collection event, each time
+  int collects = 0;       // items that each answer adds to a collection event
 };
 
 /// content/game/Configurations/Friends.tree: the characters of the game who are friends of every player.
@@ -45,7 +45,8 @@ class SocialGraph {
   /// Puts a damaged file aside.
   static void Forget();
 
-  /// The person of this profile. The id follows from the profile's name, so it outlives the profile's files.
+  /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
+  /// profile's files.
   SocialPerson OwnPerson() const;
   /// Lets the other profiles see this one.
   void Join(const SocialPerson& profile);
@@ -55,7 +56,8 @@ class SocialGraph {
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Returns the request's id. Replaces an equal request that still waits, but keeps one to a character.
+  /// Returns the request's id. Replaces an equal request that still waits. One to a character is kept
+  /// instead, so that its answer isn't delayed.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
@@ -63,11 +65,11 @@ class SocialGraph {
   /// Ids of the requests that wait for the receiver. Each is returned once a day.
   std::vector<std::string> Offer(const std::string& receiver);
 
-  /// The sender's requests that characters should answer by now.
+  /// The sender's requests to characters whose answers are due.
   std::vector<Request> DueForCharacters(const std::string& sender);
   /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
-  /// Notes that a character has answered, and will again `seconds` after this answer was due.
+  /// Records that a character has answered. Its next answer is due `seconds` after this one was.
   void Repeat(const Request& request, std::int64_t seconds);
   /// Removes a request that a character has answered. An equal one is answered a day later at the earliest.
   void Close(const Request& request);

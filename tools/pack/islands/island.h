@@ -11,7 +11,7 @@ struct Upgrade {
   bool major = true;
   int rarity = 0;
   int paint = -1;    // which of the island's paints it wears at first; -1: it can't be recoloured
-  Line line;         // with its things and its places for pets below it
+  Line line;         // its children are the upgrade's things and places for pets
   Line board, says;  // without a head when they are missing
   Line icon;         // likewise
   int pets = 0;

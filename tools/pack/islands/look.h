@@ -15,10 +15,11 @@ struct LookText {
   std::string object;  // how the object's line begins: "Add/Look"
   std::string mesh;    // the path that its mesh gets
   int depth = 1;       // how deep that line is indented
-  bool flies = false;  // its moving things give way to the camera
+  bool flies = false;  // its large moving parts shrink near the camera
 };
 
-/// Adds the mesh to the product. Returns the lines that make a copied object with a SkinnedRenderer show it.
+/// Adds the piece's mesh to the product. Returns the template lines for `text.object`, whose inherited
+/// SkinnedRenderer shows the mesh.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

@@ -41,7 +41,8 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
   std::string text = model.Word() + " from=" + model.Text("from") + '\n';
   for (const Line& look : model.lines) {
     if (look.head != "look" || look.Word().empty()) look.Fail("\"look\" and the path of an object expected");
-    Line group{"group", model.pairs, look.lines, look.file, look.number};  // the model's words are roles
+    // Pairs of the model, such as Headwear=Kerchief, replace parts or colours in its looks.
+    Line group{"group", model.pairs, look.lines, look.file, look.number};
     std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
     Model::Piece piece;
     Model::Builder(kit).Build(group, Model::Mat4(1), piece);

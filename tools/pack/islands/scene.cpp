@@ -16,9 +16,9 @@ namespace {
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
-constexpr float shadingReach = 2;  // ground within this distance shades a look
-// The camera's distance from a new upgrade, per radius of its look. Screens are 10 away from the camera, and
-// nothing may come in front of them.
+constexpr float shadingReach = 2;  // ground within this distance shades an upgrade
+// The camera's distance from a new upgrade, per radius of its look. Popups and other screens are 10 away from
+// the camera, and nothing on the island may cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
 // The camera aims below the look by this fraction of its distance, so that the words after a build and the
 // colour picker don't cover the look.
@@ -37,8 +37,8 @@ std::string List(const std::string& prefix, int count) {
   return '[' + list + ']';
 }
 
-/// What the camera, the icon and the finger aim at: the look without what drifts away from it, unless the
-/// upgrade says focus=x,y,z,radius.
+/// Returns the box at which the camera, the icon and the tutorial's finger aim. It holds the look without its
+/// drifting parts, unless the upgrade sets focus=x,y,z,radius.
 Bounds Focus(const Line& upgrade, const Piece& look) {
   if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
     if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
@@ -52,7 +52,8 @@ Bounds Focus(const Line& upgrade, const Piece& look) {
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
-/// With other looks beside it the icon shows all of them, unless it has a focus of its own.
+/// Returns the icon's +ModelIcon words. An icon that includes the looks of other upgrades shows them all,
+/// unless it has a focus of its own.
 std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) {
   const std::string words = " +ModelIcon turn=" + Figure(-icon.Number("turn", 0));
   if (icon.Has("with") && !icon.Has("focus")) return words;
@@ -230,7 +231,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // The upgrade's roles go into an outer group, so that the style may say roof=tint.
+  // The outer group says which colour "tint" is, so that the island's style inside it may say roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;

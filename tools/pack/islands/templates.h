@@ -10,8 +10,8 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns " +Class fields" if the template has that behaviour anywhere, else "". `fields` sets what
-  /// differs between objects made from it.
+  /// Returns " +Class fields" if the template or an object in it has the behaviour, else "". `fields` holds
+  /// what differs between copies of the template.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns islands/Upgrade or islands/TintedUpgrade, or the template made from it that the upgrade names.
   std::string OfUpgrade(const Upgrade& upgrade) const;

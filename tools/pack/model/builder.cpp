@@ -72,7 +72,8 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// Builds the `new` blocks beside an `old worn` one, but dull, dark, still and partly gone.
+/// Builds the neglected look for `old worn`: the `new` blocks beside it, but dull, dark, still and
+/// incomplete.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -227,7 +228,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // Outer things override their parts. The result may be a role again.
+  // What an outer thing sets overrides the things inside it. The result may be another role, so ask the
+  // callers again.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

@@ -1,4 +1,4 @@
-// Turns the lines of a model's text into triangles, lights and moving parts. content/README.md has the words.
+// Turns the lines of a model's text (see content/README.md) into triangles, lights and moving parts.
 #pragma once
 #include "pack/model/clay.h"
 #include "pack/model/kit.h"

@@ -22,7 +22,8 @@ struct ClayGrid {
   Vec3 Point(Vec3 c) const { return origin + c * cell; }
   bool Inside(ivec3 c) const { return values[Place(c)] < 0; }
 
-  /// The mean of the points at which the skin crosses the edges of the cell with this highest corner.
+  /// Returns the mean of the points where the skin crosses the edges of a cell. `highest` is the cell's
+  /// corner with the highest coordinates.
   std::optional<Vec3> Crossing(ivec3 highest) const {
     Vec3 sum(0);
     float crossings = 0;

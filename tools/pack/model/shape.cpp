@@ -108,7 +108,8 @@ void Shape::Split(const std::function<float(Index, Index)>& place) {
     if (part <= 0 || !cuts.try_emplace(EdgeKey(first, second), Index(vertices.size())).second) continue;
     const Vertex a = vertices[first], b = vertices[second];
     Vertex cut = a;
-    cut.at = glm::mix(a.at, b.at, part);  // and out onto the curve that both normals suggest
+    cut.at = glm::mix(a.at, b.at, part);
+    // Move the cut out onto the curve that both normals suggest.
     cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
                                b.normal * glm::dot(cut.at - b.at, b.normal), part);
     cut.normal = Unit(glm::mix(a.normal, b.normal, part), a.normal);

@@ -41,8 +41,9 @@ struct Shape {
   void Finish();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
-  /// Gives `tone` to all that lies where `field` (about a distance) is negative, and cuts the triangles along
-  /// the border. Edges on it that are longer than `detail` are halved first, so that it runs smoothly.
+  /// Gives `tone` to the surface where `field` is negative, and cuts the triangles along the border. `field`
+  /// is roughly a signed distance. Edges on the border that are longer than `detail` are halved first, so
+  /// that it runs smoothly.
   void Paint(const std::function<float(Vec3)>& field, int tone, float detail);
   /// The nearest point on the front of a triangle along a ray.
   std::optional<Vertex> Hit(Vec3 from, Vec3 direction) const;

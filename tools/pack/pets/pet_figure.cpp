@@ -85,7 +85,7 @@ Vec3 Figure::Bent(Vec3 point, int bone) const {
     case Bending::Body: return BentBody(point);
     case Bending::Head: return BentHead(point);
     case Bending::Hat: return BentHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
-    case Bending::Limb: {  // moves out as far as the belly below it does
+    case Bending::Limb: {  // moves outwards with the belly
       const Vec3 belly = BentBody({anchor.x, std::min(anchor.y, waist), anchor.z});
       return Vec3(belly.x, BentBody(anchor).y, belly.z) + (point - anchor) * limbs;
     }

@@ -13,7 +13,7 @@ class Figure {
     int mirror = 0;        // its partner on the other side, or itself
   };
 
-  /// `hatLift` raises the bone Hat over wool.
+  /// `hatLift` raises the bone Hat, so that a hat sits on top of the wool.
   Figure(const Model::Line& skeleton, const Model::Line& head, const Model::Line& body, float hatLift);
 
   const std::vector<Bone>& Bones() const { return bones; }

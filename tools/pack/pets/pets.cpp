@@ -27,12 +27,12 @@ constexpr float usualHeight = 2;      // taller pets are shown smaller in screen
 struct Fineness {
   std::size_t mostTriangles;
   float cellFactor;  // for clay
-  float error;       // how far simplifying may move a skin, and later the whole
+  float error;       // roughly how far simplifying may move a surface
   float paintDetail;
   float sideFactor;  // for round things
   int mostSoft;
   float liftFactor;  // for marks, which must stay above a rougher skin
-  bool fine;         // lines with the word `fine` count
+  bool fine;         // includes lines marked `fine`
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
                              .cellFactor = 1,
@@ -133,7 +133,8 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
               " triangles: mark small ones as fine");
 }
 
-/// Builds, bends and lights a pet. Each piece is built alone, as a `pair` is added once more, mirrored.
+/// Builds, bends and lights a pet. Each piece is built on its own, so that a mirrored copy can be added if it
+/// is a `pair`.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
   Model::Builder builder(kit);

@@ -1,6 +1,6 @@
-// The pets' models. looks.pets says which parts each pet is made of, the .parts files beside it what the
-// parts are, and Configurations/PetConfiguration.tree its kind, rarity and island. content/README.md has the
-// words.
+// The pets' models. looks.pets lists the parts of each pet, and the .parts files beside it define them. A
+// pet's kind, rarity and island come from Configurations/PetConfiguration.tree. content/README.md explains
+// the format.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

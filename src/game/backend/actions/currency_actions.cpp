@@ -24,8 +24,9 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// Pulls the inventory if the answer is outdated, and returns whether it is. A repeated answer may lack
-/// changes that have ended since. After a pause, the answer's countdown to the next life is too long.
+/// Returns whether the answer to a request sent at `sent` is outdated, and if so, pulls the inventory. The
+/// answer may lack other changes that have ended meanwhile. If the game was paused before the answer arrived,
+/// its countdown to the next life is too long.
 static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
   constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();

@@ -6,7 +6,7 @@
 
 namespace QIV::Backend {
 
-/// Persisted, and sent in its order among the inventory changes.
+/// A persisted action that changes currencies or items. The queue sends such actions one by one, in order.
 template <class VO, class... Payload>
 class InventoryAction : public PersistedAction<VO, Payload...> {
  public:
@@ -19,7 +19,8 @@ using ItemInstances = std::vector<PlayFab::ItemInstance>;
 /// The answer of backend functions that grant items.
 struct ItemResponse {
   static void Describe(Engine::Description<ItemResponse>& d);
-  /// Empty when the grant was refused: then the answer has a Status, whatever its value.
+  /// Returns nullopt if the grant was refused. The answer then contains the key "Status", whose value doesn't
+  /// matter.
   static std::optional<ItemResponse> Read(const ExecuteCloudScriptResult& result);
 
   ItemInstances Items;

@@ -42,7 +42,7 @@ class PlayFabGrantItemAction
   bool Send() override;
 };
 
-/// Listeners get whether the answer names the same item instance.
+/// Passes true to the listeners if the answer names the item instance of the request.
 class PlayFabSetCustomItemDataAction
     : public QIV::Backend::InventoryAction<vo::PlayFabSetCustomItemDataVO, bool> {
  public:

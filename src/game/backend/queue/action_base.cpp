@@ -93,7 +93,9 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    holdsUpFlush &= IsPersisted();  // a login's import must include persisted changes
+    // After a login, the import waits for persisted actions, as it must include their changes. It doesn't
+    // wait for retries of other actions.
+    holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {
     RenewSession();

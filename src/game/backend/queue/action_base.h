@@ -96,13 +96,13 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   // ---- declared for callers: the queue consults none of these
   virtual bool AllowMultipleInstances() const { return false; }
   virtual bool IsQueueable() const { return true; }
-  /// In seconds. Has no effect on requests, which end after BackendClient::RequestTimeoutMs.
+  /// In seconds. The value is stored but has no effect: requests end after BackendClient::RequestTimeoutMs.
   void SetTimeout(int seconds) { timeout = seconds; }
   int GetTimeout() const { return timeout; }
   /// Call this to give up waiting for a running action. Throws unless the action's class overrides it.
   virtual void OnTimeout();
 
-  /// In real time. The queue doesn't start a delayed action.
+  /// The queue doesn't start the action until this much real time has passed.
   void setDelay(float seconds);
   bool IsDelayed() const;
   /// Stays the same for retries, even after a restart: the backend carries out each id only once.

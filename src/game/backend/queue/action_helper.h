@@ -8,10 +8,10 @@ class ActionBaseGeneric;
 
 namespace com::kvib::qiv::util::ActionHelper {
 
-/// Replaces the player's messages by the answer. An empty answer changes nothing.
+/// Replaces the player's messages with those in `result`. An empty result changes nothing.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
-/// Replaces all items and balances by the answer to `change`. If the answer may lack other changes by the
-/// player, the balances stay, and a pull follows.
+/// Replaces all items and balances with those in `result`, the answer to `change`. If it may lack other
+/// changes by the player, the balances stay, and a pull follows.
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
                                             const QIV::Backend::ActionBaseGeneric& change);
 

@@ -190,7 +190,9 @@ void ActionService::Destroy() {
 }
 
 void ActionService::Finished(const Action& action) {
-  fileIsStale |= action.IsPersisted();  // written later: sending the action again changes nothing
+  // The queue file is written later. If the game is killed before that, the action is sent again, but the
+  // backend carries it out only once.
+  fileIsStale |= action.IsPersisted();
   endedInventoryChanges += action.ChangesInventory();
   TakeOutOfRunning(action);
   Pump();

@@ -32,8 +32,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void Init();
   /// Runs the action now, whatever else is running, or queues it if it can't start yet.
   void ExecuteImmediate(const ActionPtr& action);
-  /// Runs the action now, even before older inventory changes. It also runs offline, where it has to fail by
-  /// itself.
+  /// Runs the action now, even before older inventory changes, and even offline. The action itself must
+  /// handle the failure of its request.
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
   /// Called after a login. Runs all waiting actions without delay, and tells the callback whether any ran.
@@ -101,7 +101,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void SaveChanges() {
     if (fileIsStale) Save();
   }
-  /// At quit: saves, and stops if something was saved.
+  /// Called when the game quits. Saves the queue file and stops the service. If nothing was saved, the
+  /// service keeps running.
   void Destroy();
 
  private:
@@ -150,7 +151,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// pump sends its server nothing else but inventory changes.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
-  /// The sequence of the newest action, for each account and each class that overrides.
+  /// The sequence of the newest action, for each account and each class with OverrideExistingActionOnEnqueue.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
   double flushDeadline = 0;

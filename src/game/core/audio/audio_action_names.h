@@ -1,4 +1,4 @@
-// Every sound and piece of music of the game, by the names under which content keeps them.
+// The names of the game's sound and music events, as content defines them.
 //
 //   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 #pragma once

@@ -4,7 +4,7 @@
 
 namespace Vexo::Audio {
 
-/// Names of sound events; content says how each sounds. AudioActionNames lists them all.
+/// The name of a sound event; content defines what the event does. AudioActionNames lists all names.
 struct PlayAudioAction {
   constexpr PlayAudioAction(std::string_view name) : name(name) {}
   constexpr PlayAudioAction(const char* name) : name(name) {}

@@ -6,7 +6,7 @@
 
 namespace QIV::Game::Ratio {
 
-/// On the level's camera: shows the whole width of the rack, and never less than content asks for.
+/// Belongs on the level's camera. Enlarges its view, if necessary, to fit the whole width of the rack.
 class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
  public:
   static constexpr float MOST_RIGHT_BUBBLE_POSITION = 6.1336f;  // the middle of the last column

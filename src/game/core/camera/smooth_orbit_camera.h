@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-/// Belongs on the camera or an object above it. Motion is smooth: turning runs out after the finger is
+/// Belongs on the camera or one of its parents. Motion is smooth: turning slows to a stop after the finger is
 /// lifted, and the distance glides to its new value.
 class SmoothOrbitCamera : public Vexo::SceneBehaviour {
  public:
@@ -47,7 +47,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
 
   Engine::Ref<Engine::SceneObject> target;
   float distance = 40, minDistance = 15, maxDistance = 120, smoothTime = 0.3f;
-  float leastPitch = 10, greatestPitch = 75;  // degrees that it looks down
+  float leastPitch = 10, greatestPitch = 75;  // degrees below the horizon
   float orbitSpeed = 0;                       // degrees a second
   bool usable = true, userZoom = true, orbitingPaused = false;
 

@@ -306,7 +306,7 @@ enum class FTUEStep : std::int32_t {
   ContextualIslandUnlock_15_major19 = 1282,
   ContextualIslandUnlock_15_major20 = 1283,
 
-  // Events and colours.
+  // Introductions of events, custom colours and the progress bar.
   ContextualDailyChallengeIntroduction = 2000,
   ContextualCollectionEventIntroduction = 2002,
   ContextualCollectionEventShopReward1 = 2010,

@@ -1,4 +1,4 @@
-// How rare a pet is, and which animal.
+// A pet's rarity and its species.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -73,7 +73,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   bool isPrimaryDown = false, paused = false;
   std::vector<Engine::UIHit> hitsOfOtherFinger;
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
-  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;  // the requesters that paused the UI
+  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;
 };
 
 }  // namespace QIV::Input

@@ -6,12 +6,12 @@
 
 namespace Vexo {
 
-/// Stands in the first scene that the game loads.
+/// Makes the delayed calls. At least one instance must be in the world: the game's is in Main.tree.
 class DelayedEventCaller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<DelayedEventCaller>& d) { d.Base<SceneBehaviour>().Order(-200); }
 
-  /// Calls `action` after so many frames, in the update or late update. 0 means this frame's late update.
+  /// Calls `action` after `frameDelay` frames, in Update or LateUpdate. 0 means this frame's LateUpdate.
   static void CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                             bool inLatePhase = false);
 

@@ -32,6 +32,6 @@ class OrderedEventList : public BaseEventList<A...> {
 
   /// Skips the remaining listeners of the running call.
   virtual void HaltEventPropagation() { this->propagationHalted = true; }
-  /// Whether a listener halted the running call, or else the last one.
+  /// Whether a listener halted the running call or, if no call is running, the last one.
   bool PropagationHalted() const { return this->propagationHalted; }
 };

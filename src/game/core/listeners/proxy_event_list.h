@@ -2,8 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list reaches the listeners of both. The proxy's own are
-/// called in one go, and stay with the proxy when the actual list changes.
+/// While an actual list is attached, calling either list reaches the listeners of both. The actual list
+/// treats the proxy's listeners as a single one. They stay with the proxy when the actual list changes.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:
@@ -43,7 +43,7 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
  public:
   using BaseProxyEventList<OrderedEventList<A...>, A...>::BaseProxyEventList;
 
-  /// Keeps PropagationHalted(), since the actual list isn't cleared.
+  /// Removes only the proxy's own listeners, and doesn't reset PropagationHalted().
   void Clear() override { EventListCore::Clear(); }
   /// Halts the actual list too.
   void HaltEventPropagation() override {

@@ -1,4 +1,4 @@
-// What the core needs of the loading screen and the letterbox, which stand on a higher floor.
+// What the core needs of the loading screen and the letterbox. Both are implemented in ui/.
 #pragma once
 #include <memory>
 
@@ -16,7 +16,7 @@ class ILoadingScreen {
   virtual bool IsSpinnerActive() const = 0;
 };
 
-/// Bars above and below the world, which replace the usual screen during a camera flight.
+/// Bars above and below the world, which replace the main screen during a camera flight.
 class ILetterBox {
  public:
   virtual ~ILetterBox() = default;

@@ -17,8 +17,8 @@ struct Plane {
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
-/// Returns each object whose first volume reaches into a column as in CalculatePlanes. The columns stand at
-/// all whole steps of the box between start and end.
+/// Fills the box between start and end with columns as in CalculatePlanes, one unit apart. Returns each
+/// object whose first volume reaches into one of them.
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 

@@ -36,7 +36,8 @@ class TriggerContentList : public SceneBehaviour {
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;
   std::vector<Engine::Ref<Engine::Volume>> contents;
-  std::vector<Engine::Ref<Engine::Volume>> inside, before;  // in this step and the last, even if removed
+  /// The volumes inside in this step and the last, including any that were manually removed from `contents`.
+  std::vector<Engine::Ref<Engine::Volume>> inside, before;
 };
 
 }  // namespace Vexo::Physics

@@ -9,7 +9,7 @@ class PooledItemFadeHelper : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PooledItemFadeHelper>& d);
 
-  /// Throws std::invalid_argument when the material has no colour of that name.
+  /// Throws std::invalid_argument if the material has no colour called `nameOfField`.
   Engine::Colour CurrentColor() const;
   void SetAlpha(float newAlpha);
   void StartFading();

@@ -13,7 +13,8 @@ std::int64_t GetCurrentTimestamp();
 /// By server time, in the player's time zone.
 std::int64_t GetCurrentLocalTimestamp();
 
-/// Whether the number counts from 1970, as in older versions: from 1900 it would be a time before 1970.
+/// Whether the timestamp counts from 1970, as in older versions. It is then so small that, counted from 1900,
+/// it would mean a time before 1970.
 bool DoesUnixTimestampNeedAdjustmentForNewTimeProvider(std::int64_t unixTimestamp);
 /// Converts seconds since 1970 to seconds since 1900. Local times also gain the time zone's offset of 1970.
 std::int64_t AdjustUnixTimestampForNewTimeProviderService(std::int64_t unixTimestamp, bool isUtc);

@@ -75,7 +75,7 @@ class Time : public TimeGeneric<Time> {
   class LevelTime : public TimeGeneric<LevelTime> {};
 };
 
-/// Advances the clocks; stands in the first scene that the game loads.
+/// Advances the clocks. The game's instance is in Main.tree.
 class TimeManager : public SceneSingleton<TimeManager> {
  public:
   static void Describe(Engine::Description<TimeManager>& d) { d.Base<SceneBehaviour>().Order(-300); }

@@ -74,7 +74,8 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// A reboot resets the uptime, so this adds the time before it that isn't counted yet, by the device's clock.
+/// A reboot resets the uptime. To make up for that, this adds the time from the last exchange, or from an
+/// earlier reboot, to this reboot. It is measured by the device's clock.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;

@@ -1,4 +1,3 @@
-// Small helpers of the debug menu.
 #pragma once
 #include <algorithm>
 #include <cstdio>

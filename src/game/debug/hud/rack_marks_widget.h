@@ -9,9 +9,9 @@ class RackHexField;
 
 namespace Quillmoor::Log::Widget {
 
-/// Draws debug lines over the level: its fields, the anchor proxy row, the number of turns between two
-/// changes of ghosts, ethereal bubbles and active blockers, and the cones in which a finger aims. While the
-/// widget is open, aims and shots draw their paths, too.
+/// Draws debug lines over the level: its fields, the anchor proxy row, and the cones in which a finger aims.
+/// Ghosts, ethereal bubbles and active blockers show how many turns pass from one change to the next. While
+/// the widget is open, aims and shots draw their paths, too.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }

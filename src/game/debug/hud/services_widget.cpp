@@ -26,7 +26,7 @@ void ForAllServices(void (*change)(Platform::Faults&)) {
 bool NetworkIsOn() { return Engine::Device::Network() != Engine::Reachability::None; }
 bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).Delay() > 0; }
 
-/// Forces the next choice for the experiment: the table's own, the control group, then each variant.
+/// Forces the experiment's next choice in a cycle: the table's own, the control group, then each variant.
 void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
   std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};

@@ -6,7 +6,8 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory). To return to a connected account, the robot connects as its person.
+/// Kept per device (Robot::Memory). To return to a connected account, the robot logs in as the person with
+/// whom that account is connected.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 

@@ -36,7 +36,8 @@ void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  constexpr std::int64_t sinceBoot = 1000;  // milliseconds; the game was closed for at least as long
+  // Milliseconds. The game was closed for at least this long, so the device can have booted in that time.
+  constexpr std::int64_t sinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
   errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();

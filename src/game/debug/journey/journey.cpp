@@ -134,7 +134,7 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Mishaps cost days and levels, so the promises are only checked without them.
+/// Mishaps cost days and levels, so what we promise players who never pay is only checked without mishaps.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);

@@ -26,8 +26,9 @@ struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
   std::string lastDevice;  // profile of the robot that played it last, or noDevice
-  /// The player's record on disk when a login told the device that another one had played. If it is still the
-  /// same at the next start, a kill has lost that news, and `lastDevice` becomes noDevice.
+  /// Set when a login tells this device that another one has played the account: the player's record on disk,
+  /// from before that news. If the file is still the same at the next start, a kill has lost the news, and
+  /// `lastDevice` becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

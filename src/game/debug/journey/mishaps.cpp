@@ -25,7 +25,7 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-constexpr double suspiciousStall = 15;  // after so many seconds a restart could hide a hang
+constexpr double suspiciousStall = 15;  // seconds without progress; a restart could then hide a hang
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -147,7 +147,8 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// Sometimes goes offline at a lesson. The first pets need the network, but later lessons must come in time.
+/// Sometimes goes offline at a lesson. This may delay the lessons on the first pets, which need the network,
+/// but later lessons must still be given in their levels.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();

@@ -34,7 +34,7 @@ class Mishaps {
   static void EndAll();
 
  private:
-  /// A mishap that lasts a while. The game may stall until its end, but must then go on.
+  /// A mishap that lasts a while. The game may stall until the mishap ends, but must then go on.
   struct LastingMishap {
     const char* nameOfEnd;
     void (*end)();

@@ -24,11 +24,11 @@ class Robot {
   /// Taps the target as soon as it stands still, and follows no rule meanwhile. Returns false if no finger
   /// can reach it. Names are as in engine/app/tap_targets.h.
   bool Tap(std::string_view name);
-  /// Holds a finger on the pixel for so many seconds.
+  /// Holds a finger on the pixel for the given time.
   void Press(Engine::Vec2 pixel, double seconds, std::string_view what);
   void PressBackKey();
   void Type(std::string_view text);
-  /// Pauses the game for so long, for example until a life is back.
+  /// Pauses the game for the given time, for example until a life is back.
   void GoAway(double seconds, const std::function<void()>& meanwhile = {});
 
   /// Draws from the robot's own generator, never from the game's.
@@ -70,9 +70,9 @@ class Robot {
   /// Whether to print notes to stderr at once.
   void Echo(bool on) { echo = on; }
   void GameStarts(int number);
-  /// Every press lasts at least so long.
+  /// Makes every press last at least this long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
-  /// Runs the checks after a frame of so many seconds.
+  /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
   /// Follows the first rule that fits, unless the hand is busy. Without `errands` it only reacts.
   void Act(bool errands);

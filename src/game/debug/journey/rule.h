@@ -48,7 +48,7 @@ struct ScreenRule : Rule {
 struct Check {
   using Run = std::function<void(Robot&)>;
   using Settled = std::function<bool(Robot&)>;
-  /// A journey ends with a start without mishaps, which lasts until every check is `settled`.
+  /// At the end of a journey, the game runs once more, without mishaps, until every check is `settled`.
   Check(std::string name, Run run, Settled settled = {});
   static const std::vector<const Check*>& All();
 

@@ -1,5 +1,5 @@
-// The player by whom prices and rewards are tuned: never pays money, plays for a while each day, takes all
-// that is free, and finishes an island, with its pets and chest, before going on to the next.
+// The model player for whom we tune prices and rewards: never pays money, plays for a while each day, takes
+// all that is free, and finishes an island, with its pets and chest, before going on to the next.
 #pragma once
 
 namespace QIV::Debug {

@@ -74,7 +74,7 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
   if (const auto index = static_cast<std::size_t>(playerData->ThemeIndex);
       entry && index < entry->Themes().size())
     endedDailyChallengeThemeId = entry->Themes()[index];
-  if (dailyChallenge) return;  // its start replaces the record
+  if (dailyChallenge) return;  // the new challenge replaces the record when it starts
   KeepResumableRecord();
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the import after the login sends it
@@ -92,9 +92,9 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Without a challenge for today, keep the resumable record: the backend may have made its calendar by the
-  // same wrong clock, and will send a new one. Check that with the latest record, as a finished tutorial
-  // hides the challenge of its day.
+  // As long as the calendar has no challenge for today, keep the resumable record: the backend may have made
+  // that calendar by the same wrong clock, and will send a new one. Look for today's challenge with the
+  // latest record: if the resumable one is a finished tutorial, it would hide the challenge of its day.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -424,7 +424,7 @@ void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   oldDailyChallenge.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
-  ScheduleEvents();  // the next challenge doesn't wait for the tutorial's end
+  ScheduleEvents();  // the next challenge may start before the tutorial's time is up
 }
 
 void DailyChallengeService::Quit() {

@@ -182,7 +182,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// Progress in a challenge that is over if the device's clock is right, which the time server has yet to
+  /// Progress in a challenge that is over according to the device's clock, which the time server has yet to
   /// confirm. Also kept in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs

@@ -54,8 +54,8 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // Don't send a failure that only an unconfirmed clock has caused: the next import would take it for
-    // another device's.
+    // Don't send a failure that only an unconfirmed clock has caused: the next import would take it for a
+    // failure on another device.
     const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
@@ -86,8 +86,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 }
 
 /// Whether the backend needs our record. Progress counts even after the challenge is over: otherwise a device
-/// without a record would adopt the backend's old one. A tutorial never replaces another challenge, which
-/// must have begun later, on another device.
+/// without a record would adopt the backend's old one. A tutorial never replaces the record of another
+/// challenge: the player must have begun that one later, on another device.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

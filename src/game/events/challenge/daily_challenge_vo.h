@@ -12,7 +12,7 @@ namespace com::kvib::qiv::vo::dailychallenge {
 
 /// An entry of the configuration, with its current theme. Never stored.
 struct DailyChallengeVO {
-  /// For the sample in content, which has no dates.
+  /// Describes the sample challenge in content, which has no dates.
   static void Describe(Engine::Description<DailyChallengeVO>& d);
   DailyChallengeVO Clone() const { return *this; }
   /// The RewardService stores the theme's reward under this id, such as "tutorial:UFO".
@@ -39,7 +39,7 @@ struct DailyChallengePlayerVO {
   std::string ToString() const;
 
   std::string Id{};    // of the challenge
-  int LevelIndex = 0;  // the next level in the theme; the number of levels once completed
+  int LevelIndex = 0;  // next level in the theme; when `Completed`, the number of levels
   int ThemeIndex = 0;
   int IntroductionDoneIndex = -1;  // the highest theme index whose introduction was seen
   int AffectedIslandIndex = 0;

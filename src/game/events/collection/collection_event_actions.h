@@ -1,5 +1,6 @@
-// The backend calls of a collection event. The player's own count is a currency, so actions that change or
-// need it count as inventory changes: they are sent in order, and no older pull is applied.
+// The backend calls of a collection event. The player's item count is stored as a currency, so actions that
+// change or need the count are treated as inventory changes: they are sent in order, and the results of older
+// pulls are ignored.
 #pragma once
 #include "game/backend/queue/action_factory.h"
 

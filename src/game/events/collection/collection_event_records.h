@@ -45,7 +45,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  int notifyBeforeTheStartInSeconds = 0;  // only a switch: the notification comes at the start
+  int notifyBeforeTheStartInSeconds = 0;  // `off`: none; any other value: when the event starts
 };
 
 struct CollectionEventConfigVO {

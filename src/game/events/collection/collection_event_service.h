@@ -80,7 +80,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// The category of the theme's terms, such as "CollectionEventDonut".
   std::string LocalizationPrefix() const;
   bool TryGetActiveEventThemeConfig(Engine::Asset<data::CollectionEventThemeConfig>& theme) const;
-  /// Seconds. 0 before the player's first event, -1 after one.
+  /// In seconds. 0 before the player's first event, -1 after an event.
   int EventTimeLeft() const { return eventTimeLeft; }
   std::string FormatedEventTimeLeft() const;
 
@@ -111,7 +111,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::vector<ParticipantVO> GetParticipants() const;
   /// -1 unless IsAllowedToPlay.
   int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
-  /// Counts the items at once, and reports them to the backend, if necessary after a restart.
+  /// Adds the items to the player's count immediately. The report to the backend may have to wait, and
+  /// survives a restart.
   void SubmitItems(int collectedItems);
   void InviteFriends(ErrorCallback onError);
   /// Called when the player changes to another account.
@@ -131,7 +132,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group of an event that is being finished, kept because the answer sets the player's count to 0.
+  /// The group of an event that is being finished. Kept because the backend's answer sets the player's count
+  /// to 0.
   struct Finish {
     Payload group;
     int total = 0;
@@ -177,8 +179,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::optional<Payload> messagePayload;
   std::vector<ParticipantVO> participants;
   std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
-  /// Invitations that the player couldn't accept yet. A link usually opens the game before it has joined a
-  /// group.
+  /// Invitations that the player couldn't accept yet. An invitation's link usually opens the game before the
+  /// player has joined a group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
   bool messagesAreKnown = false;  // if true, no payload means no group

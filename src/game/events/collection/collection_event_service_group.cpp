@@ -26,8 +26,8 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// Adds items that are still to be submitted. The backend's balance lacks them, and a submission's answer has
-/// no balance.
+/// Raises the player's balance by the items that are still to be submitted. The backend's balance doesn't
+/// include them yet, and its answer to a submission contains no new balance.
 void AddWaitingSubmissions() {
   vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!own) return;

@@ -12,7 +12,7 @@ namespace com::kvib::qiv::data {
 
 struct EventGeneralThemeConfig {
   static void Describe(Engine::Description<EventGeneralThemeConfig>& d);
-  Engine::Asset<Engine::Sprite> MetagameButtonIcon;  // also the collected item, wherever items are shown
+  Engine::Asset<Engine::Sprite> MetagameButtonIcon;  // also the icon of the collected item
   Engine::ControlColours MetagameButtonColor;
   Engine::Asset<Engine::Sprite> CollectibleTexture;
 };
@@ -44,7 +44,8 @@ struct CollectionEventDynamicUIThemeConfig {
   std::vector<DynamicUIElementsMap> DynamicUIElements;
 };
 
-/// The tables in event_theme_tables.cpp list the names in each screen's part, and their defaults.
+/// The look of a collection event, with one part for each screen. The tables in event_theme_tables.cpp list
+/// the names that each part can have, and their defaults.
 class CollectionEventThemeConfig : public Engine::Resource {
  public:
   using ThemeId = QIV::Metagame::CollectionEventThemeId;

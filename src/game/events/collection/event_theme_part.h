@@ -17,12 +17,12 @@ struct EventThemeSheet {
   Engine::Colour edge;   // outline of letters on the ribbon
   Engine::Colour deep;   // the darkest tone of the frame
   Engine::Colour frame;
-  Engine::Colour soft;    // plates on paper
+  Engine::Colour soft;    // panels on paper
   Engine::Colour accent;  // the progress bar's fill
   Engine::Colour glow;
 };
 
-/// A text material is the outline colour of its letters. Content may replace any value:
+/// A text material is a colour, too: that of the text's outline. Content may replace any value:
 ///
 ///   welcomeScreen
 ///     sprites ForegroundImage=events/donut/tray

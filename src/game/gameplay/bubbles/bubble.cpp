@@ -272,7 +272,7 @@ void Bubble::StopUpdating() {
 }
 
 void Bubble::ChangeState(BubbleState next) {
-  if (gameplayService) {  // null if the bubble was never used and only returns to its pool
+  if (gameplayService) {  // null when a bubble that was never used returns to its pool
     const StateRules &before = RulesOf(CurrentState()), &after = RulesOf(next);
     if (!(before.to & OneOf({next}))) Engine::Log::Error(before.wrongExit);
     if (!(after.from & OneOf({CurrentState()}))) Engine::Log::Error(after.wrongEntry);

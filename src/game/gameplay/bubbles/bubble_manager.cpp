@@ -21,8 +21,8 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Removes pausers that have finished. Still returns true for the last of them, so the update continues in the
-// next frame.
+// Returns whether there were any pausers, and removes those that have finished. So when the last one has
+// finished, the update waits for one more frame.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

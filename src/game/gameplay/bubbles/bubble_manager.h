@@ -18,7 +18,7 @@ class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<BubbleManager>& d) { d.Base<Vexo::SceneBehaviour>(); }
 
-  // In the order in which they are called.
+  // Called in the order of these lines. The numbers are initial capacities.
   EventList<> OnUpdateDestroyedBubbles{20};
   EventList<> OnUpdateLerpingBubbles{10};
   EventList<> OnUpdateAboutToBeMatchedBubbles{15};

@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 /// Belongs on the bubble's object, beside its body and its solid circle, which collides only with walls. A
-/// trigger on an object below detects the rack.
+/// trigger on a child object detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {
@@ -49,7 +49,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   Engine::Body* rigidBody = nullptr;
   IBubble* bubble = nullptr;
   Vexo::Physics::TriggerContentList2D* trigger = nullptr;
-  int layerOnRack = 0;  // barriers have their own
+  int layerOnRack = 0;  // collision layer; barriers have a separate one
   int numberOfCollisions = 0;
   State currentState = State::Inactive;
   Engine::Vec2 velocityLastFixedFrame{0};

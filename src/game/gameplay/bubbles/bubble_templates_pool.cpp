@@ -113,7 +113,7 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::Make(BubbleType type, BubbleData*
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
   if (!coloured && !bubbleTemplatePools.ContainsKey(family)) return {};
-  BubblePool* pool = bubbleTemplatePools[family];  // content must have all coloured families
+  BubblePool* pool = bubbleTemplatePools[family];  // throws if content has no template for a coloured bubble
   Bubble& bubble = pool->Spawn(position);
   if (!data) data = &bubble.DataOfItsOwn(type);
   if (coloured)

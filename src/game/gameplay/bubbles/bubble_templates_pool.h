@@ -53,7 +53,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
   void InterruptAllBubbles();
   void DespawnAllBubbles();
-  /// Destroys the unused bubbles and effects of kinds that few levels need: those without a capacity.
+  /// Destroys the unused bubbles and effects of kinds that few levels need: those without an entry in
+  /// bubbleCapacities or effectCapacities.
   void FreeRareKinds();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
 
@@ -79,7 +80,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
 
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
   Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};
-  std::vector<Engine::Asset<Engine::ObjectTree>> templates;  // kept for the pools
+  std::vector<Engine::Asset<Engine::ObjectTree>> templates;  // keeps them loaded while the pools need them
   Vexo::GCFree::Dictionary<BubbleType, Facts> factsByFamily{64};
   const BubbleColorTypeConverter* converter = nullptr;
   IGameplayServiceForBubbles* gameplayService = nullptr;

@@ -8,8 +8,8 @@ class RunningAnimations {
   enum class Kind { Spawn, ActiveBlocker };
   static void Began(Kind kind);
   static void Ended(Kind kind);
-  /// Returns whether any animation is running. One that never reports its end counts until a second after the
-  /// last of its kind began.
+  /// Returns whether any animation is running. Some animations never report their end, so those of a kind
+  /// count as finished one second after the last of them began.
   static bool Any();
   /// Called when a new level begins.
   static void Clear();

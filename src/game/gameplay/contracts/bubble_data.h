@@ -15,7 +15,8 @@ class BubbleComponentData : public Engine::Resource {
 };
 using BubbleComponentDataList = std::vector<Engine::Asset<BubbleComponentData>>;
 
-/// Usually owned by the level or the hopper, and shared by bubbles. Play may change the type for a while.
+/// Usually owned by the level or the hopper, and shared by bubbles. SetBubbleType changes the type until
+/// Clear restores the original one.
 class BubbleData {
  public:
   static void Describe(Engine::Description<BubbleData>& d);

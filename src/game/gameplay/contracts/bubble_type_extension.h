@@ -43,7 +43,7 @@ constexpr bool IsAnchor(BubbleType type) { return IsInFamily(type, 230); }
 constexpr bool IsBarrier(BubbleType type) {
   return type == BubbleType::BouncyBarrierBubble || type == BubbleType::DeadlyBarrierBubble;
 }
-/// True for bubbles that rules neither move nor replace: big ones, bosses and barriers.
+/// Returns true for bubbles that wheels can't move and spawners can't replace: big ones, bosses and barriers.
 bool IsFixedInPlace(BubbleType type);
 constexpr bool IsPowerUp(BubbleType type) {
   return type == BubbleType::PowerupFireBall || type == BubbleType::ClusterBomb ||

@@ -20,7 +20,7 @@ class ILaunchableBubble;
 class IRackForBubbles;
 class RackHexField;
 
-/// The stages of a bubble's life. The comment of Bubble says which follows which.
+/// The stages of a bubble's life. The comment on class Bubble lists the usual transitions.
 enum class BubbleState : std::int32_t {
   Idle = 0,
   ShotAtRack = 1,
@@ -57,7 +57,7 @@ class IImpactInfoProvider {
   virtual ImpactType GetImpactType() const = 0;
 };
 
-/// Implemented by the shot's flight, which counts the bounces off the walls.
+/// Implemented by BubblePhysicsController, which counts a shot's bounces off the walls.
 class IBounceInfo {
  public:
   virtual ~IBounceInfo() = default;

@@ -1,4 +1,4 @@
-// What rack and bubbles know of the components that make special bubbles special.
+// How the rack and the bubbles see the components that make special bubbles special.
 #pragma once
 #include <functional>
 
@@ -63,7 +63,6 @@ class ISuicideDelayingComponent {
   virtual DelayEnded& OnSuicideDelayNoLongerNeeded() = 0;
 };
 
-/// A bubble that covers more than its own field.
 class IBubbleComponentBiggerThan1Bubble {
  public:
   virtual ~IBubbleComponentBiggerThan1Bubble() = default;

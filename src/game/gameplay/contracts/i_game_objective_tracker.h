@@ -19,7 +19,7 @@ class IGameObjectiveTrackerReadOnly {
   virtual bool ObjectiveComplete() const = 0;
 };
 
-/// For the rack, which counts the top row itself.
+/// Used by the rack, which counts the empty fields of its top row and reports their number.
 class IGameObjectiveTracker : public IGameObjectiveTrackerReadOnly {
  public:
   virtual void TopRowClearedValueChanged(int count) = 0;

@@ -85,7 +85,7 @@ class IHopperForLauncher {
   virtual void CountDownHopperCountForLevelEnd() = 0;
 };
 
-/// The rack recolours the first bubbles of a level, so that they find something to match.
+/// Lets the rack recolour a level's first bubbles, so that they find something to match.
 class IHopperInfoForRack : public IGameplayComponent {
  public:
   virtual int RemainingBubbles() const = 0;

@@ -61,7 +61,7 @@ class IAvailableBubblesOnRackCheck {
   virtual bool BubbleColorStillAvailable(BubbleType type) const = 0;
 };
 
-/// Screen points count pixels from the lower left.
+/// Screen points are in pixels from the lower left corner.
 class IRackForLauncher : public virtual IAvailableBubblesOnRackCheck {
  public:
   virtual Engine::Vec2 TopLeftHexfieldPixelCenterPoint() const = 0;

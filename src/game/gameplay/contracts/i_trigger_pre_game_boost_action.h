@@ -1,4 +1,4 @@
-// Tells hopper, launcher and aim line of the boosts that the player has picked for a level.
+// Tells the hopper, the launcher and the aim line which boosts the player has picked for a level.
 #pragma once
 #include <cstdint>
 

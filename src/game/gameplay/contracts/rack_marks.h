@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-/// Off until a developer switches it on in the debug menu, which builds for players lack.
+/// Off until a developer switches it on in the debug menu, which only debug builds load.
 class RackMarks {
  public:
   static bool Shown() { return Engine::State::Part<RackMarks>().shown; }

@@ -1,4 +1,4 @@
-// One number that pops up where points were made.
+// The points that pop up where the player has scored them.
 #pragma once
 #include "engine/base/math.h"
 #include "engine/describe/names.h"

@@ -46,8 +46,8 @@ struct TurnVariables {
 /// How a bubble came into its field. Known only while its neighbours are told of the arrival.
 enum class SpawningState : std::int32_t {
   Placed = 0,     // a shot that settled
-  Relocated = 1,  // moved there by a rule
-  Spawned = 2,    // made there by a rule
+  Relocated = 1,  // moved there by a wheel
+  Spawned = 2,    // created there, for example by a spawner
 };
 
 }  // namespace QIV::Gameplay

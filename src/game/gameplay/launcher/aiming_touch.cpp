@@ -8,7 +8,7 @@ using Engine::Vec2, Engine::Vec3;
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds; for a finger that came down early
+constexpr double longestTap = 0.2;         // seconds; if the finger came down before the launcher was ready
 constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
@@ -64,7 +64,8 @@ void AimingTouch::End() {
   early.reset();
 }
 
-/// The tutorial's finger is never among `fingersDown`, so it only counts as lifted during a pause.
+/// `fingersDown` doesn't include the tutorial's finger, so a count of 0 doesn't mean that this finger was
+/// lifted. During a pause, it is treated as lifted, too.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
   return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
 }
@@ -100,7 +101,7 @@ void AimingTouch::EarlyHasBegun() {
 
 void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // If nobody touched the screen, a tap after it can't be the second half of a double tap.
+  // If the player hasn't touched the open UI screen, the next tap can't be the second half of a double tap.
   if (touchedAt || afterScreen.Running()) afterScreen.Restart();
 }
 

@@ -126,7 +126,8 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that begins on the swap button doesn't aim there, but a pull may cross the button.
+  // A touch that began on the swap button doesn't aim while it is there, except in a pull, which aims from
+  // below the launcher. Other touches may cross the button.
   const bool pulling =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
@@ -435,7 +436,8 @@ void Launcher::FollowFinger() {
   touch.EarlyHasBegun();
 }
 
-/// While the rack is busy, the pause may be the rack's own, and doesn't count.
+/// Whether a UI screen covers the level and has paused its input. Returns false while the rack is busy,
+/// because the rack itself may have paused the input.
 bool Launcher::IsBelowScreen() const {
   return Initialized() && inputHandler->IsPaused() && !gameplayService->RackIsMoving() &&
          gameplayService->RackEvents()->IsReadyForNextMove();

@@ -173,7 +173,7 @@ class Launcher : public Vexo::SceneBehaviour,
   ITriggerPreGameBoostAction* pregameBoost = nullptr;
   IGameplayUIForLauncher* gameplayUI = nullptr;
 
-  LauncherState launcherState = LauncherState::Uninitalized;                 // also Idle during a touch
+  LauncherState launcherState = LauncherState::Uninitalized;                 // stays Idle during a touch
   InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the gesture's first side
   InputPositionState lastInputState = InputPositionState::Invalid;
   AimingTouch touch;

@@ -150,8 +150,8 @@ void LauncherBubbleHolder::Refresh() {
 }
 
 /// Moves bubbles forward into empty slots and adds new ones at the back. Each recursive call ends with a
-/// check that replaces bubbles whose colour has left the rack. A replacement may have such a colour, too: the
-/// more checks, the rarer that is.
+/// check that replaces bubbles whose colour has left the rack. A replacement may have such a colour, too, but
+/// repeated checks make that unlikely.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // an empty first slot is still filled
@@ -253,7 +253,7 @@ void LauncherBubbleHolder::ShowOnlyFirstSlot() {
   for (LauncherBubbleSlot& slot : Slots().subspan(1)) slot.ShowVisuals(false);
 }
 
-/// Four slots need another arrangement than two or three.
+/// Four slots are arranged differently from two or three.
 void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   const bool isWide = currentlyDisplayedAmountOfSlots == 4;
   if (slotAmount < 4 && !isWide)

@@ -96,7 +96,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   Engine::Ref<Engine::SceneObject> hopperLocation;
   Vexo::DurationGamePlay exchangeDuration{0.25f};
   Engine::Curve exchangeAnimationCurve{{{0, 0}, {1, 1}}};
-  float bubbleRearrangementSpeed = 1;  // changes to another layout per second
+  float bubbleRearrangementSpeed = 1;  // 1 / seconds for a change of layout
 
   IHopperForLauncher* hopper = nullptr;
   const IAvailableBubblesOnRackCheck* rack = nullptr;
@@ -104,7 +104,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   States currentState = States::Uninitialized;
   Vexo::DurationGamePlay launchDelay{0};
   std::vector<const ILaunchableBubble*> seen;  // the bubble that the player sees in each slot
-  Vexo::DurationGamePlay timeToBeSeen{0.3f};   // for resting bubbles
+  Vexo::DurationGamePlay timeToBeSeen{0.3f};   // how long bubbles must rest to count as seen
   int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
 };

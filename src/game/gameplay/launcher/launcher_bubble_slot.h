@@ -34,8 +34,8 @@ class LauncherBubbleSlot : public IGameplayComponent {
   void HandleBubbleReplace();
   Engine::Vec3 BubblePosition() const { return bubblePosition; }
   Engine::Vec3 TargetPosition() const;
-  /// Moves the slot between its two layouts. Its bubble moves along only towards the alternative one; on the
-  /// way back, Update moves it.
+  /// Moves the slot between its two layouts. On the way to the alternative layout, the slot's bubble moves
+  /// with it. On the way back, Update moves the bubble.
   void PlaceBetween(float part, bool towardsAlternative);
   Engine::SceneObject* Anchor() const { return bubbleTransform.Get(); }
 

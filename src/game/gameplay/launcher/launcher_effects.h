@@ -1,4 +1,4 @@
-// Visual effects of the launcher.
+// The launcher's effects while the player aims, and when a bubble leaves.
 #pragma once
 #include "engine/animate/tween.h"
 #include "engine/render/particle_system.h"
@@ -27,7 +27,6 @@ class LauncherBlast : public Vexo::SceneBehaviour {
   Engine::Vec3 squeezed{1};  // its scale when the bubble leaves
 };
 
-/// Shown while the player aims.
 class LauncherEffectOnAim : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherEffectOnAim>& d) {

@@ -9,7 +9,7 @@
 
 namespace QIV::Gameplay {
 
-/// Waits for the rack to be empty, and ends by itself.
+/// Begins with StartCelebration and ends by itself.
 class EndLevelCelebration : public Vexo::SceneBehaviour {
  public:
   enum class State { Idle, WaitingForAllBubblesToDrop, Celebrating };

@@ -1,4 +1,4 @@
-// How levels start and are cleared. level_end.cpp has how they end.
+// How levels start and are cleared. How they end is in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
 #include "engine/assets/bundle.h"

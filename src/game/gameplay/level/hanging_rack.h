@@ -1,4 +1,4 @@
-// A level's rack before the first shot, as far as its data tells.
+// A level's rack before the first shot, worked out from the level's data alone.
 #pragma once
 #include "game/gameplay/contracts/rack_data.h"
 #include "game/util/math_extensions.h"

@@ -80,7 +80,7 @@ class ILevelHost {
 
   /// Returns null if there are no tutorials.
   virtual ITutorialsInLevel* Tutorials() const = 0;
-  /// Announces the boosts that were picked for a level. Always returns the same object.
+  /// Returns the object that announces the boosts picked for a level. It is always the same object.
   virtual ITriggerPreGameBoostAction& TriggerPreGameBoost() = 0;
   /// Called when the bubbles have run out. The launcher takes no input until the offer is answered.
   virtual void OfferContinue(const ContinueOffer& offer) = 0;
@@ -88,8 +88,8 @@ class ILevelHost {
   /// Called at the moment of winning or losing.
   virtual void LevelEnded(const LevelReport& report) = 0;
   /// Grants the rewards and the next level, returns the life, and saves. Called once for each win, in every
-  /// mode: after the celebration, or during it when the game is paused or quit. In that case ShowResult may
-  /// get another score.
+  /// mode: after the celebration, or during it when the game is paused or quit. In that case, the score may
+  /// still change before ShowResult.
   virtual void GrantWin(const LevelResult& result) = 0;
   /// Called at once after a loss, and after a win when the objective banner has closed. Returns the screen
   /// that opens now or soon, or null. After a win, input stays paused until that screen has opened, and the

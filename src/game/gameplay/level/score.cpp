@@ -9,8 +9,8 @@ namespace QIV::Gameplay {
 using Engine::Listen;
 ENGINE_REGISTER(ScoreData, Score);
 
-static constexpr int greatMatch = 5;           // a match of this size or more is praised without a combo
-static constexpr float secondsOfBonus = 1.2f;  // about as long as the remaining bubbles fly up
+static constexpr int greatMatch = 5;           // a match of this size or more is praised even without a combo
+static constexpr float secondsOfBonus = 1.2f;  // about how long the remaining bubbles take to fly up
 
 void ScoreData::Describe(Engine::Description<ScoreData>& d) {
   using S = ScoreData;

@@ -251,7 +251,8 @@ void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();
 }
 
-/// Also called when the level asks for the special bubble before the bar does: a full bar gives only one.
+/// The level may ask for the special bubble before the bar does. The new state then keeps the bar from asking
+/// again, as a full bar gives only one special bubble.
 void Charger::SpecialBubbleRequired(Charger*) {
   currentState = States::FullAndSpecialBubbleTriggered;
   specialBubbleImage->SetActive(false);

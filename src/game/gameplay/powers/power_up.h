@@ -8,8 +8,8 @@
 
 namespace QIV::Gameplay {
 
-/// Armed by the level's OnPowerUpIsRequired. OnFinished tells that it is used up: fired, or still armed when
-/// the level ended. It isn't called for a power-up that is taken back.
+/// Armed by the level's OnPowerUpIsRequired. OnFinished is called when the power-up is used up: when it is
+/// fired, or when the level ends while it is armed. It isn't called for a power-up that is taken back.
 class PowerUp : public SpecialBubble {
  public:
   static void Describe(Engine::Description<PowerUp>& d);

@@ -58,7 +58,8 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Activates like a power-up: with its sound, and without remembering the charge bar.
+/// Activates with the sound of a power-up. Doesn't remember the charge bar, because the bar empties itself on
+/// OnSpecialBubbleGotUsed.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }

@@ -9,7 +9,7 @@ class IBubble;
 class Rack;
 
 /// Replaces this many plain bubbles of a new rack, or all if it has fewer, and returns the new ones. The
-/// level's seed decides where. Without a skin they are empty glass.
+/// level's seed decides where. Without a skin, the new bubbles look like empty glass.
 std::vector<IBubble*> PlaceCollectibles(Rack& rack, int count, const CollectibleBubbleSkin* skin);
 
 }  // namespace QIV::Gameplay

@@ -33,7 +33,7 @@ RackHexField& HexCircle::Current() const {
   return *current;
 }
 
-/// Places count clockwise from the left corner.
+/// `place` is the field's index on the ring, clockwise from the left corner.
 RackHexField* HexCircle::FieldOnRing(int place) const {
   static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
                                          {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};  // as in AllDirections

@@ -181,8 +181,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
       FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The bubbles of the proxy row must form one unbroken run, but even a shot can settle apart from them, held
-  // only from below.
+  // The bubbles of the proxy row must form one unbroken run. A new bubble may leave a gap: even a shot can
+  // settle beyond the end of the run, held only from below.
   const bool placed = spawningState == SpawningState::Placed;
   if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
     anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);

@@ -1,4 +1,4 @@
-// Which colours are on the rack, and a random one of them.
+// Finds the colours that are on the rack, and picks random ones.
 #pragma once
 #include <vector>
 

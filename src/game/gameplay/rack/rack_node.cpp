@@ -134,7 +134,8 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
 
   const int side = Sign(field.Row());
   Direction start = side > 0 ? Direction::UpRight : Direction::UpLeft;
-  // Any anchor ends the search, as fields behind a big bubble may lack this one in their Anchors().
+  // Any anchor ends the search, even if it was looking for another one: fields behind a big bubble may lack
+  // some of their anchors in Anchors().
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
   const bool arrived = isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
   if (arrived) {

@@ -141,7 +141,8 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   const int before = neighbours(static_cast<int>(converter->Convert(color)));
   field.CheckNeighbours();
   const int after = rack.Clusters().GetClusterSize(field.ClusterID());
-  if (int* budget = maxChainCounts.Find(before)) ++*budget;  // that chain is longer now
+  // The chain has grown: one more chain may have its old length, and one fewer its new length.
+  if (int* budget = maxChainCounts.Find(before)) ++*budget;
   if (int* budget = maxChainCounts.Find(after)) --*budget;
 }
 

@@ -129,8 +129,8 @@ void RackScroller::Done() {
   ReleaseInputWhenSettled();
 }
 
-// Keeps the input paused while something that may end the level or load the launcher flies to the counters or
-// the charge bar.
+// Keeps the input paused while effects fly to the counters or the charge bar, if their arrival may end the
+// level or load the launcher.
 void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;

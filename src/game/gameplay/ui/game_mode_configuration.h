@@ -10,7 +10,8 @@ namespace QIV::Gameplay {
 class GameModeConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<GameModeConfiguration>& d);
-  /// Returns null if the mode has no picture. With a rack, a rescue shows the largest animal in it.
+  /// Returns null if the mode has no picture. In the mode RescueAnimals, returns the picture of the largest
+  /// animal in `rack`, if that is given.
   Engine::Asset<Engine::Sprite> PictureOf(GameMode mode, const RackData* rack = nullptr) const;
   /// The same for an objective that is complete.
   Engine::Asset<Engine::Sprite> ReachedPictureOf(GameMode mode, const RackData* rack) const;

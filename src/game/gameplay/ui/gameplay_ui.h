@@ -15,8 +15,8 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Progress towards the objective flies from where it was made to the counter, which grows as it arrives. All
-/// levels share one GameplayUI.
+/// When the player gets closer to the objective, an effect flies from the rack to the counter, which changes
+/// when the effect arrives. All levels share one GameplayUI.
 class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
  public:
   enum class GameplayUIState {

@@ -38,7 +38,8 @@ void RateUsUI::ShowRating(int stars) {
 }
 
 void RateUsUI::OnRateUsButtonTapped() {
-  Close();  // first, as ShowConversation opens a notice when offline
+  // Closes first: when offline, ShowConversation opens a notice, and popups must close from the top down.
+  Close();
   if (currentPlayerStarRating >= RATING_THRESHOLD_STORE_REVIEW)
     RateUsService::Instance().OpenMarketPage();
   else if (currentPlayerStarRating > 0)

@@ -1,4 +1,4 @@
-// Opens the screens of live events for the floors below them.
+// Implements IEventScreens, through which lower layers open the screens of live events.
 #pragma once
 #include "game/events/i_event_screens.h"
 

@@ -12,7 +12,7 @@ class ActionDelayProgressbarView : public QIV::UI::UIContainer {
  public:
   static constexpr float TOUCH_MOVE_THRESHOLD = 10;  // pixels
   struct Countdown {
-    float initialWait = 0, chargeDuration = 0;  // seconds before the bar shows, and to fill it
+    float initialWait = 0, chargeDuration = 0;  // seconds until the bar appears, and then until it is full
     Engine::Vec2 screenPosition{0};
     ActionDelayInputType inputType = ActionDelayInputType::None;
   };

@@ -31,7 +31,8 @@ bool CameraIsAtRest() {
 }
 QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
 
-// If the camera is still flying, IslandUpgrade completes the wait when it is back.
+// Completes FTUEPlayLevelThreeWait, unless the camera is still flying: IslandUpgrade then completes that step
+// when the camera is back.
 void OnColorStepCompleted(FTUEStep step) {
   if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
     Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);

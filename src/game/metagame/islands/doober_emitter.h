@@ -7,7 +7,8 @@
 
 namespace QIV::Metagame {
 
-/// content/game/islands/DooberEmitter.tree. An item type without a particle system shows nothing.
+/// The particle systems are in content/game/islands/DooberEmitter.tree. An item type without one shows
+/// nothing.
 class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<DooberEmitter>& d);

@@ -12,7 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// The events also call the MetagameService's OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
+/// To report a change, the implementation calls OnDailyChallengeEnded or OnCollectionEventLevelNotReached of
+/// the MetagameService.
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;

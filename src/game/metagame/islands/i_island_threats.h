@@ -1,16 +1,16 @@
-// How the island reaches the threats of a daily challenge, which belong to a higher floor.
+// Lets the island use the threats of a daily challenge, which are in a higher layer.
 #pragma once
 #include "engine/scene/world.h"
 #include "game/core/ids/pet_id.h"
 
 namespace QIV::Metagame {
 
-/// A behaviour in the island's scene.
+/// Implemented by a behaviour in the island's scene.
 class IIslandThreats {
  public:
   virtual ~IIslandThreats() = default;
   virtual void SetThreatVisibility(bool visible) = 0;
-  /// Plays the arrival or the leaving of the threats.
+  /// Plays the arrival or the departure of the threats.
   virtual void TriggerContent() = 0;
   /// The pet that a playable challenge threatens, or None. It is never chosen for feeding.
   virtual Backend::Data::PetData::PetId ThreatenedPet() const = 0;

@@ -13,7 +13,8 @@ namespace UI {
 class MetagameUI;
 }
 
-/// The intro zoom: every travel sets Start, and Zooming begins when the loading screen hides.
+/// The state of the intro zoom. Loading an island sets Start, and Zooming begins when the loading screen
+/// hides.
 enum class CameraZoom { Start = 0, Zooming = 10, Finished = 20 };
 
 class IMetagameService {

@@ -4,8 +4,8 @@
 
 namespace QIV::Metagame {
 
-/// Each built major warms the dusk and brings more ambient life. The sky changes gradually if the player sees
-/// the major being built, else at once.
+/// Each major upgrade that is built warms the dusk and brings more ambient life. The sky changes gradually if
+/// the player sees the upgrade being built, else at once.
 class IslandLife : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<IslandLife>& d) {
@@ -28,9 +28,9 @@ class IslandLife : public Engine::Behaviour {
 
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;
-  std::vector<int> lifeFrom;  // for each child of `life`: the number of majors that brings it
-  /// The sky's colours at top, middle and horizon, once all is built. `dawn`, if the island has one, replaces
-  /// `evening` with the last major.
+  std::vector<int> lifeFrom;  // how many majors must be built for each child of `life` to appear
+  /// The sky's colours at top, middle and horizon, once all is built. If the island has a `dawn`, the sky
+  /// changes from `evening` to `dawn` when the last major is built.
   std::vector<Engine::Colour> evening, dawn;
 
   float shownMajors = -1;  // see Majors(); below 0 until the first frame

@@ -163,7 +163,8 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
   upgradeToasterIsOpen = true;
-  // Closes the toaster when a popup opens, as a late answer may open one while the camera still flies back.
+  // Closes the toaster when a popup opens above it: a late answer from the backend may open one while the
+  // camera is still flying back.
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }

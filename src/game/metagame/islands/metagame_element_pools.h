@@ -25,7 +25,8 @@ enum class ParticleKind : std::int32_t {
 };
 Engine::Enum<ParticleKind::Fireworks, ParticleKind::CI> Names(ParticleKind);
 
-/// content/game/islands/Pools.tree. Belongs to the MetagameService, so it outlives the islands.
+/// The pools are set up in content/game/islands/Pools.tree. Belongs to the MetagameService, so it outlives
+/// the islands.
 class MetaGameElementPools : public Vexo::SceneBehaviour {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -26,7 +26,7 @@ class MetagameProgress : public Vexo::SceneBehaviour {
   static MetagameProgress* Instance();
   void Initialize();
 
-  /// Minors count here but not in the cap, so the points can exceed it.
+  /// Includes minor upgrades. GetProgressPointCap doesn't, so the points can exceed it.
   float GetProgressPoints(const IslandData& island) const;
   float GetProgressPointCap(const IslandData& island) const;
   /// The points needed for each star; at least 1.

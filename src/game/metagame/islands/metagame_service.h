@@ -30,8 +30,9 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   bool Activated() const { return activated; }
   /// Whether the player is free to act on the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
-  /// Calls `show` once IsAtRest, so that a late answer doesn't cover a level or what the player does by then.
-  /// Calls run one at a time, in order. Until then the island omits `newPet`, which flies in afterwards.
+  /// Calls `show` once IsAtRest, so that a late answer from the backend interrupts neither a level nor the
+  /// player. Calls run one at a time, in order. Until then the island omits `newPet`, which flies in
+  /// afterwards.
   void WhenAtRest(Action show, PetId newPet = PetId::None) {
     waitingForRest.push_back({std::move(show), newPet});
   }

@@ -20,7 +20,7 @@ using Engine::Listen;
 using Vexo::LoadingScreen;
 
 namespace {
-constexpr int framesAfterTravel = 3;  // behind the loading screen
+constexpr int framesAfterTravel = 3;  // from the end of loading until the loading screen hides
 
 IslandData* IslandAt(int index) { return ServiceLocator::GetBackendService()->GetIslandData(index); }
 }  // namespace

@@ -7,7 +7,7 @@
 
 namespace QIV::Metagame {
 
-/// content/game/islands/Pet.tree.
+/// Spawned from content/game/islands/Pet.tree.
 class Pet : public PetBase {
  public:
   using Id = Backend::Data::PetData::PetId;

@@ -20,7 +20,7 @@ class PetSpawnPoint : public Vexo::SceneBehaviour {
   /// Null while the place is free.
   Metagame::Pet* Pet() const { return petHolder.Get(); }
 
-  /// Also turns the pet to face the camera as it stands after flying here.
+  /// Also turns the pet towards the place where the camera stops when it flies to this pet.
   void PlacePet(PetGraphicsTemplate& graphics, Metagame::Pet& holder, DooberEmitter& emitter,
                 SpeechBubble& bubble);
   /// Returns the pet and all that belongs to it to their pools.

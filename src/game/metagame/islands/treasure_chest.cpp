@@ -63,8 +63,9 @@ void TreasureChest::Disabled() {
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (treasureChestContentsGranted) return;
+  // Deferred, as a new pet may get its place on the island only after this call.
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
-    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);  // a new pet has no island yet
+    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
   treasureChestContentsGranted = true;
   animator->Fire(animatorOpenedTrigger);
 }

@@ -16,7 +16,7 @@ class GameplayPet : public PetBase {
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<GameplayPet>& d) { d.Base<PetBase>(); }
 
-  /// A pet without a model neither shows nor brings anything.
+  /// A pet without a model is ignored: the level then has no pet and no pet reward.
   void Initialize(PetId pet, IGameService& game);
   /// PetId::None when the level has no pet.
   PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }

@@ -41,7 +41,7 @@ struct LevelToBeginWith {
 };
 
 /// The key of a setting that exists from when a level takes a life until its first turn is over. The setting
-/// survives a kill.
+/// remains if the app is killed, so that the life can still be returned.
 std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
 int TunedHopperSize(int levelId) {
@@ -183,7 +183,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch wholeWin;  // a kill leaves both the rewards and the next level, or neither
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // completes what was explained in the level; index -1 matches no tutorial of a standard level
+  else  // tells the tutorials of the win; -1 matches none that waits for a standard level
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
@@ -235,7 +235,8 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);
 
-  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();  // at the end, wait for the levels of an update
+  // A player who has won all levels stays at the end until an update adds more.
+  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();
   if (const auto* pet = CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
     user.LatestUnlockedPet = pet->ItemId;
   LivesService::Instance().AddLives(1);

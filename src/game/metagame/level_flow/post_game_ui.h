@@ -21,7 +21,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   void PrepareContent(IGameService& game, const LevelData& level, int score, int coins);
   void OnContinueButtonClicked();
   void BackButtonPressed() override { OnContinueButtonClicked(); }
-  /// Called by the fireworks when `rockets` of them have burst.
+  /// Called by the fireworks with the number of rockets that burst in this frame.
   void FireworksBurst(int rockets);
   void Update() override;
 
@@ -44,7 +44,7 @@ class PostGameUI : public QIV::UI::UIContainer {
 
   Engine::Ref<IGameService> gameService;
   int score = 0, shownScore = -1;
-  float counted = 0;  // seconds
+  float counted = 0;  // seconds since the score began to count up
   Vexo::GCFree::Strings::StringBuilder heading{48}, digits{16}, scoreBuilder{24};
 };
 

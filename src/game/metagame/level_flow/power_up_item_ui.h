@@ -33,7 +33,6 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   /// Limits the free uses of a tutorial. After the last one, the inventory's are used.
   void SetTutorialUses(int uses);
   void UpdateRemainingUses();
-  /// A locked power-up stays disabled.
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
   void DisableButton() { button->SetInteractable(false); }
 

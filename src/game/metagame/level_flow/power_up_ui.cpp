@@ -169,8 +169,8 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
-/// Returns false for an empty launcher: the continue offer is about to open, and wouldn't open again after
-/// the power-up was taken back.
+/// Returns false while the launcher is empty. The continue offer is about to open then, and would be lost if
+/// the player armed a power-up and took it back.
 bool PowerUpUI::CanArm() const {
   return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();
@@ -197,7 +197,8 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// Whether a tutorial explains a power-up first. Its step lasts until the win, hence `panelHasClosed`.
+/// Whether a gift must wait for a tutorial that explains a power-up. The tutorial's step lasts until the win,
+/// but the wait ends once `panelHasClosed`.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }

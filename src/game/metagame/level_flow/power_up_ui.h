@@ -2,7 +2,7 @@
 //
 //   armed                                   costs when it finishes     can be taken back
 //   from the inventory, or just bought      one use                    yes
-//   in its tutorial level                   nothing                    from the second on
+//   in its tutorial level                   nothing                    all but the first use
 //   by the pet, the continue offer, an ad   nothing                    no
 #pragma once
 #include "game/core/i_game_service.h"
@@ -23,8 +23,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// If false, a power-up's tutorial gives only amountOfFreeFTUEItemsToGrant uses for free.
   bool grantInfinitAmountofFreePowerupsForFTUE = true;
 
-  /// Called at every start of a level. A restart keeps the count of free uses: a player who has fired the
-  /// first one may take back the others.
+  /// Called at every start of a level. A restart doesn't refill a tutorial's free uses: if the player has
+  /// already fired the first, the others can still be taken back.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
   /// True from arming until the power-up's bubble is gone and the rack is at rest.
   bool HasActivePowerup() const { return panelIsOpen; }

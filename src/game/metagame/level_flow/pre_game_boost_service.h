@@ -19,7 +19,7 @@ class AllPreGameBoostSettings : public Engine::Resource {
 class PreGameBoostSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<PreGameBoostSettings>& d);
-  /// Orders by object number: -1 if `other` has the smaller one, else 1, even for itself.
+  /// Returns -1 if `other` has the smaller object number, else 1. Never returns 0.
   int CompareTo(const PreGameBoostSettings& other) const { return other.Number() < Number() ? -1 : 1; }
 
   std::string displayedItemName, playfabId;

@@ -20,7 +20,7 @@ struct PetConfig {
   PetAnimalType animalType = PetAnimalType::Cat;
   std::int32_t unlockLevel = 0;
   std::vector<CurrencyValuePair> prices;
-  std::int32_t islandId = 0;  // the island whose pets it belongs to
+  std::int32_t islandId = 0;  // the id of the island that the pet belongs to
 };
 using PetConfigPair = Vexo::Data::KeyValuePair<PetId, PetConfig>;
 

@@ -5,7 +5,7 @@
 
 namespace QIV::Metagame {
 
-/// The models of one pet, which share one set of copies of its materials.
+/// A pool of one pet's models, which share one clone of each of its materials.
 class PetGraphicsPool : public Vexo::PoolSystem::ScenePool<PetGraphicsTemplate> {
  public:
   static void Describe(Engine::Description<PetGraphicsPool>& d);

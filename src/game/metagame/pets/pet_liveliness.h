@@ -56,10 +56,10 @@ class PetLiveliness : public Engine::Behaviour {
   };
 
   void FollowThrough(float seconds);
-  /// Shows the largest of the three bones from `first` on at full size, and hides the others: at half size,
-  /// each would lie inside the head.
+  /// Shows only the largest of the three bones that start with `first`, at full size. While two clips blend,
+  /// several may be at half size, and each of these would lie inside the head.
   Bone ChooseOne(Bone first);
-  /// Keeps what a paw holds from turning and growing with the arm.
+  /// Keeps the bone `held` from turning and growing with the `arm`.
   void KeepUpright(Bone held, Bone arm, float swing);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {

@@ -6,7 +6,7 @@ namespace QIV {
 
 enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, InGame };
 
-/// A renderer may be in more than one of the lists.
+/// The particle systems that a pet shows in each environment. One may be shown in several environments.
 class PetParticleSetups {
  public:
   class PetParticleSetup {
@@ -15,7 +15,7 @@ class PetParticleSetups {
     /// Takes the renderer's sorting as the default.
     void Initialize();
     void SetSorting(bool shown);
-    /// `sortingOrder` counts from the default.
+    /// `sortingOrder` is added to the default order.
     void SetSorting(bool shown, int sortingLayerId, int sortingOrder);
 
    private:

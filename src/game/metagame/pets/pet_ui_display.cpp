@@ -78,8 +78,8 @@ void PetUIDisplay::LateUpdate() {
   AdjustPetPositionAndRotation();
 }
 
-// The model isn't below the screen in the scene, and would stay visible while the screen is inactive. It
-// appears anew when the screen is back.
+// The model isn't a child of the screen, and would stay visible while the screen is inactive. It appears anew
+// when the screen is active again.
 void PetUIDisplay::Disabled() {
   if (!petTemplateInstance) return;
   const bool leaving =

@@ -29,7 +29,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   struct Options {
     Engine::Image* fallbackImage = nullptr;  // shows the default picture when there is no model
     PetShadowingColors colors{};
-    /// Setting either puts the pet in the pet list: cut off at these heights, and possibly shadowed.
+    /// If either is set, the pet looks as in the pet list: cut off at these heights, and possibly shadowed.
     Engine::SceneObject *topViewPortPosition = nullptr, *bottomViewPortPosition = nullptr;
     bool forceNonePetImage = false;
     bool sleepingPet = false;

@@ -7,7 +7,7 @@
 
 namespace QIV::Metagame::UI {
 
-/// A message with a button, and perhaps a pet. Its texts are content.
+/// A message with a button, and perhaps a pet. The texts are set in EndOfContentUI.tree.
 class EndOfContentUI : public Vexo::UIContainer {
  public:
   static void Describe(Engine::Description<EndOfContentUI>& d);

@@ -88,7 +88,7 @@ void IslandSelectionUI::UpdateIslandList() {
 }
 
 void IslandSelectionUI::OnPageChanged(int page) {
-  if (!InitializedOrOpen()) return;  // the page was released after the screen closed
+  if (!InitializedOrOpen()) return;  // the player may let go of a page after the screen has closed
   if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);

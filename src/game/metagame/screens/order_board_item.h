@@ -31,7 +31,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   using NextIsland = IslandUpgradeIslandUnlockVO;
   static void Describe(Engine::Description<OrderBoardItem>& d);
 
-  /// `onBought` is called when the player has enough coins, and must spend them.
+  /// `onBought` is called when the player buys the item and has enough coins. The callback must spend them.
   void Initialize(const Upgrade& upgrade, bool isMajor, std::function<void()> onBought,
                   Vexo::UIContainer& parentContainer);
   void Initialize(const NextIsland& unlock, std::function<void()> onBought);
@@ -63,7 +63,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   bool isMinor = false;
   int nextIslandCost = 0;
   std::function<void()> onBought;
-  Engine::Ref<Vexo::UIContainer> maskedFor;  // its popups leave this item visible
+  Engine::Ref<Vexo::UIContainer> maskedFor;  // popups above this screen leave the item visible
 };
 
 class OrderBoardItemPool : public Vexo::PoolSystem::ScenePool<OrderBoardItem> {

@@ -25,12 +25,13 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
   const PetOffer& Offer() const { return offer; }
   PetUIDisplay& Display() const { return *petDisplay3D; }
-  /// Called by a tap on the card. A look must cost nothing: if the pet is for sale, this only points at the
-  /// price button, unless a tutorial sells the pet.
+  /// Called by a tap on the card. If the pet is for sale, this only points at the price button, so that
+  /// nobody buys it by accident. In a tutorial that sells the pet, the card acts like that button.
   void TapCard();
   /// Called when the page is unlocked: a pet in the player's reach loses its shadow, and is for sale.
   void UpdatePetShadowing();
-  /// Called by the price button, and by the card of a pet that is owned, out of reach, or a tutorial's.
+  /// Called by the price button. TapCard also calls it if the pet is owned, out of reach, or sold by a
+  /// tutorial.
   void UserAcceptedPurchase();
 
   void Spawned() override {}

@@ -13,7 +13,7 @@ enum class PagePosition { Previous = -1, Current = 0, Next = 1 };
 class PetListUI : public QIV::UI::UIContainer {
  public:
   using PetId = Backend::Data::PetData::PetId;
-  /// For Show, in place of a drop table's level.
+  /// Values for Show's `sectionToJumpTo`, instead of the level of a drop table.
   static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
   static void Describe(Engine::Description<PetListUI>& d);
   /// Tells the island which pet to bring in next; None withdraws it.
@@ -70,7 +70,7 @@ class PetListUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Image> navigationBall;
   Engine::Asset<Engine::Sprite> navigationBallActive, navigationBallInactive, navigationBallLocked;
   PetShadowingColors colors;
-  float scrollSpeed = 2000;  // units a second, for a page as wide as a phone
+  float scrollSpeed = 2000;  // units a second on a phone; wider pages scroll faster
 
   struct Table {
     PetDropTableVO drops;
@@ -85,7 +85,7 @@ class PetListUI : public QIV::UI::UIContainer {
   Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed
   PagePosition currentPagePosition = PagePosition::Current;
   bool newPageSelected = false;
-  float timer = 0;  // seconds that the pages still rest after a turn
+  float timer = 0;  // seconds until the pages can be turned again
 };
 
 /// Takes the sideways drags on the pages, so that a swipe across a tile does not buy its pet.

@@ -54,7 +54,8 @@ void PetWasPurchased(const PetOffer& offer) {
   Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
 }
 
-/// After a wrong price the catalog is fetched anew, for the next opening of the shop. The answer may be late.
+/// After a wrong price, fetches the catalog anew, for the next opening of the shop. The notice waits until
+/// the island is at rest, as the backend may answer late.
 void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");

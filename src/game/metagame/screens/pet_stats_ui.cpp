@@ -206,7 +206,7 @@ void PetStatsUI::SharePicture() {
 
 void PetStatsUI::OnPictureFailed() {
   namespace Texts = Loc::ScriptLocalization;
-  if (!InitializedOrOpen()) return;  // the failure is reported only after seconds
+  if (!InitializedOrOpen()) return;  // the screen may have closed before the failure is reported
   SetButtonsInteractable(true);
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Texts::Misc::Sorry(),
                                                                    Texts::Error::NotEnoughFreeDiskSpace());

@@ -46,7 +46,7 @@ void PostGameBannerUI::Show(IGameService& game) {
     SetUpAndShow();
     UIContainer::Opened();
   } else if (!StepHasStarted(firstBannerStep)) {
-    // Opens and closes unseen: the level events of both advance the tutorial.
+    // Opens and closes the banner unseen, as each fires a level event that advances the tutorial.
     UIContainer::Show();
     Opened();
     InstantClose();

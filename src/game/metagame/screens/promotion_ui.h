@@ -10,7 +10,6 @@
 #include "game/metagame/pets/pet_ui_display.h"
 #include "game/player/records/promotion_data.h"
 
-/// One of the things in an offer.
 class SecondaryPromotionItem : public Vexo::SceneBehaviour {
  public:
   using Sprite = Engine::Asset<Engine::Sprite>;
@@ -82,14 +81,15 @@ class PromotionUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> headerContainerTimerText;        // null: no countdown
   std::vector<Engine::Ref<Engine::Text>> heartDurationText;  // in powerUpContent and heartObject
   Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel;
-  // What is sold, by kind of offer. Beside a pet it is shown small: the chest in petContent, the heart in
-  // heartObject.
+  // One object for each kind of offer. If the offer includes a pet, a small chest is shown in petContent, or
+  // a small heart in heartObject.
   Engine::Ref<Engine::SceneObject> chestContent, diamondContent, powerUpContent, petPanel, petContent,
       heartObject;
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;
   Engine::Ref<Engine::Image> PetBonusItem;
   std::vector<Item> items;
-  std::vector<Engine::Ref<Engine::Image>> chestRewards, petChestRewards;  // the same things in the chests
+  // Both show the same rewards, one in the chest of chestContent and one in that of petContent.
+  std::vector<Engine::Ref<Engine::Image>> chestRewards, petChestRewards;
   std::vector<Engine::Ref<Engine::Animator>> chestAnimationStateMachines;
   float physicalThickness = 1.2f;
 

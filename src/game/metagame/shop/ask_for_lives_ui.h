@@ -26,8 +26,9 @@ class AskForLivesUI : public UI::UIContainer {
   static void Describe(Engine::Description<AskForLivesUI>& d);
 
   using UIContainer::Show;
-  /// `source` is for analytics. `autoAskForLives` asks friends, or connects to them, without opening the
-  /// dialog, unless lives are full or waiting to be accepted. The callback may be empty.
+  /// `source` is for analytics. With `autoAskForLives`, asks friends at once instead of opening the dialog,
+  /// or connects to Facebook first. The dialog still opens if lives are full or waiting to be accepted.
+  /// `onDone` may be empty.
   void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
 
   // ---- from the controls

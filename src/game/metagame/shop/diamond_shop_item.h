@@ -23,8 +23,8 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   Vexo::FTUE::UIArrowHolder& UiArrowFreeDiamonds() const { return *uiArrowFreeDiamonds; }
   Vexo::FTUE::UIArrowHolder& UiArrowCollectibles() const { return *uiArrowCollectibles; }
 
-  /// Called by a tap on the card. A look must cost nothing: this takes a free offer, but for any other it
-  /// only points at the price button.
+  /// Called by a tap on the card. Claims the offer if it is free. Otherwise, this only points at the price
+  /// button, so that nobody buys by accident.
   void TapCard();
   /// Called by the price button.
   void Choose() { OnItemClicked.CallListeners(*this); }

@@ -68,7 +68,8 @@ std::vector<DiamondShopItemVO> GetDiamondShopOffers() {
 }
 
 int DiscountPercent(double newPrice, double oldPrice) {
-  // Counts in thousandths, where decimal prices are exact and halves stay halves.
+  // Counts in thousandths, where decimal prices are exact. Otherwise, a discount exactly halfway between two
+  // values could be rounded the wrong way.
   const double now = std::round(newPrice * 1000), before = std::round(oldPrice * 1000);
   if (now <= 0 || before <= 0) return 0;
   const double percent = std::nearbyint((before - now) * 100 / before);

@@ -144,7 +144,8 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
-/// The purchase status is about to open. The shop's caller continues when that has closed.
+/// Called before the popup with the purchase's status opens. The shop's caller continues when that popup has
+/// closed.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
       std::exchange(afterStartedPurchase, {}));

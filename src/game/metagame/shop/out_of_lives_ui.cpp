@@ -131,7 +131,7 @@ void OutOfLivesUI::Update() {
 }
 
 /// Closes the dialog when the player has a life again. Waits until an ad or a purchase is over, and until the
-/// popups above the dialog have closed, except an offer to refill lives that are full.
+/// popups above the dialog have closed. An offer to refill lives is closed as well once lives are full.
 void OutOfLivesUI::CloseOnceThereAreLives() {
   if (adIsPlaying || Vexo::LoadingScreen::IsSpinnerActive()) return;
   const LivesService& lives = LivesService::Instance();

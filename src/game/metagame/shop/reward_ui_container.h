@@ -20,7 +20,8 @@ class RewardUIContainer : public UI::DynamicUIContainer {
                                     COLLECTION_EVENT_REWARD_UI = "CollectionEventRewardUI";
   static void Describe(Engine::Description<RewardUIContainer>& d) { d.Base<DynamicUIContainer>(); }
 
-  /// `onContinue` runs when the player claims, before the popup has closed. `pet` has found the rewards.
+  /// `onContinue` runs when the player claims, before the popup has closed. `pet` is the pet that found the
+  /// rewards.
   void Show(std::vector<Reward> rewards, Action onContinue, Pet pet = Pet::None);
   /// Shows the rewards in an event's own popup content.
   void ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,

@@ -1,4 +1,4 @@
-// Texts that several shop screens put together.
+// Formats texts for several shop screens.
 #pragma once
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/format_term.h"

@@ -51,7 +51,8 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
 
 namespace QIV::UI {
 
-/// Keeps its object just above the launcher. An object with an arrow holder stays put while that is empty.
+/// Keeps its object just above the launcher. If the object has a UIArrowHolder, it only moves while the
+/// holder has an arrow.
 class RepositionOnLauncher : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RepositionOnLauncher>& d) { d.Base<Vexo::SceneBehaviour>(); }

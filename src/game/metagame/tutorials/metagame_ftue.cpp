@@ -23,14 +23,15 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 /// Steps that lead from an arrow on the island through other screens.
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
-  /// Whether what the arrows lead to is done, or can't be done. Null for an arrow at the play button.
+  /// Whether the player has done what the arrows lead to, or can't do it. Null for an arrow at the play
+  /// button.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
 };
 
 namespace {
-constexpr int mostRepairs = 3;        // of one lesson, which is then skipped
+constexpr int mostRepairs = 3;        // how often a stuck lesson is resumed before it is skipped
 constexpr float secondsForLogin = 5;  // time to log in once the network is back
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
@@ -183,8 +184,9 @@ void MetagameFTUE::ResumeColorCustomization() {
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
-// During the main tutorial, the buttons take no taps until the island has been at rest for a moment: a quick
-// tap would slip between two steps. Nor do they while something waits to be shown, such as a new pet.
+// During the main tutorial, the buttons ignore taps until the island has been at rest for a moment, as a
+// quick tap would slip between two steps. They also ignore taps while something waits to be shown, such as a
+// new pet.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
   MetagameService& metagame = *ServiceLocator::GetMetagameService();
   const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&

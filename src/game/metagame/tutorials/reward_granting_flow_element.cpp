@@ -33,7 +33,7 @@ void RewardGrantingFlowElement::GrantIfOwed() {
     Grant();
 }
 
-// Grants the reward only once, as its item stays in the inventory.
+// Can be called again: the granted item stays in the inventory, so the reward is granted only once.
 void RewardGrantingFlowElement::Grant() {
   auto& actions = ActionService::Instance();
   if (InventoryService::Instance().ContainsItem(RewardItemId()) ||

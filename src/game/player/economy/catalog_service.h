@@ -48,7 +48,7 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   void CacheCatalogToDisk();
 
  private:
-  /// What is derived from an item.
+  /// The rewards and the parsed custom data of an item in the catalog.
   struct Details {
     std::vector<QIV::Reward> rewards;
     QIV::Items::CatalogItemDataVO data;

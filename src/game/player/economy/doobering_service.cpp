@@ -82,7 +82,7 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
 
-  // One write, so that a kill leaves both the grant and the next feeding time, or neither.
+  // One write: if the game is killed, grant and next feeding time are either both saved or both lost.
   const ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();

@@ -44,8 +44,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
-  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, so that the lives stay as they
-  /// are.
+  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, as LivesService recalculates
+  /// the lives after any other update.
   void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;

@@ -61,8 +61,8 @@ double LivesService::NextLifeGainInSeconds() const {
   return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
-// Adds the recharged lives first, as ReturnLife does: during a level they may not have been added yet, and
-// the backend receives the total.
+// Like ReturnLife, first adds the lives that have recharged, for example during a level. The backend receives
+// the total, which must include them.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
   Regenerate();
@@ -164,7 +164,9 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  LimitWait();  // now, so that the time in the background counts
+  // Limit the wait before the game goes to the background. On return, a full period could begin anew, and the
+  // time in the background would not count.
+  LimitWait();
   ScheduleFullLivesNotification();
 }
 
@@ -220,7 +222,8 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  // One write, so that a kill leaves both the lives and the removal of their messages, or neither.
+  // One write: if the game is killed, the lives and the removal of their messages are either both saved or
+  // both lost.
   const ActionService::Batch wholeGift;
   const auto removed = [this, senders, onDone = std::move(onDone),
                         wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {

@@ -62,7 +62,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// `onDone` only if it accepted any.
   void AcceptAndSendLivesBack(std::function<void()> onDone);
   void SendLives(std::vector<std::string> playfabIds);
-  /// A place for a breakpoint or a log line while looking into lives; it does nothing.
+  /// Does nothing. To debug the lives, set a breakpoint or add a log line here.
   static void Debug(std::string_view /*headline*/, std::string_view /*message*/) {}
 
  private:

@@ -31,7 +31,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
   bool WasRewardAlreadyClaimed(std::string_view id) const;
   static bool IsValidReward(const vo::RewardVO& reward);
 
-  /// Waits in the queue while the player is offline.
+  /// Sends the reward to the backend. While the player is offline, the request waits in the queue.
   void AddReward(const vo::RewardVO& reward);
   /// A claim is never queued: offline it fails at once.
   void ClaimReward(const vo::RewardVO& reward, Callback onSuccess, Callback onFail);

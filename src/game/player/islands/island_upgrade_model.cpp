@@ -12,7 +12,7 @@ namespace com::kvib::qiv::model {
 
 namespace {
 constexpr const char* loadReport = "LoadUserIslandUpgradeDataFromDisk";
-/// Also the password of the old file.
+/// The salt of SAVE_FILE, and also the password of SAVE_FILE_OLD.
 constexpr QIV::Backend::CacheFile::Salt islandFileSalt{"island_upgrades_password",
                                                        "Kettle8Mist2Lantern1Hush7Clover9"};
 

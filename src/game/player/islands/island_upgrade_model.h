@@ -10,7 +10,8 @@
 
 namespace com::kvib::qiv::model {
 
-/// There may be no progress: before the first file or import, and after a file that can't be read.
+/// The player's progress may be missing: until it is created, loaded or imported, and after its file turned
+/// out to be damaged.
 class IslandUpgradeModel {
  public:
   using IslandUpgradeVO = vo::islandupgrade::IslandUpgradeVO;
@@ -25,9 +26,9 @@ class IslandUpgradeModel {
   const std::vector<const IslandUpgradeVO*>& IslandUpgradeData() const { return islandUpgradeData; }
   const std::vector<Engine::Asset<QIV::Metagame::IslandData>>& Islands() const { return islands; }
 
-  /// One entry for each unlocked island. Throws without progress.
+  /// One entry for each unlocked island. Throws if the progress is missing.
   std::vector<EntryVO>& UserIslandUpgradeData() { return userIslandUpgradeData.value().Upgrades; }
-  /// Null while the island is locked, and without progress.
+  /// Returns null if the island is locked or the progress is missing.
   EntryVO* FindEntry(int islandIndex);
   bool HasValidUserIslandUpgradeData() const;
   int UserIslandUpgradeDataScore() const;
@@ -37,9 +38,9 @@ class IslandUpgradeModel {
   void CreateNewIslandUpgradeUserData() { userIslandUpgradeData.emplace(); }
   /// Replaces the progress with an empty one.
   void ClearUserData() { CreateNewIslandUpgradeUserData(); }
-  /// Empty without progress.
+  /// Returns an empty string if the progress is missing.
   std::string UserIslandUpgradeDataJson() const;
-  /// Ignores an empty text. Throws, and changes nothing, for one that can't be read.
+  /// Does nothing if `json` is empty. If it can't be read, throws and leaves the progress unchanged.
   void SetUserIslandUpgradeDataJson(std::string_view json);
 
   void SaveUserIslandUpgradeDataToDisk();

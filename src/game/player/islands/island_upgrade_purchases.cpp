@@ -1,5 +1,5 @@
-// IslandUpgradeService: the functions that use the player's account, for the current island, prices, paying
-// and saving.
+// IslandUpgradeService: the functions that use the player's account. They find the current island and the
+// prices, pay, and save.
 #include <algorithm>
 #include <utility>
 
@@ -187,8 +187,9 @@ void IslandUpgradeService::GrantTreasureChest() {
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(chest));
 }
 
-/// Writes payment and progress to the queue file together, so that a kill leaves both or neither. If the
-/// island file is older after a kill, the next start restores the progress from the queue file.
+/// Writes payment and progress to the queue file together: if the game is killed, they are either both saved
+/// or both lost. If it is killed before the island file is written, the next start restores the progress from
+/// the queue file.
 void IslandUpgradeService::PayAndSave(int cost) {
   const ActionService::Batch wholePurchase;
   if (cost > 0) Player().ConsumeCoins(cost);

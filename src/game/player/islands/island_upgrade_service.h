@@ -50,14 +50,14 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
 
   bool DoesUpgradeExist(std::string_view upgradeId, bool isMajor) const;
   bool IsUpgradeUnlocked(std::string_view upgradeId, bool isMajor);
-  /// Whether the upgrade isn't built yet, but the one it depends on, if any, is.
+  /// Whether the upgrade isn't built yet, and doesn't depend on another one that isn't built either.
   bool IsUpgradeAvailable(std::string_view upgradeId, bool isMajor);
   /// Whether the player can afford an available upgrade or the next island.
   bool IsUpgradeAvailable();
 
   /// Whether this is one of the two upgrades that the tutorial has the player buy.
   static bool IsFTUEIslandUnlock(int islandId, std::string_view upgradeId);
-  // Entries missing in the tables are reported, and count as Common or as 100 coins.
+  // If the title data lacks a rarity or a price, these functions report it, and return Common or 100 coins.
   IslandRarity GetIslandUnlockRarity(int islandId, std::string_view upgradeId) const;
   int GetIslandUpgradeCost(IslandRarity rarity) const;
   int GetIslandUpgradeCost(int islandId, std::string_view upgradeId) const;

@@ -11,7 +11,7 @@
 
 namespace com::kvib::qiv::vo {
 
-/// From which level on a player takes part in an experiment.
+/// The level at which players join an experiment.
 struct ExperimentUnlockVO {
   static void Describe(Engine::Description<ExperimentUnlockVO>& d);
   std::string ExperimentName;
@@ -27,12 +27,12 @@ using com::kvib::qiv::vo::ExperimentUnlockVO;
 
 namespace QIV::Backend {
 
-/// Title ids, keys and secrets are not content. Their functions read them from Platform::ServiceSettings,
-/// under the name given at each function.
+/// Title ids, keys and secrets are not stored in the content. PlayFabTitleId, DcApiKey and TuningApiSecret
+/// read them from Platform::ServiceSettings.
 class BackendSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BackendSettings>& d);
-  /// The game's asset or, when no content is open, one with the defaults below.
+  /// Returns the asset Configurations/BackendSettings or, if it is missing, one with the defaults below.
   static BackendSettings& Instance();
 
   static constexpr const char* PlayFabCoinsCurrency = "CO";
@@ -67,9 +67,9 @@ class BackendSettings : public Engine::Resource {
   // ---- by the build's environment: each name ends in _live, _stage or _dev
   /// The setting "title_id", created at random if missing. A store build for a hosted title throws instead.
   std::string PlayFabTitleId() const;
-  /// The setting "analytics_key", which can also end in _qa.
+  /// The setting "analytics_key". In QA builds, its name ends in _qa.
   std::string DcApiKey() const;
-  /// The setting "level_report_secret", which never ends in _stage.
+  /// The setting "level_report_secret". In staging builds, its name ends in _dev, too.
   std::string TuningApiSecret() const;
 
   // ---- below Platform::Addresses

@@ -1,4 +1,4 @@
-// Numbers for the whole game: content/game/Configurations/GameData.
+// Settings for notifications and the continue offer, stored in content/game/Configurations/GameData.
 #pragma once
 #include "engine/assets/asset.h"
 #include "engine/render/sprite.h"
@@ -8,7 +8,7 @@ namespace QIV {
 class GameData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<GameData>& d);
-  /// The game's asset or, when no content is open, one with the defaults below.
+  /// Returns the asset Configurations/GameData or, if it is missing, one with the defaults below.
   static const GameData& Instance();
 
   int ScheduleFullLivesLocalNotificationIfUnderThisAmount() const {

@@ -61,7 +61,6 @@ struct IslandUpgradeUserDataVO {
     for (const auto& island : Upgrades) count += static_cast<int>(island.Minor.size());
     return count;
   }
-  /// Compares the scores or, if they are equal, the number of minors.
   bool IsBehind(const IslandUpgradeUserDataVO& other) const {
     if (UpgradeScore() != other.UpgradeScore()) return UpgradeScore() < other.UpgradeScore();
     return MinorCount() < other.MinorCount();

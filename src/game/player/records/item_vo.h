@@ -70,7 +70,6 @@ struct PetData {
   int islandID = 0;
 };
 
-/// The custom data of a pre-game boost in the catalog.
 struct PreGameBoostCustomData {
   static void Describe(Engine::Description<PreGameBoostCustomData>& d);
   int grantedInGamePlus = 0, inventoryLimit = 0;

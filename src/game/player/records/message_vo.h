@@ -63,7 +63,7 @@ struct CollectionEventParticipantMessageVO {
 struct CollectionEventMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO {
   static void Describe(Engine::Description<CollectionEventMessagePayloadVO>& d);
   std::string id;                                                 // of the event
-  std::vector<int> collectedRewards;                              // indices
+  std::vector<int> collectedRewards;                              // indices into the event's rewards
   std::vector<CollectionEventParticipantMessageVO> participants;  // the other players
 };
 

@@ -60,7 +60,7 @@ struct UserFacebookInfo {
   std::string FacebookId{};
 };
 
-/// Missing links have an empty id.
+/// A device or Facebook id is empty if the account isn't linked to one.
 struct UserAccountInfo {
   static void Describe(Engine::Description<UserAccountInfo>& d);
   UserAndroidDeviceInfo AndroidDeviceInfo{};

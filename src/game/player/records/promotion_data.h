@@ -25,7 +25,7 @@ struct PromotionBundleData {
 
   /// A flexible promotion starts when the game first offers it, and runs for flexiblePromotionTime.
   bool IsFlexiblePromotion() const { return flexiblePromotionTime > 0; }
-  /// From server time to EndTimeUTC.
+  /// The time from ServerNow until EndTimeUTC. Negative once that has passed.
   int RemainingTimeInSeconds() const;
   /// In seconds.
   int OverallTime() const;

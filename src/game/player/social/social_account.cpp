@@ -27,8 +27,8 @@ namespace {
 constexpr int deviceIdLength = 32;
 /// Each account has its own key, so that linking another account doesn't overwrite this one's.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
-// Seconds. `longestSwitch` covers the wait for the queue and every step of the login with all its retries:
-// until then, the game behind the spinner may be empty.
+// In seconds. `longestSwitch` covers the wait for the queue and every step of the login with all its retries.
+// The spinner must stay that long, as the new account's progress may not be loaded yet.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
@@ -46,7 +46,8 @@ void Connect(const SocialAccount::Token& token) {
   UserService::Instance().UpdateFacebookToken(token);
 }
 
-/// Saves immediately: otherwise a kill could leave the old record with the new login.
+/// Saves immediately. Otherwise, if the game were killed, it could start with the new login but the old
+/// account's record.
 void KeepNewAccount() {
   UserService& user = UserService::Instance();
   user.SaveUserData({.onlySaveOffline = true});
@@ -101,14 +102,16 @@ void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
   Engine::Settings::Delete(UnpaidLinkKey());
-  Engine::Settings::Save();  // before paying, or a kill could make it pay twice
+  // Save before paying. Otherwise, if the game were killed in between, the reward could be paid twice.
+  Engine::Settings::Save();
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
 }
 
 void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   const UserService& user = UserService::Instance();
-  if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId)
-    return;  // another link was refused before, or the player has logged out
+  // Do nothing if the player no longer uses this token: after a logout, or after another link was refused,
+  // which clears the token.
+  if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId) return;
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (link.earnsReward &&
       (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)))
@@ -190,7 +193,8 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
       cover = {};
     else
       ShowOtherIsland();
-    // Don't set PlayFabFacebookId yet: linking the new account may lead to the other conflict.
+    // Don't set PlayFabFacebookId yet: linking may fail, as another game may have claimed the Facebook
+    // account.
     Connect(token);
     LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };

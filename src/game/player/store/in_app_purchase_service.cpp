@@ -80,8 +80,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// Records a promotion that was granted after a time-out or a kill, when only the product is known. While the
-/// player waits, PromotionUI does it.
+/// Records the purchase of a promotion that was granted late, after a time-out or a restart of the game. Then
+/// only the product id is known. If the player is still waiting, PromotionUI records the purchase.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {
@@ -97,7 +97,7 @@ void RecordLatePromotion(const std::string& productId) {
   user.OnPromotionsUpdate.CallListeners();
 }
 
-/// Calculates the end only once for each order, as the store may send an order again after a kill.
+/// Calculates the end only once for each order, as the store may send an order again if the game was killed.
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {

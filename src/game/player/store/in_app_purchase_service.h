@@ -26,7 +26,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
  public:
   static constexpr std::string_view InAppPurchaseItemClass = "InAppPurchase", PromotionTag = "Promotion";
 
-  /// Prices are known from here on.
+  /// Called when the store is ready. Its prices are unknown before that.
   EventList<> OnInitializedInAppPurchaseService{5};
   /// The inventory holds the purchase. The listeners are removed after every purchase, however it ends.
   EventList<> OnPurchaseSuccessful{2};

@@ -9,8 +9,8 @@ struct PaidContinue {
   static void Keep();
   /// Uses up the paid continue. Returns false if there is none.
   static bool Take();
-  /// True until the backend has said whether an order from before a restart, or a change of account, was
-  /// paid.
+  /// Whether the backend still has to say if an interrupted order was paid. A restart or a change of account
+  /// interrupts an order.
   static bool IsAwaited();
 };
 

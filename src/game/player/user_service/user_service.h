@@ -68,14 +68,14 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void Clear();
   /// After a login to another account, removes everything that belongs to the old one from this device. What
   /// was queued for the old one must have been sent before. The files don't change until the new account's
-  /// record is saved, and then all in one step, so that a kill leaves either the old game or the new one
-  /// complete. Without a `newDeviceId`, creates one.
+  /// record is saved, and then all change in one step: if the game is killed, it restarts with either the old
+  /// account's files or the new one's, not with a mixture. Without a `newDeviceId`, creates one.
   void ForgetAccount(std::string newDeviceId = {});
   /// Resets the record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
-  /// Gives the tutorials the progress that has been loaded so far. They must be Tracked, and so must the
-  /// events.
+  /// `progress` takes over the tutorial progress that has been loaded so far. The objects passed here and to
+  /// SetLiveEvents must derive from Engine::Tracked.
   void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
   ITutorialProgress& TutorialProgress();
   void SetLiveEvents(Engine::Ref<ILiveEvents> events) { liveEvents = events; }
@@ -124,7 +124,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
   void SetCurrenciesToInventoryValues();
-  /// An amount below 1 changes the local balance alone.
+  /// Changes the local balance and, if `amount` is positive, also the one on the backend.
   void AddCoins(int amount);
   /// Like AddCoins, but the backend's new balance arrives only with the next pull.
   void AddXP(int amount);

@@ -38,12 +38,13 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Call it before queueing the action. Otherwise, after a kill between the two writes, the cache could
-/// contain more than the backend, and an offline player could spend it again.
+/// Call this before queueing the action. Otherwise, if the game were killed between the two writes, the cache
+/// could still contain what the player has spent, and an offline player could spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
-/// Calls `onError` after a pull. The backend refuses a purchase if another device has spent the money or
-/// bought the item; without the pull, the player could try the same again for ever.
+/// Returns a callback that pulls the inventory from the backend, and then calls `onError`. The backend
+/// refuses a purchase if another device has spent the money or bought the item; without the pull, the player
+/// could try the same again for ever.
 UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   return [onError = std::move(onError)](const std::string& error) {
     const auto tell = [onError, error] {
@@ -53,8 +54,8 @@ UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   };
 }
 
-/// If the backend refuses, a pull corrects the cache, which can hold too many uses after a kill on a full
-/// disk.
+/// If the backend refuses, pulls the inventory from it. The cache can contain too many uses of an item if the
+/// game was killed while the disk was full.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
@@ -121,7 +122,8 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
 }
 
 void UserService::SetCurrenciesToInventoryValues() {
-  // Read all amounts first, as a listener that saves writes the old balances back into the inventory.
+  // Read all amounts before setting the first balance. Setting it calls listeners, and if one of them saves,
+  // the other, old balances overwrite the inventory's amounts.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));

@@ -38,7 +38,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
       // Empty until this person is linked, so that the next start doesn't log in with the new token.
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
-      if (backend && backend->IsOnlineAndLoggedIn())  // with a new spinner, as `wait` may have ended
+      if (backend && backend->IsOnlineAndLoggedIn())
+        // Replace `wait` with a new spinner, as it may have ended.
         SocialAccount::Instance().LinkFacebookAccount(
             token, afterLinking, wait ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : wait);
       else if (wait)

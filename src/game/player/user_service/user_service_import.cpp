@@ -1,4 +1,5 @@
-// UserService: imports the backend's data on player and title, and decides which copy of the record wins.
+// UserService: imports player data and title data from the backend, and decides whether the local record or
+// the backend's copy wins.
 #include <algorithm>
 #include <nlohmann/json.hpp>
 

@@ -67,8 +67,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
-  // Write the queue file first: after a kill, the backend must still get the changes that the other files
-  // show.
+  // Write the queue file first. Otherwise, if the game were killed in between, the other files could contain
+  // changes that never reach the backend.
   auto& islands = IslandUpgradeService::Instance().Model();
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
     ActionService::Instance().EnqueueAction(
@@ -107,8 +107,8 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// After a kill between writing the queue file and the others, takes level and upgrades from the queue.
-/// Otherwise an offline player could win the same level, and be paid for it, again.
+/// If the game was killed after writing the queue file but before the others, takes level and upgrades from
+/// the queue. Otherwise an offline player could win the same level again, and be paid for it twice.
 void UserService::TakeProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());

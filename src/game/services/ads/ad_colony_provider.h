@@ -47,7 +47,7 @@ class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Lis
   Engine::Asset<config::AdColonyConfig> config;
   bool configured = false;
   Vexo::GCFree::Dictionary<std::string, Ad> ads{5};
-  Vexo::GCFree::Dictionary<std::string, int> zoneAdRequests{5};  // attempts left, in the order of waiting
+  Vexo::GCFree::Dictionary<std::string, int> zoneAdRequests{5};  // attempts left; the first zone is next
   std::string currentAdRequestZone;
 };
 

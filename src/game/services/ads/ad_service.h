@@ -1,5 +1,5 @@
-// Rewarded ads. A screen asks IsAdAvailable, listens to the three lists, calls PlayAd, and grants the reward
-// itself.
+// Rewarded ads. A screen asks IsAdAvailable, listens to OnAdFinished, OnAdClosed and OnAdFailed, calls
+// PlayAd, and grants the reward itself.
 #pragma once
 #include <functional>
 #include <memory>

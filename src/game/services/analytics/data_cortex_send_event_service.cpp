@@ -107,7 +107,7 @@ void Sender::SaveIfDirty() {
 }
 
 /// Removes the oldest events, so that even those which the service always refuses leave the queue in the end.
-/// Finds them by index, as events that were posted at once stand before older ones.
+/// Finds them by event_index, as SendImmediate adds new events at the front of the queue.
 void Sender::MakeRoom() {
   const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
   auto& queue = Model().DataCortexEventsList;

@@ -27,7 +27,8 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
   /// When offline, both show the offline notice instead.
   void ShowFAQ();
   void ShowConversation();
-  /// All waiting callbacks get the same answer.
+  /// Asks the chat whether a conversation is active. Its answer is passed to all callbacks that are waiting
+  /// for one.
   void CheckForActiveConversation(std::function<void(bool active)> callback);
   /// The answer arrives through OnConversationUpdated.
   void GetConversationStatusAsync();

@@ -10,8 +10,8 @@ class IExperimentUnlockService {
  public:
   virtual ~IExperimentUnlockService() = default;
   virtual bool IsExperimentUnlocked(std::string_view name) = 0;
-  /// Returns their names. Also reports to analytics which experiments the player has joined or left since the
-  /// last report.
+  /// Returns the names of the unlocked experiments. Also reports to analytics which experiments the player
+  /// has joined or left since the last report.
   virtual std::vector<std::string> GetUnlockedExperimentList() = 0;
 };
 

@@ -30,8 +30,8 @@ class BoneAnimationTrigger : public Vexo::SceneBehaviour {
   /// Ends after the clip's length at normal speed, even if `speed` differs.
   Engine::Routine PlayOffsetAnimation(std::string name, float offset, float speed,
                                       std::function<void()> onDone = nullptr, bool playIdleAfter = false);
-  /// Plays the clip again and again, each time after a random pause, which begins when the clip before it
-  /// starts.
+  /// Plays the clip again and again, each time after a random pause. The pause is counted from the clip's
+  /// last start, not from its end.
   Engine::Routine ScheduleRepeatingAnimation(std::string name, float speed, float shortestPause,
                                              float longestPause);
 

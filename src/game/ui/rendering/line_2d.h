@@ -77,7 +77,7 @@ class Line2DRenderer : public SceneBehaviour {
   static void Describe(Engine::Description<Line2DRenderer>& d);
 
   std::vector<Line2DPoint> points;
-  bool useWorldSpace = false;  // whether the points are world positions
+  bool useWorldSpace = false;
   bool isStatic = false;
   Line2DMeshBuffer::Look look;
   Line2DMeshBuffer::Channels eachFrame;

@@ -49,7 +49,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// The filled fraction of an area.
   float PartOf(int area, float points) const;
   void CheckForProgressBarUpdate();
-  /// False when OnReachedNewArea has reported that number already.
+  /// Calls OnReachedNewArea and returns true, or returns false if that was last called with the same number.
   bool Reach(int areas);
   void Show(int area, float part);
 

@@ -8,8 +8,8 @@ namespace Vexo::UI {
 class RelativeUISortingOrder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<RelativeUISortingOrder>& d);
-  /// Gives its elements the screen's order plus the offset. Called whenever the screen opens: the one that
-  /// content names, else the one around its object.
+  /// Gives its elements the screen's order plus the offset. Called whenever the screen opens. Content can
+  /// name the screen; by default, it is the one around this object.
   void Setup(UIContainer* parent);
   void Started() override;
 

@@ -72,7 +72,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// The balances already include a reward that was claimed before a full disk made the robot forget it.
+/// Remembers an offered reward. If it was claimed before a full disk made the robot forget it, it is marked
+/// as claimed, since the balances already include it.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -131,7 +132,7 @@ const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, in
   return seen.played.size() >= 2 && !seen.claimedRewards.empty();
 });
 
-/// The robot has played the challenges of so many days.
+/// The robot has played the challenges of `number` days.
 const Goal challengeDaysGoal("challenge-days", /*takesNumber=*/true, [](Robot& robot, int number) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   seen.seeksChallenges = true;

@@ -23,7 +23,7 @@ struct Earnings {
   std::map<int, Amounts> levels{};  // by level number; a win that a kill has undone is paid again
   /// What was collected, minus what was spent. purchases.cpp counts purchases of items and coins.
   Amounts other{};
-  Amounts linkReward{};  // for connecting with friends; paid at most once, as a mishap may lose it
+  Amounts linkReward{};  // for connecting with friends; paid once, or not at all if a mishap loses it
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
   bool afterFullDisk = false;     // counting began after a full disk, not with the account
@@ -38,7 +38,7 @@ struct Earnings {
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);
 
-  /// The balances of a player who has won so many levels.
+  /// The balances that the account should have after `levelsWon` levels.
   Amounts Expected(int levelsWon) const;
   /// Whether these balances match the earnings. Counts the link reward as paid once they include it.
   bool Explain(const Amounts& owned, int levelsWon);

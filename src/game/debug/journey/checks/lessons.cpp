@@ -1,5 +1,5 @@
-// Each lesson of the first levels is given in its level, unless the player came there offline or through a
-// locked pet.
+// Each lesson of the first levels is given in its level, unless the player was offline or came there through
+// the dialog that a locked pet opens.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"

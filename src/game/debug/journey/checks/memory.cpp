@@ -83,7 +83,7 @@ void MeasureHeap(Robot& robot) {
 
 const Check memoryCheck("memory", MeasureHeap);
 
-/// Reached after so many hours of play, over all starts. Once no level is left, the message that says so
+/// Reached after `number` hours of play, over all starts. Once no level is left, the message that says so
 /// counts as progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;

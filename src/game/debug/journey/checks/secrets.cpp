@@ -16,7 +16,7 @@ using SecretsByName = std::map<std::string, std::string>;
 constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, and would be found by chance
 
 struct SecretSearch {
-  int start = 0;  // that has been searched
+  int start = 0;  // Robot::Starts at the last search
 };
 
 SecretsByName KnownSecrets() {

@@ -16,7 +16,7 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account, since the player of another one may be in a lesson that can't be left.
+/// Kept per account: after a change of account, the player may be in a lesson that can't be left.
 struct BadDay {
   int start = 0;  // Robot::Starts on that day, as each start counts as a new day
   int levelsToGiveUp = 0;

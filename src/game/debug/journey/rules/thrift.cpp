@@ -60,7 +60,7 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// A pet in danger doesn't eat. If it is the island's only one, the button leads to an earlier island.
+/// A pet in danger doesn't eat. If it is the island's only pet, the Feed button leads to an earlier island.
 bool WouldPetsEat(const Metagame::IslandService& island) {
   const auto* threats = Metagame::IIslandThreats::Find();
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();

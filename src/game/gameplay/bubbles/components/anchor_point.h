@@ -17,10 +17,10 @@ class BubbleComponentAnchorPointData : public BubbleComponentData {
   bool s = false;
 };
 
-/// Adds its field to the Anchors() of every field that is connected to it, including fields with new bubbles.
-/// The search for a connection tries these anchors first. The entries are removed when the anchor leaves. If
-/// a field merely loses its connection to the anchor, its entry stays until a search fails to reach the
-/// anchor.
+/// Adds the anchor's field to the Anchors() of each field that is connected to it, also when new bubbles
+/// connect later. The search for a connection tries these anchors first. When the anchor leaves the rack, it
+/// is removed from these lists. When a field merely loses its connection to the anchor, its list keeps the
+/// anchor until a search fails to reach it.
 class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorPointData>,
                                    public IAnchorPoint {
  public:

@@ -12,8 +12,9 @@ namespace QIV::Gameplay::BubbleComponents {
 ///
 /// At the end of each turn, the rack lets components act, field by field: they listen to
 /// OnResolveBubbleComponents. A component that needs more time halts the event's propagation and is called
-/// again in the next frame, so it must remember what it has already done in this turn. Work that must be done
-/// before bubbles match is reported to the field with HitByEffectBubble.
+/// again in the next frame, so it must remember what it has already done in this turn. If bubbles mustn't
+/// match before a component has finished, it passes a function to its field's HitByEffectBubble: the rack
+/// waits until that function returns true.
 class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponentMarker {
  public:
   static void Describe(Engine::Description<BubbleComponentBase>& d) {
@@ -36,8 +37,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   virtual void TakeData(const BubbleComponentDataList& records) = 0;
 
   /// The component's order in the bubble's OrderedEventLists; the highest is called first. On a boss: the
-  /// staging (2), the boss (1), the spawner (0). On a cover: the big bubble (2), the hidden spawner (1). All
-  /// other components come last.
+  /// staging (2), the boss (1), the spawner (0). On a cover, a big bubble that hides others:
+  /// BubbleComponentBiggerThan1Bubble (2), the spawner (1). All other components come last.
   virtual int OrderOnBoss() const { return -1; }
   virtual int OrderOnCover() const { return -1; }
   int GetEventOrder() const;
@@ -58,8 +59,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
                          IRackForBubbles* newRack);
 };
 
-/// T is the record of settings that a level may give. Without one, the template's record is used, and without
-/// that the defaults of T.
+/// T holds the component's settings. They come from the level if it has any for this bubble, otherwise from
+/// the bubble's template, otherwise from the defaults of T.
 template <std::derived_from<BubbleComponentData> T>
 class BubbleComponent : public BubbleComponentBase {
  public:

@@ -12,8 +12,9 @@ class BubbleComponentChargeDrainerData : public BubbleComponentData {
   }
 };
 
-/// A bubble that lands beside this one drains the charge bar by a share of a full one, even if another
-/// component has already destroyed it. A full bar isn't drained. The turn waits for the drain effect.
+/// When a bubble lands beside this one, the charge bar loses a fixed fraction of a full charge, even if
+/// another component has already destroyed the new bubble. A full bar loses nothing. The turn waits for the
+/// drain effect.
 class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentChargeDrainerData>,
                                      public ISuicideDelayingComponent {
  public:

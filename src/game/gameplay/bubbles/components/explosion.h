@@ -8,8 +8,8 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 /// `r` is how far a blast reaches: 1 is its own field alone, 2 adds the neighbours, and so on. `i` is the
-/// ImpactType. Levels set it to 1 (radial), because the launcher doesn't fire a linear shot whose aim marks
-/// no bubble.
+/// ImpactType. Levels set it to 1 (radial), because the launcher refuses to fire a bubble with linear impact
+/// while its aim highlights no field.
 class BubbleComponentExplosionBaseData : public BubbleComponentData {
  public:
   static void Describe(Engine::Description<BubbleComponentExplosionBaseData>& d) {

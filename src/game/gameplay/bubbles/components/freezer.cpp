@@ -153,8 +153,8 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (settings) Thaw(*own);
 }
 
-/// Resets the status of all connected ice before any field looks for matching neighbours, as these may be
-/// frozen, too.
+/// Thaws all connected ice. The neighbours are thawed first, because the field then looks for matches among
+/// them, and frozen bubbles match nothing.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

@@ -21,7 +21,8 @@ class BubbleComponentFreezerData : public BubbleComponentData {
   float TimeDelayForFreezingEffect() const { return timeDelayForFreezingEffect; }
 
  private:
-  int turnAmount = 1, bubbleAmount = 1;  // freezes bubbleAmount every turnAmount turns; below 1: none
+  // Freezes bubbleAmount bubbles every turnAmount turns, or none if either number is below 1.
+  int turnAmount = 1, bubbleAmount = 1;
   float frozenBubbleFadeSpeed = 1;
   SpecialPFX shatteringPFX = SpecialPFX::FreezerHazardShattering, freezeEffect = SpecialPFX::None;
   std::string freezeAnimationName = "freezer_static_exit";
@@ -49,7 +50,8 @@ class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData
   Engine::Ref<Engine::Animator> freezerAnimator;
   Engine::Asset<Engine::Sprite> frozenBubbleVisuals;  // the ice that it makes
   int turnsPassed = 0;
-  std::vector<IBubble*> possibleFrozenBubbles;  // once for each side that touches the freezer or ice
+  // Contains a bubble once for each of its sides that touches the freezer or ice.
+  std::vector<IBubble*> possibleFrozenBubbles;
   std::vector<IBubble*> alreadyFrozenBubbles;
 };
 
@@ -60,8 +62,9 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   static void Describe(Engine::Description<BubbleComponentFrozenBubble>& d) {
     d.Base<BubbleComponent>().Fields<&BubbleComponentFrozenBubble::ice>();
   }
-  /// Called once for each freezing, when the ice breaks or vanishes with its bubble.
-  EventList<BubbleComponentFrozenBubble*, int /*clusterID, as it froze*/, IBubble*> OnRevealed{3};
+  /// Called once when the ice breaks, or when it vanishes with its bubble. The id is that of the cluster that
+  /// the bubble formed when it froze.
+  EventList<BubbleComponentFrozenBubble*, int /*clusterID*/, IBubble*> OnRevealed{3};
 
   /// Freezes the bubble, with or without a freezer, and returns the id of its new cluster. The settings must
   /// outlive the ice.

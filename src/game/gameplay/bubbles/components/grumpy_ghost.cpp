@@ -56,7 +56,7 @@ void BubbleComponentGrumpyGhost::RackWasConstructed() {
 }
 
 // A new neighbour starts in the state that neighbours have at the level's start, whatever the ghost's state
-// is by now. It follows the ghost from its next change on.
+// is by now. When the ghost next changes, the neighbour changes with it.
 void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour) {
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || !BubbleTypeExtension::IsBasicColoredOrRandomType(newcomer->Type())) return;

@@ -95,7 +95,8 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
 
-/// Whether a neighbour would keep a new bubble here from falling. A boss that is cut off wouldn't.
+/// Whether a neighbour would keep a new bubble here from falling. A neighbour that is itself cut off, as a
+/// boss can be, holds nothing.
 static bool HasHoldingNeighbour(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {

@@ -54,7 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // Registers one check for all bubbles of a shot.
+  // A shot can consist of three bubbles. One check is enough for all of them.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 

@@ -49,7 +49,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   Engine::Ref<Engine::Animator> animator;
   std::string animationTriggerOnPoppingAnotherBubble = "ExtendSpikes";
   bool destroyOtherBubbleRightOnContact = false, suckInOtherBubble = false;
-  // Curves over the time that sucking in takes, from 0 to 1.
+  // Curves over suckingInDuration: x is 0 at its start and 1 at its end.
   Engine::Curve suckingInDistanceToCenterOverTime{{{0, 1}, {1, 0}}};
   Engine::Curve suckingInRotationSpeedFactor{{{0, 0.5f}, {1, 0.1f}}};
   Engine::Curve suckingInSizeOverTime{{{0, 1}, {1, 0.1f}}};
@@ -60,7 +60,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   States currentState = States::Uninitialized;
   BubbleSuckingInValues bubbleSuckingInValues;
   bool turnWaits = false;
-  RackHexField *parent = nullptr, *neighbour = nullptr;  // of the last placement beside this bubble
+  RackHexField *parent = nullptr, *neighbour = nullptr;  // this bubble's field, and its newest neighbour's
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// Belongs on an object below its bubble.
+/// Belongs on a child of the bubble's object.
 class BubbleFlightSortingLayerSwitch : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleFlightSortingLayerSwitch>& d) {

@@ -68,7 +68,8 @@ void EndOfChallenge::Initialize() {
   CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
 }
 
-/// If the next challenge already runs, says so: the countdown is for the one after that, a day away.
+/// If the next challenge is already running, says so instead of counting down, as the countdown would be for
+/// the challenge after that.
 void EndOfChallenge::TellOfRunningChallenge() {
   if (!DailyChallengeService::Instance().IsAbleToPlay()) return;
   StopRoutines();

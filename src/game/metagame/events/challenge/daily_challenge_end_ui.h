@@ -36,7 +36,7 @@ class DailyChallengeEndOfChallengeUIContainer : public ContinuingPopup {
   using ContinuingPopup::Show;
 };
 
-/// Both buttons and the back key continue: after a level that is the only way back to the island.
+/// Both buttons and the back key call Continue: after a level, this popup is the only way back to the island.
 class ChallengeEndContent : public ThemedContent {
  public:
   static void Describe(Engine::Description<ChallengeEndContent>& d);

@@ -98,7 +98,8 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// Also compares ids, as the next challenge may begin in the second in which this one ends.
+/// Counts down until the shown challenge is over. Compares the ids as well as the time, as the next challenge
+/// may begin in the second in which this one ends.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
@@ -226,7 +227,8 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which may still report an earlier close
+  // Registers only now, as Show may first finish an earlier close of the toaster, and report it.
+  WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 
 void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {

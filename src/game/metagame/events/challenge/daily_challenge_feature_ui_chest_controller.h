@@ -14,8 +14,8 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   static constexpr std::string_view CHEST_ANIMATOR_FAILED_TRIGGER = "Failed";
   static void Describe(Engine::Description<DailyChallengeFeatureUIChestController>& d);
 
-  /// Called when a state with AnimatorStateEvents has ended or been left. Called right after Setup if the
-  /// chest has no such state, or the theme has no chest.
+  /// Called when the chest's animator has ended or left a state that has AnimatorStateEvents. Called right
+  /// after Setup if there is no such state, or the theme has no chest.
   EventList<> OnAnimationComplete{10};
 
   /// `challenge` and `player` are as they were before the level.

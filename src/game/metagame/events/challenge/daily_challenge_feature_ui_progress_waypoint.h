@@ -24,7 +24,7 @@ class DailyChallengeFeatureUIProgressWaypoint : public Vexo::SceneBehaviour {
   void Activate() { animator->Set(WAYPOINT_ANIMATOR_ACTIVE, true); }
 
   int waypointOrderIndex = 0;
-  float activeTransitionDelay = 0.5f;  // seconds after the previous waypoint begins to complete
+  float activeTransitionDelay = 0.5f;  // seconds after the previous waypoint's completion animation starts
   Engine::Ref<Engine::Animator> animator;
 };
 

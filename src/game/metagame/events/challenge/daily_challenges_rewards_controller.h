@@ -27,8 +27,8 @@ class DailyChallengesRewardsController : public Vexo::SceneBehaviour {
   static constexpr std::string_view ANIMATOR_FAILED = "Failed";
   static void Describe(Engine::Description<DailyChallengesRewardsController>& d);
 
-  /// Called once after a Setup in the state Failed: when the animation has ended, or right after Setup
-  /// without one.
+  /// Called once after a Setup in the state Failed: when the animation has ended, or right after Setup if
+  /// there is no animation.
   EventList<> OnFailedAnimationCompleted;
 
   void Setup(const std::vector<Reward>& rewards, DailyChallengeFeatureUIState state);

@@ -23,7 +23,7 @@ class ThemedPopup : public UI::DynamicUIContainer {
  public:
   static void Describe(Engine::Description<ThemedPopup>& d);
   float PhysicalThickness() const override { return physicalThickness; }
-  /// Available from the content's Initialize on.
+  /// Available as soon as the content's Initialize runs.
   const DailyChallengesThemeConfig& Theme() const { return *theme; }
 
  protected:
@@ -32,12 +32,11 @@ class ThemedPopup : public UI::DynamicUIContainer {
   /// Returns false if the theme lacks that content.
   bool Prepare(DailyChallengeThemeId themeId, ContentOfTheme content);
   void ShowPrepared();
-  /// The input that is paused while this popup is open.
   virtual Vexo::Input::InputPause PausedInput() const { return {.cameraMovement = true, .gestures = true}; }
   void Closed() override;
 
  private:
-  float physicalThickness = 0;  // 2 leaves room for a pet
+  float physicalThickness = 0;  // 2 in popups that show a 3D pet
   Engine::Asset<DailyChallengesThemeConfig> theme;
   ContentOfTheme contentOfTheme = nullptr;
 };

@@ -33,7 +33,8 @@ class CollectionEventDoobering : public Vexo::SceneBehaviour {
   /// Called when an icon has arrived, with the number of items it stands for.
   Engine::Event<int> OnSingleDooberComplete;
 
-  /// `weightPerDooberItem` is the number of items that each icon stands for, even an icon already in flight.
+  /// `weightPerDooberItem` is the number of items that each icon stands for. It also applies to icons that
+  /// are already in flight.
   void StartDoobering(int amount, int weightPerDooberItem);
   /// Removes all icons without calling a listener.
   void StopDoobering();

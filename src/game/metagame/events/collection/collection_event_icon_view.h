@@ -5,8 +5,8 @@
 
 namespace QIV::Metagame {
 
-/// Shows the time left, and a highlight while a reward can be claimed. It hides the button, so it belongs on
-/// the button's parent.
+/// The button of the collection event, with the time left, and a highlight while a reward can be claimed.
+/// Belongs on the button's parent, as it hides the button while there is no event to play.
 class CollectionEventIconView : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static constexpr float SECONDS_BETWEEN_DATA_POLLING = 1;

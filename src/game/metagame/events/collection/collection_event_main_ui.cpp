@@ -115,8 +115,8 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // Close does this too, but is skipped when all popups close at once. Deferred, as the caller may go to the
-  // island itself.
+  // Close also leaves the level, but it isn't called when all popups close at once. Deferred, as the code
+  // that closes this screen may go to the island anyway.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 
@@ -134,8 +134,8 @@ void CollectionEventMainUI::LeaveFinishedLevel() {
   gameService->StartMetagame(/*levelWon=*/false);
 }
 
-/// Closes even if the next event already runs. Rewards that were reached but not claimed are granted when the
-/// group is finished.
+/// Closes even if the next event is already running. Rewards that were reached but not claimed are granted
+/// later, when CollectionEventService finishes this event.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay() && event.Id() == shownEventId) return false;
@@ -205,7 +205,8 @@ void CollectionEventMainUI::OnDooberingComplete() {
   if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(total);
   progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
-  // The bar doesn't report areas again that it has reported for an earlier event or account.
+  // The bar calls OnReachedNewArea only if the number of full areas has changed since the last call, which
+  // may date from an earlier event or account. So the entries are also updated here.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
   UpdateTopCollectorsArea();  // its picture may have loaded since the opening
   EndCounterAnimation();

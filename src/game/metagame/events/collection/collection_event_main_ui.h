@@ -76,10 +76,11 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
 
   Engine::Ref<IGameService> gameService;
   std::string shownEventId;
-  std::vector<RewardVO> rewards;                                       // by rising cost
+  std::vector<RewardVO> rewards;                                       // cheapest first
   std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // one for each reward, then spare ones
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
-  int total = 0, counted = 0;                                          // the group's items; those shown
+  // How many items the group has, and how many the counter shows.
+  int total = 0, counted = 0;
   bool pausesUI = false;
 };
 

@@ -20,7 +20,7 @@ class DynamicUIElement : public Vexo::SceneBehaviour {
   DynamicUIElementId id{};
 
   Engine::Ref<Engine::SceneObject> content;
-  int shownTemplate = noTemplate;  // the number of its asset
+  int shownTemplate = noTemplate;  // Number() of the decoration's tree
 };
 
 /// A decoration that fills with found items, in step with the progress bar of its screen.

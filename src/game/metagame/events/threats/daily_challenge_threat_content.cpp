@@ -91,13 +91,15 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// Returns true when the camera has flown back, but not when a level or a travel has cancelled the flight.
+/// Returns true when the camera has flown back, but not when the flight was cancelled because a level began
+/// or the player travelled to another island.
 bool DailyChallengeThreatContent::HasFlownBack(State state) {
   if (state == State::AnimatingOut || state == State::Idle) StopLookingAtThreat();
   return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
 }
 
-// If the challenge ends while the camera is here, its target can no longer send it back.
+// If the challenge ends while the camera is at its threat, the threat's CameraTarget can no longer send the
+// camera back, so this does.
 void DailyChallengeThreatContent::Destroyed() {
   CameraService* cameras = ServiceLocator::GetCameraService();
   if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;

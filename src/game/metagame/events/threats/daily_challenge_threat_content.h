@@ -13,7 +13,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);
 
   /// Called after the outro, when its toaster has closed. The last theme's outro has no toaster, as the
-  /// overview has said it already.
+  /// overview has already shown its text.
   EventList<> OnOutroThreatRemovalNeedsToHappen;
 
   Engine::SceneObject* SpawnpointsRoot() const { return spawnpointsRoot.Get(); }
@@ -27,7 +27,8 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// Called after the two flights, or directly on an island without a threat to fly to.
+  /// Called when the camera is back from the flight of the introduction or the outro, or directly on an
+  /// island that has no threat to fly to.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -6,7 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Spawns the threat as a child, which starts with its arrival: content/models/threats/Threat.tree.
+/// Spawns the threat as a child. The threat begins with its arrival animation: see
+/// content/models/threats/Threat.tree.
 class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* EXIT_ANIMATION_TRIGGER = "Exit";
