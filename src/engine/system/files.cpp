@@ -89,8 +89,13 @@ using Changes = std::map<std::string, std::optional<std::string>>;
 
 struct Folders {
   ~Folders() {
-    writer.Finish();
+    Finish();
     failedToSave = false;
+  }
+  /// Waits until all changes are made, so that the files themselves are read again.
+  void Finish() {
+    writer.Finish();
+    unfinished.clear();
   }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
@@ -274,7 +279,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
     if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
     FinishSaves(data);
   });
-  folders.writer.Finish();
+  folders.Finish();
   return ProfileResult::Opened;
 }
 
@@ -324,7 +329,7 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Part<Folders>().writer.Finish();
+  if (State::Exists()) State::Part<Folders>().Finish();
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -375,7 +380,7 @@ bool Transaction::Commit() {
     }
     done = Write(folders.data + transactionName, list) && FinishTransaction(folders.data);
   });
-  folders.writer.Finish();
+  folders.Finish();
   if (!done) return false;
   waiting = nullptr;
   changes.clear();

@@ -213,6 +213,29 @@ TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
   EXPECT_FALSE(Files::Exists(path + ".staged"));
 }
 
+TEST(Files, AreReadAsTheLastChangeLeftThemWhileTheDiskIsBusy) {
+  const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+  for (const char* name : {"changed", "gone", "back", "from"}) Files::Write(path(name), "old");
+  Files::Delete(path("back"));
+  {
+    Files::Transaction transaction;
+    for (const char* name : {"changed", "back"}) Files::Write(path(name), "new");
+    Files::Delete(path("gone"));
+    ASSERT_TRUE(transaction.Commit());
+  }
+  const std::string large(10'000'000, 'x');  // keeps the disk busy
+  Files::Write(path("large"), large);
+  EXPECT_EQ(Files::Read(path("changed")), "new");
+  EXPECT_FALSE(Files::Exists(path("gone")));
+  EXPECT_TRUE(Files::Delete(path("back")));
+
+  Files::Write(path("from"), "newer");
+  ASSERT_TRUE(Files::Rename(path("from"), path("changed")));
+  Files::Write(path("large"), large);
+  EXPECT_EQ(Files::Read(path("changed")), "newer");
+  EXPECT_FALSE(Files::Exists(path("from")));
+}
+
 TEST(Files, AreReadWholeAndDeleted) {
   const std::string path = Files::DataFolder() + "/some";
   EXPECT_FALSE(Files::Exists(path) || Files::Read(path) || Files::Delete(path));
