@@ -16,6 +16,7 @@
 #include <set>
 #include <sstream>
 #include <utility>
+#include <vector>
 
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
@@ -100,7 +101,8 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes unfinished;  // what the writer may not have done yet, for Read and Exists
+  Changes unfinished;               // what the writer may not have done yet, for Read and Exists
+  std::vector<std::string> failed;  // fresh files that the writer must delete
   int writes = 0;
   Worker writer;
 };
@@ -178,6 +180,14 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
+/// For the writer. If the folder is locked for a moment, a failed change can't be deleted at once. It must be
+/// gone before the next change is made, or the next start would put it over newer ones.
+void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
+  std::erase_if(folders.failed,
+                [](const std::string& file) { return ::unlink(file.c_str()) == 0 || errno == ENOENT; });
+  if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
+}
+
 /// If the file has a writer, this only makes a fresh file, which survives a kill. The writer does the rest.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
@@ -191,13 +201,14 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!folders) return PutInPlace(path, fresh, change);
   if (change == Change::WriteKeepingOlderCopy) folders->unfinished[OlderCopy(path)] = Read(path);
   folders->unfinished[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
-  folders->writer.Run([=] { PutInPlace(path, fresh, change); });
+  folders->writer.Run([=] { PutNextInPlace(*folders, path, fresh, change); });
   return true;
 }
 
 /// Makes the changes that were left when the game was killed. If a fresh file is damaged, as after a power
 /// cut, it is deleted, and so are all later ones.
-void FinishSaves(const std::string& folder) {
+void FinishSaves(Folders& folders) {
+  const std::string& folder = folders.data;
   std::set<std::string> names;
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
@@ -209,8 +220,8 @@ void FinishSaves(const std::string& folder) {
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
   for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
   for (auto name = names.begin(); name != damaged; ++name)
-    PutInPlace(folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
-               static_cast<Change>((*name)[changeAt]));
+    PutNextInPlace(folders, folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
+                   static_cast<Change>((*name)[changeAt]));
 }
 
 /// Makes the changes of a committed Transaction. Its list has a line for each file: "+" (written) or "-"
@@ -275,9 +286,9 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
-  folders.writer.Run([data] {
+  folders.writer.Run([&] {
     if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
-    FinishSaves(data);
+    FinishSaves(folders);
   });
   folders.Finish();
   return ProfileResult::Opened;

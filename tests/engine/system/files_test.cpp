@@ -137,6 +137,25 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   EXPECT_EQ(left, 1u);
 }
 
+TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
+  if (geteuid() == 0) GTEST_SKIP() << "root can write to every folder";
+  const TemporaryFolder home;
+  const auto path = [] { return Files::DataFolder() + "/player.dat"; };
+  {
+    const State game;
+    ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
+    Log::Quiet(true);
+    Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
+    chmod(Files::DataFolder().c_str(), 0500);
+    Files::Saved().wait();
+    chmod(Files::DataFolder().c_str(), 0700);
+    Files::Write(path(), "new");
+  }
+  const State next;
+  ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
+  EXPECT_TRUE(Files::Read(path()) == "new");
+}
+
 TEST(Files, OnlyAFullDiskIsAWarning) {
   TestWorld world;
   Log::Quiet(true);
