@@ -171,11 +171,16 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
   }
   if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::WriteKeepingOlderCopy) {
-    const std::string older = OlderCopy(path);
+    const std::string older = OlderCopy(path), kept = older + ".new";
     std::error_code error;
-    fs::remove(older, error);  // even if `path` was deleted: its older copy must not come back
-    fs::create_hard_link(path, older, error);
-    if (error && fs::exists(path)) fs::copy_file(path, older, error);  // phones forbid links
+    fs::remove(kept, error);
+    fs::create_hard_link(path, kept, error);
+    if (error && fs::exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
+    if (fs::exists(kept))
+      fs::rename(kept, older, error);
+    else
+      fs::remove(older, error);  // `path` was deleted: its older copy must not come back
+    fs::remove(kept, error);     // still there if `older` was the same file already
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }

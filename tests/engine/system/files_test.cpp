@@ -108,7 +108,8 @@ TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
     if (!losesPower) EXPECT_GE(second, done);
     EXPECT_TRUE(first == second || first == second + 1) << first << ' ' << second;
     if (Files::Exists(path("task"))) EXPECT_EQ(number(path("task")), second + 1);
-    if (second > 0) EXPECT_EQ(number(Files::OlderCopy(path("second"))), second - 1);
+    // The same number if the kill came between the copy and the next change.
+    if (second > 0) EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
     done = second;
   }
   EXPECT_GT(unfinished, 0) << "the disk was never behind";
@@ -329,8 +330,8 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
       Files::OpenProfile("game", c.name);
       for (const int level : {16, 17, 18}) Settings::SetInt("level", level), Settings::Save();
       Files::Write(file = Files::DataFolder() + "/settings.json", c.text);
-      if (!c.readable) chmod(file.c_str(), 0);
     }
+    if (!c.readable) chmod(file.c_str(), 0);
     for (int start = 0; start < 2; ++start) {  // nothing is saved between the two starts
       const State run;
       Log::Quiet(true);
