@@ -84,7 +84,7 @@ class Input {
   /// Step after that, so that neither is missed.
   static void Take(const InputEvent& event);
   static void TakeTyped(std::string_view text);
-  /// Step 1 of the frame.
+  /// Called at the start of each frame.
   static void Step();
   /// Cancels all touches and releases all keys and buttons, such as when the window loses the focus.
   static void LetGo();

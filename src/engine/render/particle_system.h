@@ -88,7 +88,7 @@ class ParticleSystem : public Renderer {
   /// Called with the number of particles that entered one of its areas in this frame.
   Event<int> OnEntered;
 
-  /// Step 11 of the frame: advances all systems.
+  /// Called once a frame: advances all systems.
   static void StepAll(float seconds);
 
   void Enabled() override;

@@ -7,7 +7,7 @@ namespace Engine {
 
 class Stage {
  public:
-  /// Step 13 of the frame: draws all cameras by depth, then the canvases without a camera.
+  /// Draws all cameras by depth, then the canvases without a camera.
   static void DrawFrame();
 
   static const std::vector<Camera*>& Cameras();

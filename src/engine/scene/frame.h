@@ -4,7 +4,6 @@
 
 namespace Engine {
 
-/// Advanced by the application or a test, read by all code.
 class Frame {
  public:
   static std::uint32_t Number();
@@ -15,7 +14,7 @@ class Frame {
   static float UnscaledDelta();
   static void SetTimeScale(float scale);
 
-  /// Step 2 of the frame.
+  /// Called once a frame, with its unscaled length.
   static void Advance(double seconds);
   /// While it lives, Delta() is that of one physics step.
   class Fixed {

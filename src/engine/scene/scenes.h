@@ -36,7 +36,7 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
 /// Unloads a scene at the start of the next frame, before any that was requested later is loaded.
 void UnloadScene(std::string_view name);
 
-/// Step 3 of the frame: bundles are opened, and what is ready goes live.
+/// Called once a frame: opens bundles, loads scenes, and lets those that are ready go live.
 void StepScenes();
 
 }  // namespace Engine

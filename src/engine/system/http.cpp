@@ -68,7 +68,7 @@ const char* ReasonPhrase(int status) {
 struct HttpRequest::Exchange {
   bool ReadsFile() const { return call.address.starts_with("file:"); }
   bool Offline() const { return !ReadsFile() && Device::Network() == Reachability::None; }
-  /// Called in step 1 of a frame. Only the first result counts.
+  /// Called at the start of a frame. Only the first result counts.
   void End(HttpReply result) {
     if (done || givenUp) return;
     reply = Offline() ? HttpReply::Failure(offlineError) : std::move(result);

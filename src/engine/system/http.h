@@ -51,12 +51,12 @@ struct HttpReply {
 class HttpRoute;
 
 /// The handle of a request, which runs on if the handle is dropped. Replies from the network longer than 64
-/// MB fail. Its progress can change at any time, everything else only in step 1 of a frame.
+/// MB fail. Its progress can change at any time, everything else only at the start of a frame.
 class HttpRequest {
  public:
   HttpRequest() = default;
-  /// Calls `then` once, in step 1 of a later frame. While Device::Network() is None, only requests for files
-  /// succeed. All others fail, even those that were sent before.
+  /// Calls `then` once, at the start of a later frame. While Device::Network() is None, only requests for
+  /// files succeed. All others fail, even those that were sent before.
   static HttpRequest Start(HttpCall call, Answer<const HttpReply&> then = {});
 
   /// Called with each new request, for tools that watch them.

@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Runs the call on the main thread in step 1 of a later frame, in order of arrival, unless the engine ends
-/// first. May be called from the main thread and from workers.
+/// Runs the call on the main thread at the start of a later frame, in order of arrival, unless the engine
+/// ends first. May be called from the main thread and from workers.
 void Post(std::function<void()> call);
 /// The same after `seconds` of frame time, which doesn't include time in the background. Main thread only.
 void PostAfter(double seconds, std::function<void()> call);
@@ -15,7 +15,7 @@ void PostAfter(double seconds, std::function<void()> call);
 /// other parts of the engine belong to the main thread.
 std::thread StartWorker(std::function<void()> work);
 
-/// Runs the posted calls, in step 1 of the frame.
+/// Called at the start of each frame: runs the posted calls.
 void RunPosted(double frameSeconds = 0);
 
 }  // namespace Engine
