@@ -89,7 +89,7 @@ void Animator::Step(double seconds) {
     atOnce = passed > 0 ? 0 : atOnce + 1;
     if (wanted.to) continue;
     if (!next) break;
-    if (!Holds(*next)) continue;  // a listener called by GoOn has changed a parameter
+    if (!Holds(*next)) continue;  // GoOn may have changed a parameter
     Use(*next);
     if (!Enter({next->to, 0, next->blend})) return;
     entered = true;

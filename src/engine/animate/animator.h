@@ -43,7 +43,7 @@ class Animator : public Behaviour {
   }
 
   const Asset<Machine>& GetMachine() const { return machine; }
-  using Behaviour::Get;  // else Get<T>(name) hides it
+  using Behaviour::Get;  // which Get<T>(name) would hide
 
   void Created() override;
   void Enabled() override;

@@ -17,7 +17,7 @@ void CheckClips(Clips& clips, SceneObject& object, const ClipBinding::Report& re
     for (auto& event : clip->events) binding.Call(event, report);
 }
 
-/// Whether the state's clip, or that of a state that follows without a condition, calls the operation.
+/// Whether a clip calls the operation in this state, or in a later one that needs no condition.
 bool Calls(const Machine& machine, std::size_t place, std::string_view operation, std::size_t steps) {
   const Machine::Node& state = machine.Nodes()[machine.Start(place)];
   if (state.clip && state.speed > 0)

@@ -4,8 +4,7 @@
 
 namespace Engine {
 
-/// A behaviour that sets DrivenParameter on its object's machine, and then waits for a clip to call
-/// EndOperation.
+/// A behaviour that sets a parameter of its object's machine, and then waits for a clip to call an operation.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;

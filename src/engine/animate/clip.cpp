@@ -120,8 +120,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Usually brings the tracks of an object together, so that ClipBinding::Pose reports its change only
-    // once.
+    // Mostly groups the tracks by object, so that ClipBinding::Pose calls Changed only once for each.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {
@@ -220,7 +219,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    value.part = -1;  // read as turn.z, but this field is a single number
+    value.part = -1;  // ReadTrack has added ".z", but this "turn" is one number
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks) {

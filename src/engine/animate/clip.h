@@ -6,7 +6,7 @@
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
 //     event 0.3 OnAnimationEnded                         called on the object; ..:ChestOpened on its parent
-//   clip Wave from=Rest                                  inherits the tracks of an earlier clip that it lacks
+//   clip Wave from=Rest                                  adds an earlier clip's tracks for all other values
 #pragma once
 #include "engine/animate/ease.h"
 #include "engine/describe/description.h"
@@ -36,7 +36,7 @@ struct Clip {
     std::string path = ".", operation, argument;
     bool hasArgument = false;
     int line = 0;
-    mutable const ValueType* type = nullptr;  // of `value`, which is parsed when first needed
+    mutable const ValueType* type = nullptr;  // null until a call parses `argument`
     mutable std::shared_ptr<const void> value;
     mutable bool reported = false;  // its fault has been logged
   };

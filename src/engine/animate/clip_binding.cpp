@@ -222,7 +222,7 @@ void ClipBinding::Restore(const Clip* moves) {
     const ValueType& type = *clips->values[i].type;
     const int floats = target.how == How::Material ? 4 : type.floats;
     const int parts = clips->values[i].part < 0 ? floats : 1;
-    target.shown = nullptr;  // the value may have changed since
+    target.shown = nullptr;  // forces a write, as other code may have changed the value
     if (setup[i].thing ? WriteThing(target, type, setup[i].thing.get())
                        : Write(target, i, setup[i].numbers.data(), parts))
       Changed(target);

@@ -8,7 +8,7 @@ namespace Engine {
 ENGINE_REGISTER(Machine, StateBehaviour);
 
 namespace {
-// Static, not part of State: behaviours keep parameter ids in constants, which outlive it.
+// Not part of the engine's State: behaviours keep parameter ids in constants, which outlive it.
 std::vector<std::string>& Names() {
   static std::vector<std::string> names;
   return names;

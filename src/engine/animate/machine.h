@@ -52,7 +52,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // at the start
     ParameterId id;
-    mutable bool lost = false;  // a lost trigger has been logged
+    mutable bool lost = false;  // a Fire on an inactive object has been logged
   };
   struct Condition {
     std::size_t parameter;
@@ -74,7 +74,7 @@ class Machine : public Resource {
     std::size_t firstBehaviour = 0;                           // index within the whole machine
     std::size_t parent = 0;
     int line = 0;
-    // For a state. The transitions of the machines that contain it come first.
+    // For a state. `transitions` begins with those of the machines that contain it.
     std::vector<Transition> transitions;
     const Clip* clip = nullptr;
     std::string tag;
@@ -110,7 +110,7 @@ class Machine : public Resource {
   std::vector<Parameter> parameters;
   std::vector<Node> nodes;
   std::size_t behaviourCount = 0;
-  mutable Engine::Clips clips;  // learns its values' types from the first object
+  mutable Engine::Clips clips;  // mutable, as binding sets the values' types
   mutable std::vector<std::string> warnings;
 };
 

@@ -5,9 +5,9 @@
 
 namespace Engine {
 
-/// Moves, turns and scales its object from its initial pose, along and about the object's own axes. In a
-/// round, which lasts `every` seconds, a wave goes from 0 to 1, to -1 and back, or follows `curve`. Rounds
-/// are counted from the program's start, so that motions of the same length keep in step.
+/// Moves, turns and scales its object from its initial pose, along and about the object's own axes. Each
+/// round lasts `every` seconds, in which a wave runs once: a sine or, if given, `curve`. Rounds are counted
+/// from the program's start, so that motions of the same length keep in step.
 class Motion : public Behaviour {
  public:
   static void Describe(Description<Motion>& d) {

@@ -11,7 +11,7 @@ namespace Engine {
 ///   +SkeletonClips
 ///     clip idle
 ///       Wing turn 0=0 0.2=30 0.4=0
-///     skin red                         the look without a skin is called "default"
+///     skin red                         besides "default", which is the template's look
 ///       Body sprite=bubbles/bee-red
 class SkeletonClips : public Resource {
  public:
@@ -23,7 +23,7 @@ class SkeletonClips : public Resource {
   void ReadLine(const Tree::Line& line, const ReadContext& context) override;
 
  private:
-  mutable Engine::Clips clips, skins;  // learn their values' types from the first object
+  mutable Engine::Clips clips, skins;  // mutable, as binding sets the values' types
 };
 
 /// Animates a figure whose parts are the objects below its own. When a clip ends, they stay as it left them.

@@ -143,7 +143,7 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool trial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || trial);
-  // Without a window there is no player, and the files are temporary.
+  // A run without a window uses temporary files, unless it names a profile or folder.
   if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);

@@ -13,7 +13,7 @@ struct Program {
   std::string bundle = {};           // its own, besides "game"
   bool debug = false;                // a debug build even without --debug
   std::vector<Option> options = {};  // besides those that all programs have
-  /// Called once the options are read. A trial is a debug build and opens no profile.
+  /// Whether this run is a trial: a debug build that opens no profile. Called once the options are read.
   std::function<bool()> isTrial = {};
   /// Called once the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};

@@ -19,7 +19,7 @@ constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
 constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
-constexpr std::uint32_t wakingClick = 50;  // ms; some desktops give the focus just before the click
+constexpr std::uint32_t wakingClick = 50;  // ms; a click this soon after the focus only wakes the window
 /// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
 /// SDL hint or environment variable.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
@@ -40,9 +40,8 @@ double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
 
-/// Switches vertical sync on or off. Without it, frames tear, or are lost while Pace's timer drifts past the
-/// display's. With it, some desktops hold back each frame of a covered window for up to a second, so it is
-/// off without focus.
+/// Switches vertical sync on or off. It prevents torn and lost frames. Without focus it is off, since some
+/// desktops would hold back each frame of a covered window for up to a second.
 void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
 
 bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }

@@ -21,7 +21,7 @@ struct PackedSprite {
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
   Box drawn;                            // the part of it that the texels show; the rest is empty
-  Borders borders;                      // if set, the texels show the whole picture
+  Borders borders;                      // a picture with borders isn't trimmed
   Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
   float pixelsPerUnit;                  // how many make one unit of the world
 };

@@ -128,7 +128,7 @@ class Player {
     if (unpacking.valid()) PieceReady();
   }
 
-  /// Reports missing music, which the game ignores.
+  /// Reports missing music, as the game just skips it.
   void Check(const BundleEntry& file, const ContentCheck::Tell& tell) {
     ReadEvents(file);
     for (const auto& [name, event] : events)
@@ -225,7 +225,7 @@ class Player {
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
   }
 
-  std::set<std::string, std::less<>> names;  // that were ever fired
+  std::set<std::string, std::less<>> names;  // holds the texts of `fired`
   std::map<std::string, SoundEvent, std::less<>> events;
   std::size_t known = ~std::size_t(0);  // number of open bundles when the events were read
   std::vector<std::string> busNames{"Music", "UI", "Action"};

@@ -17,7 +17,7 @@ struct Thrown {
 };
 std::mutex guard;
 struct Lines;
-Lines* latest = nullptr;  // for threads without a state of their own; guarded
+Lines* latest = nullptr;  // of the newest State, for all threads; protected by `guard`
 
 struct Lines {
   Lines() {

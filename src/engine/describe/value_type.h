@@ -81,10 +81,10 @@ struct ValueType {
     Own
   };
   Kind kind;
-  std::string_view name;            // for messages and the object viewer
-  int floats = 0;                   // number of floats that a clip can animate
-  const ClassInfo* (*record)();     // the description of a record's fields
-  std::shared_ptr<void> (*make)();  // a fresh value
+  std::string_view name;         // for messages and the object viewer
+  int floats = 0;                // number of floats that a clip can animate
+  const ClassInfo* (*record)();  // the description of a record's fields
+  std::shared_ptr<void> (*make)();
   void (*read)(void* to, std::string_view text, const ReadContext&);
   void (*readLines)(void* to, const std::vector<Tree::Line>&, const ReadContext&);
   void (*copy)(void* to, const void* from, const CopyMap&);

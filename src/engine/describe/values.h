@@ -137,7 +137,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     using Target = std::remove_reference_t<decltype(*to)>;
     if (!c.paths) c.Fail("no object to start from");
     if (text.empty()) return void(to = nullptr);
-    std::string_view wanted = "matching component";  // an interface has no description
+    std::string_view wanted = "matching component";  // for interfaces, which content can't name
     if constexpr (Described<Target>) wanted = TypeName<Target>();
     to = dynamic_cast<Target*>(c.paths->Resolve(
         text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }, c));
@@ -203,7 +203,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
       const ReadContext at{c.tree, line.number, c.paths};
       typename T::value_type item{};
       if constexpr (ReadsLinesItself<typename T::value_type>)
-        if (line.head.starts_with('+')) {  // objects of several classes
+        if (line.head.starts_with('+')) {  // the item names its class instead of "-"
           item.ReadLines({line}, at);
           to.push_back(std::move(item));
           continue;

@@ -16,7 +16,7 @@ class ITouchListener {
   /// Two colliders overlap, and at least one is a trigger. Also called when either is enabled while they
   /// overlap.
   virtual void TriggerEntered(Collider&) {}
-  /// They overlap no longer. Also called when either is disabled or destroyed, before that call returns.
+  /// They no longer overlap. Also called, immediately, when either is disabled or destroyed.
   virtual void TriggerLeft(Collider&) {}
   /// Two solid colliders have bounced off each other.
   virtual void Contact(Collider&) {}

@@ -34,7 +34,7 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // When a collider flies right through another, the next step calls TriggerLeft.
+  // The next step checks moved colliders again, and calls TriggerLeft where one flew through another.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
@@ -138,7 +138,7 @@ void Mover::FindOverlaps(const Entry& entry) {
   }
   if (!entry.movedByBody)  // else FindTouches has checked its way
     ForNewOverlaps(entry, Vec2(0), [&](const Entry& other) {
-      // Found already when `other` was checked?
+      // Skips pairs that FindTouches or an earlier call has checked.
       const bool found = other.movedByBody || (other.movedFromOutside && &other < &entry);
       if (!found && entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, entry, other);
     });

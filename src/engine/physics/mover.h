@@ -18,7 +18,7 @@ class Mover {
   struct Event {
     Kind kind;
     float distance;  // how far `first` had moved before the event
-    Vec2 place;      // of `second`; sorts equal distances by x, then y
+    Vec2 place;      // of `second`; breaks ties in `distance`
     Collider *first, *second;
     std::uint32_t firstSince, secondSince;
     bool flying;  // `first` was moved by its body

@@ -26,10 +26,10 @@ struct SoftSpot {
   bool shadow;
 };
 
-// The shader moves lit models near the eye back in depth (model_text.h). Their shadows move back as far, or
-// they would cover the models that stand on them.
+// The shader in model_text.h increases the depth of lit models near the eye. Shadows must move back as far,
+// or they would cover the models that stand on them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-constexpr int cellsOfNearShadow = 8;  // quads along each side, as a shadow is bent when it moves back
+constexpr int cellsOfNearShadow = 8;  // quads along each side, as a shadow's points move back unequally
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);

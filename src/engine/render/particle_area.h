@@ -1,4 +1,4 @@
-// Tells particle systems which of their particles enter it.
+// An area: particle systems report how many of their particles enter it.
 #pragma once
 #include "engine/scene/behaviour.h"
 

@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles of the next `seconds`. `whole` is the length of the step, and `rest` is how much of it
-/// is left, including these seconds.
+/// Emits the particles of the next `seconds`, which are a part of the step. `whole` is the step's length, and
+/// `rest` is the time from now to its end.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

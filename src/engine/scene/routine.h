@@ -114,7 +114,7 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // frame in which the wait began; in that frame, Step only ends EndOfFrame waits
+    std::uint32_t since = 0;  // first frame of the wait, in which Step resumes only EndOfFrame waits
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;
@@ -154,7 +154,7 @@ Await Seconds(float seconds);
 struct AwaitRoutine : Await {
   bool await_ready() const noexcept { return !Routines::Running().IsRunning(other); }
 };
-/// Waits until another routine ends, and continues immediately. If that is stopped, this one ends too.
+/// Waits for another routine, and continues as soon as it ends. If it is stopped, the waiting one ends, too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
 
 /// The condition is stored in the coroutine's frame, not on the heap.

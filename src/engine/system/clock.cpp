@@ -12,12 +12,11 @@
 namespace Engine {
 
 namespace {
-// Not part of State, since workers read them. When the State ends, Moved (below) resets those that
-// FollowFrames doesn't set.
+// Not part of the engine's State, since workers read them. When it ends, `Moved` resets the first three.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
 std::atomic<std::int64_t> followedSince;         // in microseconds
-std::atomic<std::int64_t> followedMicroseconds;  // since 1970; also counts as time since boot
+std::atomic<std::int64_t> followedMicroseconds;  // since 1970; BootMilliseconds returns this, too
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
 std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;

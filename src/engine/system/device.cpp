@@ -154,8 +154,8 @@ bool Device::Open(const std::string& address) {
 }
 
 /// Reads user-dirs.dirs, which is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". The last such line
-/// counts; without one, the environment variable does. If it names the home folder itself, the user has no
-/// folder for pictures, and this returns an empty text.
+/// counts; without one, the environment variable does. The home folder itself means that the user has no
+/// folder for pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");

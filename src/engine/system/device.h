@@ -18,7 +18,7 @@ class Device {
   /// 32 letters and digits, made at random for each profile.
   static std::string Id();
 
-  /// A setting, not the machine's state: the embedded services need no network.
+  /// Returns what SetNetwork has set, not the machine's state: the embedded services need no network.
   static Reachability Network();
   static void SetNetwork(Reachability network);
 

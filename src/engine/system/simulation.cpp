@@ -16,7 +16,7 @@ namespace Engine {
 namespace {
 constexpr int noKill = -1;
 
-// Not part of State, since workers read them.
+// Not part of the engine's State, since workers read them.
 std::atomic<int> simulations = 0;  // several if States are nested
 std::atomic<int> writesUntilKill = noKill;
 std::atomic<bool> diskIsFull = false;

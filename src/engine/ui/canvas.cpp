@@ -52,7 +52,7 @@ Canvas::Standpoint Canvas::CurrentStandpoint() const {
 void Canvas::FollowCamera() {
   if (CurrentStandpoint() == standpoint) return;
   standpoint = CurrentStandpoint();
-  UpdateTransform();  // comes second, as it reads values that call FollowCamera again
+  UpdateTransform();  // last, as it may call FollowCamera again
 }
 
 void Canvas::UpdateTransform() {

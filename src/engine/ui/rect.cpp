@@ -110,7 +110,7 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
 
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
-  // No other rectangle depends on it, so nothing else is worked out anew.
+  // No other rectangle's layout depends on the position, so this needs no ILayout::Change.
   if (settled == ILayout::Changes()) Move();
 }
 

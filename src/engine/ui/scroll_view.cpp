@@ -12,9 +12,9 @@ namespace {
 
 constexpr float resistance = 0.4f;  // factor for drags past the end
 constexpr float slowing = 0.135f;   // fraction of the speed that is left after a second
-constexpr float springing = 14;     // how fast the content returns from past its end
-constexpr float standing = 20;      // units a second; slower can't be seen
-constexpr float wheelStep = 120;    // units for a notch
+constexpr float springing = 14;   // the distance past the end falls by the factor exp(-springing) each second
+constexpr float standing = 20;    // units a second; slower can't be seen
+constexpr float wheelStep = 120;  // units a second; a notch sets four times this speed
 
 }  // namespace
 

@@ -233,7 +233,7 @@ void UIEvents::SetEnabled(bool on) {
 void UIEvents::Update() {
   Events& now = EventsState();
   now.lastTap.passed += Frame::UnscaledDelta();
-  // Also drops presses in a modal that has closed meanwhile, as later touches may reuse their finger numbers.
+  // Drops presses left over from a closed modal, as a later touch may have the same finger number.
   if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {
