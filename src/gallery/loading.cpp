@@ -7,7 +7,7 @@ namespace Gallery {
 using namespace Engine;
 
 namespace {
-/// Progresses for `seconds`, and fails halfway, `failures` times.
+/// Takes `seconds`, and fails `failures` times when half done.
 class Chore : public Vexo::LoadingScreenProgressPart {
  public:
   static void Describe(Description<Chore>& d) {
