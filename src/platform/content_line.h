@@ -1,4 +1,4 @@
-// Reads lines of content files for embedded services: on a worker, assets can't be loaded.
+// Reads the lines of content files. Made for worker threads, which can't load assets.
 #pragma once
 #include <initializer_list>
 #include <optional>
@@ -20,7 +20,7 @@ class ContentLine {
   static std::vector<ContentLine> AllOf(const Engine::Tree& tree);
 
   std::string_view Head() const { return line->head; }
-  /// The plain word after the head.
+  /// Throws if the line has no name.
   std::string Name() const;
   const std::vector<Engine::Tree::Pair>& Pairs() const { return line->pairs; }
   std::vector<ContentLine> Children() const;

@@ -16,7 +16,8 @@ bool IsPowerOfTen(int number) {
 
 class CrashReportFile : public ICrashReports {
  public:
-  /// Resolves the stack's names on another thread, as that takes longer than a frame. Exit waits for it.
+  /// Writes on another thread, as looking up the names of the stack's functions takes longer than a frame.
+  /// The destructor waits for that thread.
   void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
     std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
     // Some reports come every minute, so repeats are counted, and only the 10th, 100th … is written.

@@ -10,7 +10,7 @@ inline constexpr Service allServices[] = {Service::Backend,     Service::LevelSe
                                           Service::Experiments, Service::Store,       Service::Ads,
                                           Service::Social,      Service::Chat};
 
-/// What happens to one call.
+/// How one call fails or is delayed.
 struct Fault {
   enum class Kind {
     None,

@@ -1,4 +1,4 @@
-// What the player must allow before the game may do it.
+// Permissions that the player must grant, such as the one to show notifications.
 #pragma once
 #include <string_view>
 
@@ -17,7 +17,7 @@ class IPermissions {
   /// The answer comes in a later frame.
   virtual void Request(std::string_view permission, Engine::Answer<bool> granted) = 0;
 
-  /// Grants all but what DenyPermission has named.
+  /// Grants all permissions, except those that DenyPermission denies.
   static std::unique_ptr<IPermissions> Embedded();
 };
 

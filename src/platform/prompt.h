@@ -17,11 +17,11 @@ struct Prompt {
   /// Each kind has a headline and a note of its own in the window, and uses the fields named here.
   enum class Kind {
     Purchase,  // picture, title: the product, detail: its price
-    Ad,        // seconds: its length, detail: for developers; the window has its own pictures
+    Ad,        // seconds: its length, detail: which ad it is, in debug builds only
     Login,     // items: the people to log in as
     Request,   // title, text: the message, items: friends
     Help,      // items: questions (title) with their answers (text)
-    Chat,      // items: messages (text, own), detail: facts about the player, hasField
+    Chat,      // items: messages (text, own), detail: facts about the player, hasField: to write a message
     Share,     // title, text, picture
     Notice,    // title, text
   };
@@ -36,7 +36,7 @@ struct Prompt {
   /// A button, labelled with the term "Prompt/" + name. The first one is the prominent one.
   struct Choice {
     std::string name;
-    bool closes = true;  // else the window stays, and may answer again
+    bool closes = true;  // if false, the window stays open, and the player can choose again
   };
   struct Answer {
     std::string choice;

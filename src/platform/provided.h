@@ -1,4 +1,4 @@
-// Outside services: a small interface of our own for each, and a provider behind it.
+// Finds the implementation of an outside service, such as the store, by its interface.
 #pragma once
 #include <memory>
 
@@ -6,8 +6,8 @@
 
 namespace Platform {
 
-/// The provider of one service. The first Get makes the embedded one, which needs neither network nor
-/// account. A phone's client or a test replaces it with Use.
+/// By default, Get returns the embedded implementation, which needs neither network nor account. Use replaces
+/// it, for example in a test.
 template <class Interface>
 class Provided {
  public:

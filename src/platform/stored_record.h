@@ -21,8 +21,8 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  /// Returns false if the write fails. Bypasses an open Files::Transaction: when the game undoes a change of
-  /// account, the embedded store must still know its orders.
+  /// Returns false if the write fails. Bypasses an open Files::Transaction: if that is discarded, the
+  /// embedded store must still know its orders.
   bool Save() {
     const Engine::Files::PastTransaction past;
     return Engine::Files::Write(path, Engine::ToJsonText(record));

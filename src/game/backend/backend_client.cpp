@@ -47,8 +47,7 @@ PlayFabError ErrorOf(const Engine::HttpReply& reply, const Json& answer) {
   if (reply.error.empty())
     return {serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::JsonParseError, "JsonParseError",
             "The answer is not one of the backend"};
-  // Temporary, whatever the HTTP status: the page of a Wi-Fi portal or a firewall says nothing about the
-  // call.
+  // Return a temporary error, whatever the HTTP status: the reply may come from a Wi-Fi portal or a firewall.
   return {serviceUnavailable, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
 }
 }  // namespace

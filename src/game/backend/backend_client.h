@@ -27,14 +27,13 @@ enum class PlayFabErrorCode : int {
 };
 
 struct PlayFabError {
-  /// Also 503 if no answer arrived, or it didn't come from the backend: the call may or may not have been
-  /// carried out.
+  /// 503 can also mean that no answer came from the backend, which may or may not have carried out the call.
   int HttpCode = 0;
   std::string HttpStatus;
   PlayFabErrorCode Error = PlayFabErrorCode::Unknown;
   std::string ErrorName, ErrorMessage;
 
-  /// The same call may succeed later.
+  /// Whether the same call may succeed later.
   bool IsTemporary() const;
   bool IsSessionLost() const;
   /// "WrongPrice: the price is 10"

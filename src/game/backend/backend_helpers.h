@@ -9,7 +9,7 @@ constexpr std::string_view OnlineStatusWifi = "online-wifi";
 constexpr std::string_view OnlineStatusCellular = "online-cellular";
 constexpr std::string_view OnlineStatusOffline = "offline";
 
-/// The device's own id when it provides no advertising id.
+/// Returns the device's own id if it provides no advertising id.
 std::string GetDeviceAdvertisingIdentifier();
 
 /// "windows", "mac", "ios", "android" or "linux". Any other system is reported, and returned in lower case.

@@ -153,8 +153,8 @@ void BackendService::HandleFailedPlayfabLogin() {
     FinishProgression();
 }
 
-/// Reports the error, and shows it on the loading bar if that is still there. After the import, a player who
-/// has all caches starts the game instead: a retry would only be refused again.
+/// Reports the error, and shows it on the loading bar if that is still open. But if the player's data has
+/// been imported and the player could play offline, the game starts, as a retry would only be refused again.
 void BackendService::GoToErrorState(const std::string& message) {
   if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
     FinishProgression();

@@ -22,9 +22,9 @@ namespace QIV::Backend {
 
 class UserService;
 
-/// One part of the loading bar. Its steps: login, flush of the action queue, migration, live-ops hooks,
-/// import, then catalog, drop tables, currency details and tuning. ServiceLocator::GetBackendService returns
-/// it.
+/// While its part of the loading bar fills, logs in, sends the queued actions, migrates old accounts, runs
+/// the live-ops hooks, imports the player's data, and loads catalog, drop tables, currency details and
+/// tuning. ServiceLocator::GetBackendService returns it.
 class BackendService : public Vexo::LoadingScreenProgressPart {
  public:
   using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
@@ -34,13 +34,13 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   BackendSettings& Settings() const { return BackendSettings::Instance(); }
   Backend::UserService& UserService() const;
-  /// The device has a network.
+  /// Whether the device has a network, even if the backend can't be reached.
   bool IsOnline() const;
   bool IsOnlineAndLoggedIn() const;
 
   // ---- Start, background and quit: backend_service.cpp
 
-  /// Called after every login, before the player's record imports the info.
+  /// Called after every login, before the player's data is imported.
   EventList<const CombinedInfo&> OnPlayFabPlayerInfoLoaded{1};
 
   void StartProgression() override;
@@ -56,7 +56,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void RegisterOnApplicationEvents();
   void InitForceUpdateProcess(UpdateAppUI* dialog);
   bool RequiresUpdate() const;
-  /// The player is past the first level, and all caches are there.
+  /// Whether the player is past the first level, and save file, catalog, inventory and islands were loaded.
   bool IsPlayerAllowedToPlayOffline() const;
 
   /// Runs a prioritized action at once, and queues any other.
@@ -93,13 +93,13 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// inventory, or a newer one, has been applied.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // how many EndedInventoryChanges the answer includes
+    int changesBefore = 0;                      // how many ended inventory changes the answer includes
     const ActionBaseGeneric* change = nullptr;  // the change that it answers, if any
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
-  /// Replaces balances and items with those in `info`, the answer to a pull, a login or a redeemed order. If
-  /// the answer lacks one of the player's own changes, it would undo that change. It is then dropped, and a
-  /// new pull follows the change. `onApplied` is called once this answer or a later one has been applied.
+  /// Replaces balances and items with those in `info`, the answer to a pull, a login or a redeemed order. But
+  /// if `info` lacks one of the player's own changes, ignores it, and pulls again after that change.
+  /// `onApplied` is called once this answer or a later one has been applied.
   void ApplyInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onApplied = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});

@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // Still loading. A call without a spinner follows a refused request, so the loading bar will offer a
-    // retry. A call with one only means that the player has returned to the game.
+    // Still loading. If a request was refused (no spinner), let the loading bar offer a retry. If the player
+    // has only returned to the game (spinner), do nothing.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -180,8 +180,7 @@ void BackendService::PlayfabLogin() {
 }
 
 /// Uses the stored Facebook token if it belongs to the person to whom the account is linked. Otherwise, or if
-/// that login fails, uses the device id. Both lead to the same account, so the token is only cleared when it
-/// is rejected.
+/// that login fails, logs in to the same account with the device id. Clears the token only if it is rejected.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
   const std::string& person = UserService().PlayFabFacebookId;
@@ -206,12 +205,12 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
-  playFabPlayerInfo = result.InfoResultPayload;  // the import may come much later
+  playFabPlayerInfo = result.InfoResultPayload;  // needed before the import, which may come much later
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
-  // If the game was killed during a change of account, the old record is left with the other person's
-  // Facebook session.
+  // End a Facebook session that the record has no token for. It can be another person's, if the game was
+  // killed while it changed to that person's account.
   auto& social = Platform::Provided<Platform::ISocial>::Get();
   if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
@@ -228,7 +227,8 @@ void BackendService::LoggedIn(const LoginPtr& login) {
     else
       MigratePlayerData(login, hasFlushed);
   };
-  // After a change of account, the game stays empty until the import, so its flush has a time limit.
+  // If the player has changed to another account, limit the wait for the queue: the spinner covers the game
+  // until the new account's data is imported.
   if (login->accountSwitch)
     ActionService::Instance().FlushActionQueue(flushed, longestFlushOfSwitch);
   else

@@ -74,8 +74,8 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // Count changes that ended after this request was sent, too: on a real network, a later request may be
-  // answered first.
+  // The answer also lacks changes that have ended since its request was sent: on a real network, a later
+  // request may be answered first.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

@@ -27,7 +27,7 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  /// The folder's levels are added to `levels`. If content lists n levels itself, the folder's first n are
+  /// Its levels are added to `levels`. If content already lists n levels there, the folder's first n are
   /// skipped.
   std::string folder;
   int first = 1;  // the number of the folder's first level

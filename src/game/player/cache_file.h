@@ -19,9 +19,8 @@ class CacheFile {
       : fileName(fileName), salt(salt), title(title) {}
 
   std::string Path() const;
-  /// Passes the JSON to `take`. If that throws, or the digest is wrong, reports and deletes the file and
-  /// tries its older copy; returns Damaged if that fails too. Returns Nothing if the file is missing or has
-  /// another salt.
+  /// Passes the JSON to `take`. If the digest is wrong or `take` throws, reports that and tries the older
+  /// copy. Returns Damaged if that fails, too, and Nothing if the file is missing or has another salt.
   ReadResult Read(const std::function<void(std::string_view json)>& take);
   /// `json` is an object with at least one key. Writes nothing if the last Write had the same content.
   bool Write(std::string json);

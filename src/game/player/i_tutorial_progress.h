@@ -13,7 +13,7 @@ class ITutorialProgress {
                                 bool acceptReloadWithLessProgress) = 0;
   virtual void ResetProgress() = 0;
   virtual bool IsPetFeedingTapInProgress() const = 0;
-  /// Called after a change of account: tells the tutorials' own listeners that the progress was loaded.
+  /// Tells the tutorials' own listeners that the progress was loaded.
   virtual void OnProgressDataLoaded() = 0;
 };
 

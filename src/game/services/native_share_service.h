@@ -4,7 +4,7 @@
 
 namespace NativeShareService {
 
-/// `imagePath`: a PNG file. `subject` is the title of the share sheet.
+/// `imagePath` is a JPEG, even if named ".png". `subject` is the title of the share sheet.
 void Share(const std::string& shareText, const std::string& imagePath, const std::string& subject);
 
 }  // namespace NativeShareService

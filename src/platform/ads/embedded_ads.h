@@ -14,7 +14,7 @@ struct EmbeddedAds {
   static EmbeddedAds& Instance();
 
   double adSeconds = 5;
-  /// From a request, or from the end of a video, until the next ad is ready.
+  /// How long an ad takes to load. The next video begins to load when one ends.
   double loadSeconds = 1;
   /// Ends the next ad this way, without a Prompt.
   std::optional<AdResult> nextOutcome;

@@ -12,7 +12,7 @@ class IAttribution {
   struct Configuration {
     std::string appToken;
     bool production = false;  // else the service's sandbox
-    bool onlyErrors = false;  // in the client's log
+    bool onlyErrors = false;  // the service's client logs nothing else
     bool toOurLog = false;
     bool offline = false;  // keeps its events and sends none
   };

@@ -18,7 +18,7 @@ std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
 
-/// Returns 0, which no instance has, for an invalid id.
+/// Parses the id of an item instance. Returns 0, which no instance has, if it is invalid.
 std::int64_t InstanceNumber(std::string_view instanceId) {
   std::int64_t number = 0;
   std::from_chars(instanceId.data(), instanceId.data() + instanceId.size(), number);

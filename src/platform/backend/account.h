@@ -38,7 +38,7 @@ class Account {
   /// Empty when none is linked.
   std::string FacebookId() const;
 
-  /// Includes what has recharged meanwhile.
+  /// Includes what has recharged since the balance was stored.
   int Balance(std::string_view code) const;
   /// Starts the recharge timer when the balance falls below the maximum. Otherwise the timer runs on.
   void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }

@@ -1,4 +1,4 @@
-// Logins, sessions, and the devices and social accounts that lead to an account.
+// Logins, sessions, and the devices and social accounts that are linked to an account.
 #include "engine/system/crypto.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"

@@ -24,7 +24,7 @@ class Arguments {
     int least, most;
   };
 
-  /// Borrows the object.
+  /// Keeps a reference to the object.
   explicit Arguments(const Json& object) : object(object) {}
 
   bool Has(const char* key) const { return Find(key) != nullptr; }

@@ -24,7 +24,7 @@ struct Call {
   const Arguments arguments;
   /// The session's account; empty for a login.
   std::optional<Account> account;
-  /// Set when the call grants what real money has paid for: the database is then copied before the answer.
+  /// Set by calls that grant a paid order. The database is then backed up before the answer is sent.
   bool isPaidFor = false;
 };
 
@@ -41,7 +41,7 @@ struct Handler {
   Kind kind;
   std::string_view name;
   Access access;
-  /// Returns the JSON of an operation's "data" or of a function's result; empty when a function has none.
+  /// Returns JSON: an operation's "data", or a function's result. Empty if the function has no result.
   std::string (*answer)(Call& call);
 };
 

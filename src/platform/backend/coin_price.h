@@ -6,9 +6,9 @@
 
 namespace Platform {
 
-/// Returns the price of the missing coins: at least 1, or -1 when no coins are missing or the table gives no
-/// price. Interpolates between the table's rows, which are sorted by Coins, as if a row of zeros came first,
-/// and extrapolates beyond the last row.
+/// Returns the price in gems: at least 1, or -1 if no coins are missing or the table gives no price. The
+/// table is sorted by Coins. Prices between two rows are interpolated, and those beyond the last row
+/// extrapolated. Before the first row, 0 coins cost 0 gems.
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
   if (missingCoins <= 0 || table.empty()) return -1;

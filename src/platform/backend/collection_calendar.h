@@ -26,7 +26,7 @@ struct CollectionReward {
 struct CollectionEvent {
   std::string id, theme;
   std::int64_t start = 0, end = 0;        // UTC milliseconds
-  std::vector<CollectionReward> rewards;  // the last is the pet's bundle
+  std::vector<CollectionReward> rewards;  // the last one contains the event's pet
   std::string petId;
 };
 
@@ -56,7 +56,7 @@ struct CollectionCalendar {
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
   std::vector<CollectionReward> rewards;  // those before the pet
-  CollectionReward petFallback;           // for players who have the pet; costs the same
+  CollectionReward petFallback;           // replaces the pet for players who own it, at the same cost
   std::vector<Theme> themes;
   std::vector<Notification> notifications;
 

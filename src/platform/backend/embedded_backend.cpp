@@ -251,7 +251,7 @@ void EmbeddedBackend::ReplaceByCopy() {
 void EmbeddedBackend::KeepCopy() {
   if (!database || Engine::Simulation::Killed()) return;
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
-  const Engine::FileTurn turn(options.databasePath + ".lock");  // two copies at once would mix
+  const Engine::FileTurn turn(options.databasePath + ".lock");  // two games must not write the copy at once
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older copy remains

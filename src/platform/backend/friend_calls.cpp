@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// The asker of the requests below: an Answer is delivered only while its asker lives.
+/// Asks for the answers below. An answer is only delivered while its asker lives.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

@@ -1,4 +1,4 @@
-// How the game's own characters, who are friends in the embedded social service, act on the backend.
+// Acts on the backend for the game's characters, who are friends in the embedded social network.
 #pragma once
 #include <string>
 

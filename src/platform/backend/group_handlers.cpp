@@ -107,7 +107,7 @@ std::string OwnMessages(const Call& call) { return call.account->Data(messagesKe
 
 // ---- rewards
 
-/// Grants the fallback in place of a pet that the player has.
+/// If the player already owns the event's pet, grants the fallback instead.
 void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t reward, Member& member) {
   const bool isPetOwned = reward + 1 == event.rewards.size() && call.account->Owns(event.petId);
   const CollectionReward& granted =

@@ -7,11 +7,10 @@
 
 namespace Platform {
 
-// Both keys are settings, so main thread only. Other threads pass the key to the functions below.
+// Main thread only, as both read a setting. Other threads pass the key to the functions below.
 std::string ReceiptKey();
 std::string SocialTokenKey();
 
-/// The signature of a paid order.
 std::string SignReceipt(std::string_view productId, std::string_view orderId,
                         std::string_view key = ReceiptKey());
 

@@ -39,7 +39,7 @@ struct CatalogItem {
   enum class Kind {
     Stack,    // a player has one instance, which counts the uses
     Pet,      // a player has at most one
-    Bundle,   // replaced by its contents, as are the next three kinds
+    Bundle,   // grants its contents, as do the next three kinds
     Product,  // sold in the platform's store
     Chest,    // granted once, by grantTreasureChest
     Reward,   // granted by claimReward
@@ -53,7 +53,7 @@ struct CatalogItem {
   std::vector<Amount> items{}, currencies{};  // the contents
   bool kept = false;  // an instance stays in the inventory, to show that it was granted
   std::vector<std::string> tags{};
-  std::string customData{};  // JSON, with the two values below if the catalog sets them
+  std::string customData{};  // JSON; includes the two values below if the catalog sets them
   bool grantableByClient = false;
   int inventoryLimit = 0;
 };
@@ -98,7 +98,7 @@ struct Title {
   std::optional<int> PetPrice(std::string_view id) const;
   /// Pets that a player can't get, or only with an offer that is made once.
   std::vector<std::string> PetsOutOfReach() const;
-  /// JSON texts by key. Those with dates in them stay the same until one of the dates has passed.
+  /// Returns JSON texts by key. A text with dates in it changes only when one of the dates has passed.
   std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
 
   std::string catalogName;

@@ -21,7 +21,7 @@ constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
 constexpr const char* challengesFile = ChallengeCalendar::file;  // optional
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
-/// The packer makes these from the islands' texts.
+/// The packer creates these from the .island files.
 constexpr std::pair<const char*, const char*> islandTitleData[] = {
     {"islandUpgradeRarities", "islands/rarities.json"},
     {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
@@ -52,7 +52,7 @@ int NumberOfName(const std::array<std::string_view, count>& names, std::string_v
   line.Fail("one of " + all + " expected, not \"" + std::string(name) + '"');
 }
 
-/// "GE:15"; without a count, one.
+/// Reads "GE:15" as 15 of "GE", and "GE" as one.
 Amount ReadAmount(const std::string& word, const ContentLine& line) {
   const auto colon = word.find(':');
   const int count =
@@ -386,7 +386,8 @@ class TitleReader {
   int offerCycleDays = 1;
 };
 
-/// Reads the whole title when called for the catalog, as the title's files depend on each other.
+/// Called for each content file. Checks the whole title when called for its catalog, as the title's files
+/// depend on each other.
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)

@@ -52,7 +52,7 @@ class ISupportChat {
   virtual void ShowFaqs() = 0;
   virtual void ShowConversation(Metadata metadata) = 0;
   virtual void UpdateMetadata(Metadata metadata) = 0;
-  /// The receiver gets one answer for each.
+  /// Each call of these two gets one answer, through the receiver.
   virtual void AskConversationActive() = 0;
   virtual void AskUnreadCount() = 0;
 

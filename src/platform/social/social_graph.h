@@ -42,7 +42,7 @@ class SocialGraph {
   };
 
   SocialGraph();
-  /// Puts a damaged file aside.
+  /// Renames a damaged database, so that the next SocialGraph creates a new one.
   static void Forget();
 
   /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
@@ -56,8 +56,8 @@ class SocialGraph {
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Returns the request's id. Replaces an equal request that still waits. One to a character is kept
-  /// instead, so that its answer isn't delayed.
+  /// Returns the request's id. Replaces an equal request that wasn't answered yet. But if that was sent to a
+  /// character, keeps it, so that the answer isn't delayed.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);

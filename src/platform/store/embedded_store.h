@@ -8,9 +8,9 @@
 
 namespace Platform {
 
-/// Asks with a Prompt, and keeps paid orders in store_orders.json until they are confirmed. Of the Faults of
-/// Service::Store, a failure makes the store unavailable for that call. A lost answer leaves a purchase paid,
-/// but the game hears of it only when it resumes or starts again.
+/// Asks with a Prompt, and keeps paid orders in store_orders.json until they are confirmed. The Faults of
+/// Service::Store can make the store unavailable for a call, or lose the answer to a paid purchase: the
+/// game then hears of the purchase only when it resumes or starts again.
 class EmbeddedStore : public Engine::Tracked, public IStore {
  public:
   enum class Outcome { Paid, Cancelled, Declined, NoAnswer };

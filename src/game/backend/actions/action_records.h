@@ -125,7 +125,7 @@ struct PlayFabPurchaseItemVO {
   bool buyAsBundle = false;  // only with itemType
 };
 
-/// Empty, as the action's id already identifies the order for a continue.
+/// Has no fields, as the action's id already identifies the order.
 struct PlayFabLateContinueVO {
   using Action = PlayFabLateContinueAction;
   static void Describe(Engine::Description<PlayFabLateContinueVO>&) {}

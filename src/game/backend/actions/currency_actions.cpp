@@ -26,7 +26,7 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 
 /// Returns whether the answer to a request sent at `sent` is outdated, and if so, pulls the inventory. The
 /// answer may lack other changes that have ended meanwhile. If the game was paused before the answer arrived,
-/// its countdown to the next life is too long.
+/// the answer's countdown to the next life is too long.
 static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
   constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();

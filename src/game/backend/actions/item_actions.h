@@ -10,7 +10,7 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// Stores an order for a continue as a PlayFabLateContinueVO: once restored, it has no level any more.
+  /// Stores the order for a continue offer as a PlayFabLateContinueVO, as its level is gone after a restart.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 

@@ -19,7 +19,7 @@ class PlayFabGetPlayerCombinedInfoAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// ActionService::EndedInventoryChanges when it was sent.
+  /// The number of ended inventory changes when the pull was sent.
   int ChangesBefore() const { return changesBefore; }
 
  private:

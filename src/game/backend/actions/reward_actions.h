@@ -1,4 +1,4 @@
-// Grants that the backend decides or records. Inventory and local balances are updated before listeners are
+// Rewards that the backend stores or grants. Inventory and local balances are updated before listeners are
 // called.
 #pragma once
 #include "game/backend/actions/inventory_action.h"

@@ -93,8 +93,8 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // After a login, the import waits for persisted actions, as it must include their changes. It doesn't
-    // wait for retries of other actions.
+    // After a login, the player's data is imported when the persisted actions are answered, as it must
+    // include their changes. Retries of other actions don't delay that.
     holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {

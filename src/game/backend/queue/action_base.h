@@ -70,11 +70,11 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool NeedsPlayFabLogin() const { return true; }
   bool IsOffline() const;
   virtual bool CanExecute() const { return !IsOffline(); }
-  /// BackendService::Execute starts it at once.
+  /// Whether BackendService::Execute starts it at once.
   virtual bool Prioritize() const { return false; }
   /// Whether BackendService::GetAction may create it.
   virtual bool IsStandalone() const { return false; }
-  /// Only the newest action of the class counts: it replaces a waiting one.
+  /// Whether only the newest action of the class counts, and replaces a waiting one.
   virtual bool OverrideExistingActionOnEnqueue() const { return false; }
   /// Whether a waiting action of the same class absorbs it, through CombineAction.
   virtual bool CombineExistingActionsOnEnqueue() const { return false; }
@@ -84,10 +84,10 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool ChangesInventory() const { return false; }
   /// Whether it changes nothing on the backend. Its request then has no action id.
   virtual bool IsReadOnly() const { return false; }
-  /// Whether it is sent for the new account after a change of account. Others are sent only for the account
-  /// that made them.
+  /// Whether it is still sent when the player has changed to another account. Other actions are sent only for
+  /// the account that made them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
-  /// Whether it goes to the level server. Logins, backend actions and changes of account don't wait for it.
+  /// Whether it goes to the level server. Logins, backend actions and account switches don't wait for it.
   virtual bool IsForLevelServer() const { return false; }
   /// Whether the queue file keeps it across restarts, in the form that GetActionVO returns.
   virtual bool IsPersisted() const { return false; }
@@ -99,7 +99,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// In seconds. The value is stored but has no effect: requests end after BackendClient::RequestTimeoutMs.
   void SetTimeout(int seconds) { timeout = seconds; }
   int GetTimeout() const { return timeout; }
-  /// Call this to give up waiting for a running action. Throws unless the action's class overrides it.
+  /// Treats a running action's request as timed out: tries again or gives up. Throws unless overridden.
   virtual void OnTimeout();
 
   /// The queue doesn't start the action until this much real time has passed.
@@ -129,7 +129,6 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// The shared policy: a temporary failure is retried without limit, a lost session after a new login, and
   /// anything else fails the action.
   void HandlePlayFabActionError(const PlayFabError& error);
-  /// Logs in again after the session was lost.
   static void RenewSession();
   /// `error` is empty when only the function result is missing.
   virtual void OnScriptError(const std::string& error);
@@ -138,7 +137,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Fail(const std::string& text);
   /// Puts the action back into the queue, with a delay that doubles each time.
   void Retry();
-  /// Calls the timeout listeners too.
+  /// Calls the timeout listeners, then Retry.
   void RetryAfterTimeout();
   void Finish();
   /// Ends the run as neither success nor failure. Removes the listeners unless retries are left.
@@ -160,7 +159,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;
-  int changesBefore = 0;  // ActionService::EndedInventoryChanges at its first try
+  int changesBefore = 0;  // number of ended inventory changes at its first try
   bool isRunning = false;
   bool startedByPump = false;
   bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id

@@ -256,7 +256,7 @@ bool ActionService::IsForeign(const Action& action) const {
          !account.empty() && action.accountId != account;
 }
 
-/// Keeps only persisted actions: the others were for the screens of that account's last session.
+/// Drops actions that aren't persisted, as only screens of the old account's session needed them.
 void ActionService::LayAside(const ActionPtr& action) {
   if (!action->IsPersisted() || IsOverridden(*action)) return;
   action->Clear(/*force=*/true);
@@ -352,8 +352,8 @@ void ActionService::Restore() {
   if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
 }
 
-/// Restores all actions or none. The file stays: it is correct until the first action is answered, and an
-/// answered action may be sent again.
+/// Restores all actions or none, and keeps the file. If the game is killed before the next save, answered
+/// actions are sent again, which does no harm.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
     const auto text = Engine::Files::Read(path);
@@ -367,7 +367,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // Older versions stored an order for a continue as an ordinary purchase.
+      // Older versions stored the order for a continue offer as an ordinary purchase.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

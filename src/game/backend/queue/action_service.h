@@ -40,8 +40,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Those that can't run, or have no answer after `longestWait` seconds, stay in the queue.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
-  /// Called after a login. Sets aside persisted actions of other accounts until these log in again, but keeps
-  /// them in the queue file, and takes back those of this account. The pump does the same by itself.
+  /// Called after a login. Takes the backend actions of other accounts out of the queue until these log in
+  /// again. Those that aren't persisted are dropped.
   void FollowAccount();
 
   /// Whether an action of exactly this class is waiting.
@@ -132,7 +132,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether it belongs to another account than the current one.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
-  /// The action as the queue file would restore it: an order for a continue becomes a different action.
+  /// Returns the action as it would be after a restart: the order for a continue offer becomes a
+  /// PlayFabLateContinueAction.
   static ActionPtr AsRestored(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }

@@ -25,7 +25,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
   void TapPet(const Emitter& emitter);
-  /// Sets the time of the next feeding. Grants nothing while the player is offline.
+  /// Grants a reward if the player is online, and sets the time of the next feeding.
   void FeedPet(const Emitter& emitter);
   /// The next DooberingSettings::feedingMoment, in local time.
   static std::int64_t NextFeedingTimestamp();

@@ -44,8 +44,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
-  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, as LivesService recalculates
-  /// the lives after any other update.
+  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, or LivesService would
+  /// recalculate the lives.
   void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;
@@ -65,7 +65,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void CleanupItemInstance(std::string_view itemInstanceId);
   /// Removes items and currencies; currency details and drop tables stay.
   void Clear();
-  /// For a change of account: clears the inventory and deletes its file.
+  /// Clears the inventory and deletes its file, as the player changes to another account.
   void Forget();
 
   void LoadCacheFromDisk();

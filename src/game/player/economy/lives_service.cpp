@@ -33,7 +33,7 @@ using std::chrono::seconds;
 namespace {
 constexpr int secondsOfRechargeDay = 86400;
 constexpr float acceptLivesTimeout = 10;  // seconds
-/// In the year 9980: a later timestamp in the cache can't be right.
+/// A later timestamp in the cache can't be right: this one is in the year 9980.
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
@@ -164,8 +164,8 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  // Limit the wait before the game goes to the background. On return, a full period could begin anew, and the
-  // time in the background would not count.
+  // Limit a wrong wait now. If that happened only on return, a full period would begin then, and the time in
+  // the background would not count.
   LimitWait();
   ScheduleFullLivesNotification();
 }

@@ -69,7 +69,7 @@ class BackendSettings : public Engine::Resource {
   std::string PlayFabTitleId() const;
   /// The setting "analytics_key". In QA builds, its name ends in _qa.
   std::string DcApiKey() const;
-  /// The setting "level_report_secret". In staging builds, its name ends in _dev, too.
+  /// The setting "level_report_secret". Its name ends in _live in store builds, and in _dev in all others.
   std::string TuningApiSecret() const;
 
   // ---- below Platform::Addresses

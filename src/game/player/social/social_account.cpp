@@ -193,8 +193,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
       cover = {};
     else
       ShowOtherIsland();
-    // Don't set PlayFabFacebookId yet: linking may fail, as another game may have claimed the Facebook
-    // account.
+    // Don't set PlayFabFacebookId yet: linking fails if the Facebook account was linked elsewhere meanwhile.
     Connect(token);
     LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };

@@ -8,8 +8,8 @@
 
 namespace QIV::Backend {
 
-/// Used by UserService::LoginToFacebook. During a conflict the player counts as not connected, and the game
-/// on this device is kept until the login to the other account has succeeded.
+/// Used by UserService::LoginToFacebook. During a conflict the player counts as not connected. The device
+/// keeps the old account's data until the login to the other account has succeeded.
 class SocialAccount : public Vexo::Singleton<SocialAccount> {
  public:
   using Token = Platform::SocialToken;
@@ -19,18 +19,18 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Shows a general error message.
   static void ShowError();
 
-  /// Seconds until linking fails without an answer. It is tried twice.
+  /// Seconds until linking fails if no answer arrives, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// If it fails, only a player who is still waiting sees an error. The next login tries again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
   /// link's answer was lost, or the rewards weren't loaded yet.
   void PayLinkReward();
-  /// The Facebook account has a game of its own: the player may switch to it.
+  /// Offers to switch to the backend account that the Facebook account is linked to.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// This game is linked to another Facebook account. The player may switch to the game of the new one or, if
-  /// it has none, begin a new game.
+  /// Offers to switch to the backend account that the new Facebook account is linked to or, if there is none,
+  /// to a new one.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 
@@ -39,7 +39,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // the reward is due for this link, not for an earlier one
+    bool earnsReward = false;  // this link made the reward due, so a refusal cancels it
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.
@@ -56,7 +56,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
 
   Engine::Ref<IAccountScreens> screens;
   std::string accountLinkedInThisRun;
-  Vexo::SpinnerToken cover;  // during a change of account
+  Vexo::SpinnerToken cover;  // while the player changes to another account
 };
 
 }  // namespace QIV::Backend

@@ -223,7 +223,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
         "In app purchase failed: " + std::string(Engine::NamesOf<Platform::PurchaseFailure>::Name(reason)),
         "IAP failed for " + productId);
   TrackPurchase(productId, false);
-  // Null after a time-out: then the player already knows.
+  // Null after a time-out, as the player was then told that the purchase has failed.
   InAppPurchase* purchase = FindUnpaid(productId);
   if (!purchase) return;
   if (reason == Platform::PurchaseFailure::UserCancelled)
@@ -232,7 +232,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
     PurchaseFailed(*purchase);
 }
 
-/// Shows no message, as the player knows.
+/// Shows no message, as the player has cancelled the purchase.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
   ClearPurchase();
   RemovePending(&purchase);

@@ -28,12 +28,12 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
 
   /// Called when the store is ready. Its prices are unknown before that.
   EventList<> OnInitializedInAppPurchaseService{5};
-  /// The inventory holds the purchase. The listeners are removed after every purchase, however it ends.
+  /// Called when the inventory includes the purchase. When any purchase ends, the listeners are removed.
   EventList<> OnPurchaseSuccessful{2};
-  /// Comes after OnPurchaseSuccessful, when the store has closed the order. Then the listeners are removed.
+  /// Called after OnPurchaseSuccessful, when the order is confirmed. Then the listeners are removed.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
-  /// The purchase is no longer pending, however it has ended, and whether or not the player still waits.
+  /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// For the purchase status screen: Coins, Lives or Diamonds after a success, Pet after a failure. Not
   /// called if the player has cancelled.

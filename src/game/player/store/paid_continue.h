@@ -9,13 +9,13 @@ struct PaidContinue {
   static void Keep();
   /// Uses up the paid continue. Returns false if there is none.
   static bool Take();
-  /// Whether the backend still has to say if an interrupted order was paid. A restart or a change of account
-  /// interrupts an order.
+  /// Whether the game still has to learn if an interrupted order was paid. A restart, or a change to another
+  /// account, interrupts an order.
   static bool IsAwaited();
 };
 
-/// Replaces an order for a continue after a restart or a change of account. It buys nothing, but asks whether
-/// the order was carried out.
+/// Replaces the order for a continue offer after such an interruption. Buys nothing, but asks the backend
+/// whether the order was carried out.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:
   using InventoryAction::InventoryAction;

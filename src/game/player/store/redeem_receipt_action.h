@@ -22,7 +22,7 @@ class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult>
  public:
   explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
   bool ChangesInventory() const override { return true; }
-  /// After a change of account, the new account gets the purchase, as it would after a restart.
+  /// If the player changes to another account, that account gets the purchase, as it would after a restart.
   bool IsForAnyAccount() const override { return true; }
 
  private:

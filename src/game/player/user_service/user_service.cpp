@@ -181,7 +181,8 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // Fill up the lives: otherwise one could recharge before the import, and replace the new account's count.
+  // Fill up the lives. Otherwise one could recharge before the new account's data is imported, and the
+  // backend would get that count.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();

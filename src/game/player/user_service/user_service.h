@@ -38,7 +38,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   UserService();
 
-  /// Called after the save file was read or a login was imported: level and upgrades may have changed.
+  /// Called when progress was loaded from the save file or the backend: level and upgrades may have changed.
   EventList<> OnProgressLoaded;
   /// Called after the inventory and the balances were loaded from the backend.
   EventList<> OnInventoryLoaded;
@@ -111,8 +111,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
 
-  /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age. Without `processUserData` that copy is
-  /// skipped. Saves nothing, and leaves the inventory to BackendService::ApplyInventory.
+  /// With `forcePlayfabDataCopy`, the backend's copy of the record wins, whatever its age. Without
+  /// `processUserData`, that copy is ignored. Doesn't save the record, and leaves the inventory to
+  /// BackendService::ApplyInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
@@ -162,7 +163,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     std::uint32_t price = 0;
     ItemType contentType = ItemType::Undefined;
     int amountToPurchase = 0;
-    std::string playfabId, displayName;  // both: the bundle's id
+    std::string playfabId, displayName;  // both contain the bundle's id
     int grantedInGamePlus = 0;
   };
   static constexpr int amountOfPreGameBoosts = 3;

@@ -19,14 +19,14 @@ class AdService : public Engine::Tracked {
   AdService();
   ~AdService() override;
 
-  /// The ad counts as watched. OnAdClosed follows, or OnAdFailed when it was skipped.
+  /// Called when an ad counts as watched. OnAdClosed follows, or OnAdFailed if the ad was skipped.
   EventList<AdId> OnAdFinished{2};
   EventList<AdId> OnAdClosed{2};
-  /// No ad could be played, or it did not run to its end.
+  /// Called when no ad could be played, or the ad did not run to its end.
   EventList<> OnAdFailed{2};
 
   /// Reads the title data and creates the providers. If ads are disabled or the configuration can't be read,
-  /// the service stays uninitialized, and this may be called again. After a success, it throws.
+  /// the service stays uninitialized, and this may be called again. Throws if it is already initialized.
   void Initialize();
   bool Initialized() const { return initialized; }
   /// Null until it has been read.
@@ -34,7 +34,7 @@ class AdService : public Engine::Tracked {
   const AdConfigEntryVO* GetAdConfigEntry(AdId adId) const;
   const AdConfigEntryVO* GetAdConfigEntry(const std::function<bool(const AdConfigEntryVO&)>& accepts) const;
 
-  /// The daily limit is not reached.
+  /// Whether the daily limit is not reached yet.
   bool IsAllowedToWatchAd(AdId adId) const;
   /// Seconds until the limit is reset; -1 while it is not reached.
   int GetAdCooldown(AdId adId) const;

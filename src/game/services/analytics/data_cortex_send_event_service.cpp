@@ -56,7 +56,6 @@ void Sender::SendImmediate(Event event) {
   Post({std::move(event)});
 }
 
-/// Reads nothing when the player returns, as the queue in memory is never older than the file.
 void Sender::OnApplicationPaused(bool isPaused) {
   if (isServiceInitialised && isPaused) Save();
 }

@@ -31,7 +31,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
 
   /// Loads the queue and starts posting. Only the first call counts.
   void Init();
-  /// True while a level runs: nothing is posted then.
+  /// True while a level runs. Nothing is posted in that time.
   bool IsEventSendingPaused() const { return isEventSendingPaused; }
   void SetEventSendingPaused(bool paused) { isEventSendingPaused = paused; }
   /// Writes the queue now, so that SendBatches needn't do it later.

@@ -14,9 +14,9 @@ class NotificationService : public Engine::Tracked {
 
   explicit NotificationService(const vo::NotificationSettingsVO& settings);
 
-  /// Does nothing for a player who has said no to notifications. `fireDate` is in the player's local time. A
-  /// notification in the sleep window is delayed until the window's end. With `discardDuringSleep` it is
-  /// dropped instead, and also if the device is asleep when it is due.
+  /// Does nothing for a player who has said no to notifications. `fireDate` is in the player's local time. In
+  /// the sleep window, a notification is delayed until the window's end. With `discardDuringSleep`, it is
+  /// dropped if it is due in the sleep window, or while the device is asleep.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
                                  bool discardDuringSleep = false);
   void CancelAndClearLocalNotifications();
