@@ -47,8 +47,8 @@ class BubbleComponentBarrierData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBarrierData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// A piece of a barrier. The rack doesn't show the rows above it. At the ends of a row, it extends to the
-/// side walls.
+/// A piece of a barrier. The rack doesn't show the rows above the barrier. The pieces at the ends of the row
+/// extend to the side walls.
 class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData> {
  public:
   enum class States { Uninitialized, Initialized, Destroyed };
