@@ -23,7 +23,7 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
     d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
   }
 
-  /// Called for each match, destruction or drop that is prevented.
+  /// Called whenever IsIndestructible returns true, as it does for each match, destruction or drop.
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;
