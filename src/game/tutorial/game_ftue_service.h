@@ -14,8 +14,8 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   static void Describe(Engine::Description<FTUEService>& d);
   /// Null in a game without tutorials.
   static FTUEService* Current();
-  /// Runs the game without tutorials, for tests and trials of a level. Call this before the game root exists.
-  /// The player's record keeps its steps.
+  /// Runs the game without tutorials, for tests and trials of a level. Call this before GameService is
+  /// created. The steps in the player's record stay as they are.
   static void SwitchOff();
   static bool IsSwitchedOff();
   /// Finds the running event's text for a key; empty without an event. The events set this function.

@@ -30,7 +30,8 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// Forgets the first of the two reports that make a LevelStarted, as the level was left before the second.
+  /// LevelStarted reaches its listeners when it is fired the second time. This forgets the first time, for a
+  /// level that was left in between.
   void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:

@@ -73,7 +73,7 @@ void UICoverButton::LateUpdate() {
 void UICoverButton::Despawned() {
   ShowState(Engine::Control::State::Normal);
   OnClick.Clear();
-  coverButton->SetTarget(nullptr);  // takes the tint off the graphic, so the covered button puts its own back
+  coverButton->SetTarget(nullptr);  // removes the tint; the covered button then sets its own
   if (coveredButton) coveredButton->SetColours(coveredButton->Colours());
   coveredButton = nullptr;
 }

@@ -37,8 +37,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   State currentState = State::Despawned;
 };
 
-/// Disables a button and covers it, but lets that button look pressed. The caller that asked for the arrow
-/// must enable the button again.
+/// Disables a button and receives its taps instead, but makes that button look pressed. The caller that asked
+/// for the arrow must enable the button again.
 class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<UICoverButton>& d);

@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-// Leaves out the canvas, those above it (such as a popup that is closing) and the pets in front of it. A
-// canvas without a camera lies above the whole picture anyway. Half the resolution is enough for a blur.
+// Renders without `canvas`, the canvases above it (such as a popup that is closing) and the pets in front of
+// it. A `canvas` without a camera lies above all that cameras see. Half the resolution is enough for a blur.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;

@@ -34,7 +34,7 @@ class SpriteConfiguration : public Engine::Resource {
   float GetItemSpriteScaleFactor(QIV::ItemType item) const;
   Sprite GetCurrencySprite(QIV::Currency currency) const;
 
-  /// The player's profile picture, else the default one, or a pet that stays the same for this player.
+  /// If the player has no profile picture, returns the default one or, without `useDefaultImage`, a pet.
   Sprite GetProfilePicture(std::string_view facebookId, std::string_view playFabId,
                            bool useDefaultImage) const;
   /// A pet that stays the same for this id. For an empty id, a new one on each call.

@@ -69,7 +69,7 @@ UIContainer& UIService::FetchCached(const Engine::ClassInfo& type) {
   return Fetch(type);
 }
 
-// Opening and closing. These listeners run within Show and Close, and may open and close other screens.
+// Opening and closing. These functions run within Show and Close, and may open and close other screens.
 
 std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
   std::erase_if(stackedUIContainer, [](auto& popup) { return !popup; });
@@ -77,7 +77,7 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // These listeners are never removed, as they may reopen the same container before they return.
+  // These listeners are never removed, because the container may open again while they still run.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;

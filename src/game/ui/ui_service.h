@@ -18,7 +18,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
 
   /// While this list has a listener, the back key goes nowhere else.
   EventList<> OnBackButtonRedirect{4};
-  /// Called after PostponeFTUE, when a popup has closed and no queued one has opened instead.
+  /// Called once after PostponeFTUE, when a screen closes and no queued popup opens instead.
   EventList<> OnPostponedFTUE{1};
 
   /// Call this once, after the input service has started.
@@ -56,7 +56,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void CloseAllPopups(bool instantly = true);
   /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }
-  /// Sorting order of a screen that is being opened.
+  /// Returns the sorting order for a screen that is opening. A popup must already be on the stack.
   int GetHighestLayer(UIType uiType);
 
   /// Shows the letterbox's bars instead of the main screen.

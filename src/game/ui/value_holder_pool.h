@@ -10,7 +10,7 @@ class ValueHolderPoolItem : public Vexo::PoolSystem::PoolItem {
   int IntValue = 0, IntValue2 = 0;
 
  private:
-  void Clear() { IntValue = 0; }  // the second one keeps its value
+  void Clear() { IntValue = 0; }  // IntValue2 needs no reset: where it is used, it is set at each spawn
 };
 
 using ValueHolderPool = Vexo::PoolSystem::Pool<ValueHolderPoolItem>;

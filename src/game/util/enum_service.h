@@ -6,7 +6,7 @@
 
 namespace Vexo::EnumService {
 
-/// As declared; empty for a number that the enumeration does not list.
+/// Returns the value's name as declared, or an empty text for a number that the enumeration doesn't list.
 template <Engine::Named E>
 std::string_view ToName(E enumValue) {
   return Engine::NamesOf<E>::Name(enumValue);

@@ -50,7 +50,7 @@ class Fresh {
   }
   void NotifySubscribers();
 
-  /// Content and records hold the bare value.
+  /// In content and records, only the value is stored.
   using Stored = T;
   const T& Save() const { return value; }
   void Load(T stored) {

@@ -40,7 +40,7 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// These ranges are recalculated after each change of an element by its value, and must outlive this one.
+  /// Changing an element by its value also recalculates these ranges. They must outlive this one.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -62,8 +62,8 @@ class ProbabilityRange {
     rangeElements = std::move(elements);
     Initialize();
   }
-  /// Called automatically at the first use. Activates all elements, but only after their weights were
-  /// computed: one that was inactive can't be drawn until its weight is next computed.
+  /// Called automatically at the first use. Activates all elements, but an element that was inactive can't be
+  /// drawn until the weights are next recalculated.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();

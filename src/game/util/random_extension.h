@@ -8,7 +8,7 @@ namespace Vexo::Seed {
 std::int32_t GetRandomSeed();
 }  // namespace Vexo::Seed
 
-/// These return a random point at distance 1 from the centre, with one draw. Both angles are included.
+/// These return a random point on the unit circle between two angles (inclusive), with one draw.
 namespace RandomExtension {
 Engine::Vec2 OnUnitCircle(Engine::Random& random, float minDegrees, float maxDegrees);
 Engine::Vec3 OnUnitCircleXY(Engine::Random& random, float minDegrees, float maxDegrees);

@@ -21,8 +21,8 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Returns whether there were any pausers, and removes those that have finished. So when the last one has
-// finished, the update waits for one more frame.
+// Returns whether any pauser was registered, and removes those that have finished. So the frame in which the
+// last one finishes still counts as paused.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

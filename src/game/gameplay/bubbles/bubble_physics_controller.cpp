@@ -64,7 +64,7 @@ void BubblePhysicsController::PrepareForLaunching() {
 }
 
 void BubblePhysicsController::Launched(Vec2 direction, float power) {
-  if (!Object().ActiveSelf()) return;  // a rainbow bubble is already back in its pool
+  if (!Object().ActiveSelf()) return;  // a rainbow bubble despawns at its launch
   positionOnLastVelocityChange = Centre();
   Object().SetLayer(data->layerOfBubblesWhenLaunched.number);
   SwitchState(State::Launched);

@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Belongs on the bubble's object, beside its body and its solid circle, which collides only with walls. A
-/// trigger on a child object detects the rack.
+/// Needs a Body and a circle Collider on the bubble's object, and a TriggerContentList2D below it. The circle
+/// bounces off walls, and the trigger detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {

@@ -113,7 +113,7 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::Make(BubbleType type, BubbleData*
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
   if (!coloured && !bubbleTemplatePools.ContainsKey(family)) return {};
-  BubblePool* pool = bubbleTemplatePools[family];  // throws if content has no template for a coloured bubble
+  BubblePool* pool = bubbleTemplatePools[family];  // throws if a coloured bubble has no template
   Bubble& bubble = pool->Spawn(position);
   if (!data) data = &bubble.DataOfItsOwn(type);
   if (coloured)
@@ -135,7 +135,7 @@ IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3
   return proxy;
 }
 
-// All colours of a family share a template, so the facts are only read from its first bubble.
+// Examines only the first bubble of each family, as all its colours share one template.
 BubbleTemplatesPool::Facts BubbleTemplatesPool::FactsOf(BubbleType family, const IBubble& bubble) {
   Facts facts;
   if (!factsByFamily.TryGetValue(family, facts)) {

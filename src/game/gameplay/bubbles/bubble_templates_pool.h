@@ -30,14 +30,14 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleTemplatesPool>& d);
 
-  EventList<Bubble*> OnBubblePoolExpanded{2};  // once for every new bubble
+  EventList<Bubble*> OnBubblePoolExpanded{2};  // called for each bubble that is created
 
   void Inject(IGameplayServiceForBubbles& gameplayService, IRackForBubbles& rack);
   /// Creates the pools, or returns the previous level's bubbles to them.
   void Initialize(const BubbleColorTypeConverter& converter);
 
   struct Made {
-    Bubble* bubble = nullptr;  // null for an empty entry or a type without a template
+    Bubble* bubble = nullptr;  // null for BubbleType::None, and for a colourless type without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
   /// `parent` is the field of a bubble that is put straight into the rack.
@@ -75,8 +75,9 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
-  Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;  // of the families that all levels need
-  Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;  // of effects that often run many at a time
+  // Initial sizes of pools, for families that all levels need and for effects that often run many at a time.
+  Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;
+  Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;
 
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
   Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};

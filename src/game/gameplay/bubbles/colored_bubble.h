@@ -1,4 +1,3 @@
-// A bubble that shows a colour.
 #pragma once
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/bubbles/bubble_graphics.h"

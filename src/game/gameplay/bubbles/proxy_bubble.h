@@ -17,7 +17,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   static void Describe(Engine::Description<ProxyBubble>& d) { d.Base<ScenePoolItem>(); }
 
   IBubble* ActualBubble() const;
-  /// Null only detaches. The proxy keeps its listeners when its actual bubble changes.
+  /// Pass null to detach the proxy from its bubble. The proxy keeps its own listeners in any case.
   virtual void AssignActualBubble(IBubble* bubble);
 
   // IBasicBubbleInfo
@@ -88,7 +88,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   /// The actual bubble only moves when the push reaches its own field.
   void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
   void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
-  /// The actual bubble acts in its own field.
+  /// Does nothing, as the actual bubble acts in its own field.
   bool ResolveBubbleComponents(RackHexField*) override { return true; }
   Engine::SceneObject& ComponentObject() const override;
 

@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 namespace {
-constexpr double longest = 1;  // seconds
+constexpr double longest = 1;  // seconds that an animation can count as running
 struct Count {
   int running = 0;
   double lastBegan = 0;

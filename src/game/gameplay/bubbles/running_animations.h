@@ -8,8 +8,8 @@ class RunningAnimations {
   enum class Kind { Spawn, ActiveBlocker };
   static void Began(Kind kind);
   static void Ended(Kind kind);
-  /// Returns whether any animation is running. Some animations never report their end, so those of a kind
-  /// count as finished one second after the last of them began.
+  /// Returns whether any animation is running. Some never report their end, so all animations of one kind
+  /// count as finished one second after the latest start.
   static bool Any();
   /// Called when a new level begins.
   static void Clear();

@@ -68,7 +68,7 @@ class BubbleEvents {
 
  protected:
   /// Connects these lists to those of `actual`: a call of either reaches the listeners of both.
-  /// OnNeedToBeRevealed and OnClear stay separate. Null only disconnects.
+  /// OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
   void FollowEventsOf(BubbleEvents* actual);
 
   EventList<> onNeedToBeRevealed{1};

@@ -70,7 +70,7 @@ class IBasicBubbleInfo {
   virtual BubbleType Type() const = 0;  // None without data
   virtual BubbleStatus Status() const = 0;
   virtual void SetStatus(BubbleStatus status) = 0;
-  virtual Engine::Colour DefaultColor() const = 0;  // of score pop-ups of uncoloured bubbles
+  virtual Engine::Colour DefaultColor() const = 0;  // used for score pop-ups if the bubble has no colour
   virtual float Radius() const = 0;                 // 1.27 times the value of SetRadius
   virtual BubbleData* GetData() const = 0;
 

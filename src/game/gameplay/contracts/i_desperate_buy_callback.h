@@ -14,7 +14,7 @@ namespace QIV::Gameplay {
 /// Bubbles for the hopper, from the continue offer or from an ad.
 struct BoughtBubbles {
   int amount = 0;
-  Engine::Listener<> onArrived{};     // soon after the last one is in the hopper
+  Engine::Listener<> onArrived{};     // called soon after the last bubble has reached the hopper
   std::optional<ItemType> powerUp{};  // comes with them
   bool immediate = true;              // false: when the objective banner has closed
 };

@@ -47,7 +47,7 @@ class IGameplayService {
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
 
   virtual void RestartLevel() = 0;
-  /// Loses the level without a report, an offer or a result. It stays in view.
+  /// Ends the level as lost, but tells its host nothing. The level stays on the screen.
   virtual void Abandon() = 0;
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;

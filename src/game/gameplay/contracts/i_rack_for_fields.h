@@ -20,13 +20,13 @@ class IRackForFields : public virtual IRackForPathfinding {
 
   virtual void ClusterMatched(int clusterID, RackHexField& field) = 0;
   virtual void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) = 0;
-  /// Returns the resolution step to continue with.
+  /// Returns the new resolution step.
   virtual int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                                  bool changeScoreAndObjective) = 0;
   /// Called before bubbles move on the rack, with the topmost row that changes.
   virtual void BubblesAreAboutToMove(int fromRow) = 0;
   virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
-  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the resolution step to continue with
+  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the new resolution step
 
   virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
   virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;

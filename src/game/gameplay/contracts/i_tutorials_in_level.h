@@ -12,7 +12,7 @@ class ITutorialsInLevel {
  public:
   virtual ~ITutorialsInLevel() = default;
   virtual bool BlocksTouches() const = 0;
-  virtual bool IsAnimatedStepInProgress() const = 0;  // outlasts the panel by a moment; taps are ignored
+  virtual bool IsAnimatedStepInProgress() const = 0;  // an animated panel shows, or has just closed
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // called once for each level
   virtual bool ContextualStepsAreQueued() const = 0;

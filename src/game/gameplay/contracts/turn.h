@@ -21,13 +21,13 @@ enum class ExecutedTurnAction : std::int32_t {
 };
 Engine::Enum<ExecutedTurnAction::None, ExecutedTurnAction::DropByMatch> Names(ExecutedTurnAction);
 
-/// Handed to listeners by value.
+/// What has happened in this turn so far.
 struct TurnVariables {
   int turn = 0;               // equal to the level's turn counter
   int matchedClusterID = -1;  // of the last match in this turn
   int bubblesInFlight = 0;    // launched, neither placed nor despawned
   int bubblesLerping = 0;     // placed, still gliding into their fields
-  int bubblesResolving = 0;   // waiting to be resolved
+  int bubblesResolving = 0;   // settled, still to be checked for a match
   int bubblesMatched = 0;     // including defeated bosses
   int bubblesDropped = 0;
   int bubblesDestroyed = 0;

@@ -9,7 +9,7 @@ namespace QIV::Gameplay {
 class CameraShakeSettings : public Engine::Resource {
  public:
   struct Shake {
-    float seconds = 0, magnitude = 0;  // in world units; 0 seconds: no shake
+    float seconds = 0, magnitude = 0;  // 0 seconds: no shake; the magnitude is in world units
   };
   static void Describe(Engine::Description<CameraShakeSettings>& d);
 

@@ -245,7 +245,7 @@ void GameplayService::Clear() {
     endLevelCelebration->Clear();
     powerUpsUsed.clear();
     preGameBoostersUses.clear();
-    // Replaces the seed of a level that was quit, which would otherwise always lead to the same next seed.
+    // LevelData::GetSeed draws from this generator: the seed of the last level must not decide the next one.
     Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   }
   RunningAnimations::Clear();

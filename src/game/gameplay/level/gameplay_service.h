@@ -28,8 +28,8 @@ namespace QIV::Gameplay {
 /// All levels share one GameplayService. Listeners registered at the start of a level are removed at its end.
 ///
 /// After each turn, the level is won, goes on, or has run out of bubbles, in which case the player may buy
-/// more. A level that is over first pauses the input, celebrates when it is won, and hands over to the
-/// screens that follow.
+/// more. At the end of a level, GameplayService pauses the input, celebrates a win, and lets the host show
+/// the result.
 class GameplayService : public Vexo::SceneBehaviour,
                         public LevelEvents,
                         public IGameplayServiceForBubbles,
@@ -38,7 +38,7 @@ class GameplayService : public Vexo::SceneBehaviour,
  public:
   static void Describe(Engine::Description<GameplayService>& d);
 
-  /// Connects the parts of the level, once. From then on, events of the game root start and clear levels.
+  /// Connects the parts of the level, once. From then on, events of `game` start and clear levels.
   void Initialize(IGameService& game, ILevelHost& host);
   void StartLevel(LevelSetup levelSetup,
                   QIV::Gameplay::GameplayMode mode = QIV::Gameplay::GameplayMode::Standard);

@@ -1,4 +1,4 @@
-// The end of a turn, when the level goes on, is won or has run out of bubbles, and the end of a level.
+// The part of GameplayService that checks after each turn whether the level is over, and ends it.
 #include "engine/input/input.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/time/date_utilities.h"
@@ -159,7 +159,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
 
 void GameplayService::CelebrationStarted() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
-  // Without the launcher's bubbles, which are gone when the result is counted.
+  // Leaves out the launcher's bubbles: the launcher is empty by the time Result() counts what is left.
   const int paid = hopper->FinalRemainingBubbles() - launcher->FilledSlots();
   score->ShowBonus(paid, launcher->GetTransform().Position());
 }

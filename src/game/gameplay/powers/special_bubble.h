@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Described by content and connected to the level once. Deactivated when the level ends, if still active.
+/// Deactivated at the end of a level, if it is still active.
 class SpecialBubble : public Engine::Resource {
  public:
   enum class States { Uninitalized, Initalized, Active, Inactive };

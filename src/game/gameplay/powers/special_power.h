@@ -58,7 +58,7 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Activates with the sound of a power-up. Doesn't remember the charge bar, because the bar empties itself on
+/// Activates with the sound of a power-up. Doesn't set `charger`, as the charge bar also empties itself on
 /// OnSpecialBubbleGotUsed.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:

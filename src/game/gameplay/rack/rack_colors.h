@@ -33,7 +33,7 @@ class RackColors {
   const Rack& rack;
   const BubbleColorTypeConverter* converter = nullptr;
   std::vector<BubbleColor> visible;
-  mutable std::vector<BubbleColor> available;  // scratch
+  mutable std::vector<BubbleColor> available;  // the result of Available(), kept to avoid allocations
 };
 
 }  // namespace QIV::Gameplay

@@ -75,7 +75,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void Drop(ExecutedTurnAction action);
   /// A ghosting bubble leaves its cluster and holds no solid bubble.
   void SwitchBubbleGhostingMode(bool on);
-  /// Returns false while the components need more time.
+  /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();
   void RevealIfNeeded();
 

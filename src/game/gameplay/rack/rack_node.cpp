@@ -18,8 +18,8 @@ struct ClusterRecord {
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
-  std::vector<RackNode*> abandoned;                      // get the result when the search ends
-  std::vector<RackNode*> ghosts;                         // ghosting bubbles that touch each other
+  std::vector<RackNode*> abandoned;  // dead ends, which get the search's result at its end
+  std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }
 
@@ -134,8 +134,8 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
 
   const int side = Sign(field.Row());
   Direction start = side > 0 ? Direction::UpRight : Direction::UpLeft;
-  // Any anchor ends the search, even if it was looking for another one: fields behind a big bubble may lack
-  // some of their anchors in Anchors().
+  // Stops at any anchor, not only at the one it looks for, as Anchors() may be incomplete for fields behind a
+  // big bubble.
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
   const bool arrived = isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
   if (arrived) {
@@ -161,7 +161,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
       answer = node.lastState;
       SetClusterState(next->ClusterID(), step, answer);
     } else if (node.lastStep == step && node.lastState != State::Unknown) {
-      continue;  // on the current path, or abandoned
+      continue;  // the search has already been there
     } else {
       answer = node.FindPathToAnchor(step, matched, proxyRow, anchor);
     }

@@ -129,8 +129,7 @@ void RackScroller::Done() {
   ReleaseInputWhenSettled();
 }
 
-// Keeps the input paused while effects fly to the counters or the charge bar, if their arrival may end the
-// level or load the launcher.
+// Keeps the input paused while effects are flying whose arrival may end the level or load the launcher.
 void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;

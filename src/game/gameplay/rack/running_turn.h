@@ -26,8 +26,7 @@ enum class RackState {
 };
 Engine::Enum<RackState::Initializing, RackState::RemainingBubblesAreDropping> Names(RackState);
 
-/// Rack::Clear replaces the whole record, so new fields are reset, too. What must be reset at each turn
-/// belongs in `variables`.
+/// Rack::Clear resets all members. Members that must be reset at each turn belong in `variables`.
 struct RunningTurn {
   RunningTurn();  // with room for a large match
 

@@ -38,15 +38,15 @@ class BoneAnimationTrigger : public Vexo::SceneBehaviour {
  protected:
   virtual void SetupEvents() {}
   virtual void TriggerIdle() {}
-  /// Starts ScheduleRepeatingAnimation as currentlyScheduledIdle.
+  /// Starts ScheduleRepeatingAnimation, and keeps its handle in currentlyScheduledIdle.
   void Repeat(std::string name, float speed, float shortestPause, float longestPause);
 
   Engine::Ref<Engine::Skeleton> animator;
   Engine::RoutineHandle currentlyScheduledIdle;  // the last one started
 };
 
-/// Each time its object comes out of the pool, plays the clips in their order, then repeats the last one that
-/// loops.
+/// Each time its object leaves the pool, plays the clips that don't loop in their order, and then repeats the
+/// last one that loops.
 class PoolItemAnimationTrigger : public BoneAnimationTrigger {
  public:
   static void Describe(Engine::Description<PoolItemAnimationTrigger>& d) {

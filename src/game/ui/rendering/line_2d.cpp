@@ -110,7 +110,8 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
   if (channels.uvs) UpdateUVs(look);
   if (channels.colors) UpdateColors();
   if (channels.uv2) UpdateUV2();
-  if (!channels.verts && !channels.uvs && !channels.colors) return;  // UV2 alone waits for the next upload
+  // Second UVs alone aren't uploaded, but wait for the next change of other data.
+  if (!channels.verts && !channels.uvs && !channels.colors) return;
   uvs.resize(vertices.size());
   uvs2.resize(vertices.size());
   colors.resize(vertices.size(), {0, 0, 0, 0});

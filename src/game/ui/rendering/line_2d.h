@@ -14,7 +14,7 @@ struct Line2DPoint {
 
   Engine::Vec3 pos;
   float width;
-  Engine::Colour color;  // not drawn: the strip's vertex colours hold the distance
+  Engine::Colour color;  // unused: vertex colours hold the distance from the line's start
   /// Computed when the line is built: unit vectors along and across it, and the vector across the joint.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };

@@ -1,4 +1,4 @@
-// A picture that knows its place within its frame.
+// A sprite, and the area of its parent in which it is shown.
 #pragma once
 #include "engine/ui/image.h"
 

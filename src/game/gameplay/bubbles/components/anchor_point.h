@@ -17,10 +17,9 @@ class BubbleComponentAnchorPointData : public BubbleComponentData {
   bool s = false;
 };
 
-/// Adds the anchor's field to the Anchors() of each field that is connected to it, also when new bubbles
-/// connect later. The search for a connection tries these anchors first. When the anchor leaves the rack, it
-/// is removed from these lists. When a field merely loses its connection to the anchor, its list keeps the
-/// anchor until a search fails to reach it.
+/// Adds its field to the Anchors() of every field that is connected to it, now or later. RackNode looks for a
+/// path to these anchors first, and then for one to the top row. An anchor that leaves the rack is removed
+/// from all lists. A field that is cut off from an anchor keeps it in its list until RackNode finds no path.
 class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorPointData>,
                                    public IAnchorPoint {
  public:

@@ -23,7 +23,7 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
     d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
   }
 
-  /// Called for each match, destruction or drop that is prevented.
+  /// Called whenever IsIndestructible returns true, as it does for each match, destruction or drop.
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;
@@ -47,8 +47,8 @@ class BubbleComponentBarrierData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBarrierData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// A piece of a barrier. The rack doesn't show the rows above it. At the ends of a row, it extends to the
-/// side walls.
+/// A piece of a barrier. The rack doesn't show the rows above the barrier. The pieces at the ends of the row
+/// extend to the side walls.
 class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData> {
  public:
   enum class States { Uninitialized, Initialized, Destroyed };

@@ -92,7 +92,7 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
     return;
   }
-  // Something else protects him: he stays, and can be hit again.
+  // If another component protects him, he stays and can be hit again.
   indestructibilityComponent->SwitchDestructibility(true);
   currentState = States::BossIsInDaHouse;
 }

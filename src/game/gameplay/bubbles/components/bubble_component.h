@@ -1,4 +1,4 @@
-// What makes a special bubble special: a component on its template, with settings that a level may give.
+// The base of the components that make bubbles special. A level can give them settings of its own.
 #pragma once
 #include "engine/base/state.h"
 #include "game/gameplay/contracts/i_bubble.h"
@@ -36,15 +36,15 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   virtual void Initialize() = 0;
   virtual void TakeData(const BubbleComponentDataList& records) = 0;
 
-  /// The component's order in the bubble's OrderedEventLists; the highest is called first. On a boss: the
-  /// staging (2), the boss (1), the spawner (0). On a cover, a big bubble that hides others:
-  /// BubbleComponentBiggerThan1Bubble (2), the spawner (1). All other components come last.
+  /// The component's order in the bubble's OrderedEventLists, where the highest is called first. A boss calls
+  /// first its staging, then the boss, then the spawner. A cover (a big bubble that hides others) calls first
+  /// BubbleComponentBiggerThan1Bubble, then the spawner. All other components come last.
   virtual int OrderOnBoss() const { return -1; }
   virtual int OrderOnCover() const { return -1; }
   int GetEventOrder() const;
   /// Returns true every `period` turns while the bubble is on the screen, but never if `period` is below 1.
   bool IsTurnToAct(int period) const;
-  /// Returns false while the bubble's components need more time.
+  /// Lets the components of the bubble act. Returns false while they need more time.
   bool CallComponentResolvingOnParentHexField() const;
   /// Shows the effect where the bubble is.
   void ShowEffect(SpecialPFX kind) const;

@@ -8,7 +8,7 @@ namespace QIV::Gameplay::BubbleComponents {
 /// A copy of an event's skin. A pooled object keeps it until an event needs another one.
 class WornCollectibleSkin {
  public:
-  /// Returns false when it already has a copy of this skin.
+  /// Puts a copy of the skin below `parent`. Returns false if the current copy is already of this skin.
   bool Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
   void Show(bool show);
   const CollectibleBubbleSkin* Original() const { return original.Get(); }

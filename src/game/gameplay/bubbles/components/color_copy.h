@@ -25,7 +25,8 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   States CurrentState() const { return currentState; }
   /// Copies this colour, as from a shot beside it. Random removes the colour again.
   void ChangeColor(BubbleColor to);
-  /// Called by clips when the new colour is fully shown. Without a colorSwitcher, a clip must call it.
+  /// Called by an animation clip when the new colour is fully shown. Without a colorSwitcher, the turn waits
+  /// for this call.
   void OnAnimationFinished();
 
   void Created() override;

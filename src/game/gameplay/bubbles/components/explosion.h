@@ -119,8 +119,9 @@ class BubbleComponentFireBall : public BubbleComponentExplosionBase {
   void Explode() override { explosion.Explode(*parentHexField); }
 
  private:
-  SpecialPFX idlePFX = SpecialPFX::None;                                // in place of specialFXIdle
-  SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;  // blast if the fireball wasn't shot
+  // These replace specialFXIdle and, if the rack began with this fireball, specialFXToBePlayed.
+  SpecialPFX idlePFX = SpecialPFX::None;
+  SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;
 };
 
 /// Explodes field by field along its row, to both sides at once.

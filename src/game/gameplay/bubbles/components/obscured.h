@@ -13,8 +13,8 @@ class BubbleComponentObscuredData : public BubbleComponentData {
 };
 
 /// The layer clears when a shot settles beside it, when its bubble or a neighbour is about to be matched, and
-/// on OnNeedToBeRevealed. Meanwhile, no match pops and the turn waits. The layers of matched bubbles clear
-/// first. Layers beside a match follow a moment after the last of those.
+/// on OnNeedToBeRevealed. While it clears, the turn waits and no match pops. Layers on matched bubbles
+/// clear first, and layers beside a match a moment later.
 class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
                                 public IAmPausingTheBubbleManager {
  public:

@@ -35,7 +35,7 @@ class BubbleComponentRainbowBubble : public BubbleComponent<BubbleComponentRainb
 
  private:
   void Launched(Engine::Vec2 direction, float power);
-  SpecialPFX beamParticle = SpecialPFX::RainbowBubbleBeam;  // points up
+  SpecialPFX beamParticle = SpecialPFX::RainbowBubbleBeam;  // its template points up
   SpecialPFX victimParticle = SpecialPFX::RainbowBubbleVictumExplosionRadius0;
 };
 

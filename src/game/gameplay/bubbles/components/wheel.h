@@ -56,7 +56,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
 
   EventList<> onRotate{3};
   std::vector<AnimationData> neighbourBubblesToAnimate;
-  std::vector<IBubble*> ring;  // scratch
+  std::vector<IBubble*> ring;  // kept between turns to avoid allocations
   Vexo::DurationGamePlay animationDuration;
   RackHexField* rackHexField = nullptr;  // the wheel's own field; null until it first rotates
   int rotationRounds = 0, lastFullyResolvedTurn = -1;

@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Can be on any object of the bubble's template. From a list of several clips, the looping ones are picked
-/// at random by weight, again and again. A single clip just plays.
+/// Can be on any object of the bubble's template. If an event has several clips, its looping ones play one
+/// after another, chosen at random by weight.
 class BubbleAnimationTrigger : public BoneAnimationTrigger {
  public:
   /// The clips for an event. If isIdle is set, they also start when a clip that plays only once has ended.
