@@ -1,4 +1,4 @@
-// Provides screens and pictures that lower floors of the code request through interfaces.
+// Implements IAccountScreens and IPictureSource, through which lower layers get screens and pictures.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/player/social/i_account_screens.h"

@@ -8,8 +8,8 @@ class ExperimentGroups {
  public:
   enum class Group { None, A, B };
 
-  /// Called when the game root is created. Sets the funnel group for this run, and reports both groups to the
-  /// attribution service.
+  /// Called when the GameService is created. Sets the funnel group for this run, and reports both groups to
+  /// the attribution service.
   void Join();
   /// Looked up on each call.
   static Group Hopper();

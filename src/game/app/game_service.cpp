@@ -130,7 +130,7 @@ void GameService::AddInputHandler() {
 }
 
 void GameService::InitializePets() {
-  if (!petGraphicsPools) return;  // set by Game.tree, not by GameService.tree
+  if (!petGraphicsPools) return;  // null unless Game.tree has set it
   petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
   ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
 }

@@ -1,4 +1,4 @@
-// The interface through which lower floors of the code use the game root.
+// How lower layers use the game root: GameService, or RobotGame in tools and tests.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -38,7 +38,7 @@ class IGameService {
   virtual Vexo::Audio::IAudioService* Audio() const = 0;
   virtual Vexo::UIService* UI() const = 0;
   virtual Gameplay::IGameplayService* Gameplay() const = 0;
-  /// Null before the game has started, and in game roots without an island.
+  /// Null before the game has started, and always in a RobotGame.
   virtual Metagame::IMetagameService* Metagame() const { return nullptr; }
   /// Null while no island is loaded.
   virtual Metagame::IIslandService* Island() const { return nullptr; }
@@ -51,7 +51,7 @@ class IGameService {
   /// Raising this event resets the player's record, inventory, tutorials and islands.
   virtual EventList<>& OnResetPlayerProgress() = 0;
 
-  /// Whether the island is in view. Always false in game roots without an island.
+  /// Whether the island is in view. Always false in a RobotGame.
   virtual bool IsMetagameActive() const { return false; }
 
   /// Starts a level, behind the loading screen.
@@ -59,7 +59,7 @@ class IGameService {
                              Gameplay::GameplayMode gameplayMode) = 0;
   /// Returns to the island, which hides the loading screen once it has loaded.
   virtual void StartMetagame(bool levelWon) = 0;
-  /// Starts the game itself. Call this while a loading screen covers the view.
+  /// Prepares levels and islands, and shows the island. Call this while a loading screen covers the view.
   void StartGame() { StartGame(/*finishInitialization=*/true); }
   /// If `finishInitialization` is false, prepares levels and islands but shows nothing, so that the player
   /// can connect an account first.

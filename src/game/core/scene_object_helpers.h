@@ -15,7 +15,7 @@ class KeepRelativePositionToParent : public SceneBehaviour {
   void LateUpdate() override;
 
  private:
-  bool noRotationInWorldspace = false;  // resets the rotation once, in Started
+  bool noRotationInWorldspace = false;  // if true, Started sets the world rotation to 0
   Engine::Ref<Engine::SceneObject> target;
   Engine::Vec3 offset{0};
 };

@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// A behaviour that exists once and survives scene changes. A second one destroys itself, but not its object.
+/// A behaviour that exists once and survives scene changes. A second instance is removed from its object.
 /// Derived classes that override Created or Destroyed must call the inherited ones.
 template <class T>
 class SceneSingleton : public SceneBehaviour {

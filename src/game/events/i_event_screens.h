@@ -18,7 +18,7 @@ class IEventScreens : public Engine::Tracked {
   using Answer = std::function<void(Vexo::UIContainer& offer)>;
   using ChallengeTheme = DailyChallengeThemeId;
 
-  /// The event screens that the game root has set.
+  /// The event screens that GameService has set.
   static IEventScreens& Get() { return *Engine::State::Part<Joined>().screens; }
   static void Set(IEventScreens* screens) { Engine::State::Part<Joined>().screens = screens; }
 

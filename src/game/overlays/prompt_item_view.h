@@ -27,7 +27,7 @@ class PromptItemView : public Vexo::SceneBehaviour {
   bool picked = false;
 };
 
-/// Loads a picture named as in Prompt::picture. Null if it is missing.
+/// Loads a sprite of the content, or an image file if `path` is absolute. Null if it is missing.
 Engine::Asset<Engine::Sprite> LoadPromptPicture(const std::string& path);
 
 }  // namespace QIV::Overlays

@@ -154,7 +154,8 @@ void PromptWindow::ShowBackdrop() {
   }
 }
 
-/// Whether the first button has something to send, where the prompt asks for a text or a picked item.
+/// Whether the player has entered the text and picked the item that the prompt asks for. The first button is
+/// off until then.
 bool PromptWindow::IsComplete(const Prompt& prompt) const {
   if (prompt.hasField && field && field->IsBlank()) return false;
   return prompt.pick == Prompt::Pick::None ||

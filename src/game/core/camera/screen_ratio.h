@@ -21,7 +21,7 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 
   /// Called with the new scale factor.
   EventList<float> OnCameraUpdated;
-  /// The height of the view relative to the one that content asks for; -1 before Started.
+  /// The height of the view, divided by the height that content has set; -1 before Started.
   float GetScaleFactor() const;
   /// How far the camera has moved up to keep its lower edge.
   float Lift() const { return lift; }

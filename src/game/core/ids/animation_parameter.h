@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 /// Named as in the machine. The last digit tells the kind: 0 a trigger, 1 a bool.
 enum class AnimationParameter : std::int32_t {
-  none = 0,  // playing this ends breathe_Sway
+  none = 0,  // TriggerAnimation(none) switches breathe_Sway off
   breathe_lookAround = 10,
   breathe_turnAround = 20,
   breathe_tapped_A = 30,

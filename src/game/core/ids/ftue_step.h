@@ -1,4 +1,5 @@
-// The steps of the tutorials. Their numbers are stored; the script sets their order of play.
+// The steps of the tutorials. Their numbers are stored. Most run in the order of
+// content/game/tutorial/Script.tree.
 #pragma once
 #include <cstdint>
 

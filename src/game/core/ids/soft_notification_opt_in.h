@@ -1,4 +1,4 @@
-// What the player said about notifications, before the device asks.
+// The player's answer when the game, not yet the device, asks whether it may send notifications.
 #pragma once
 #include "engine/describe/names.h"
 

@@ -157,7 +157,7 @@ void TouchInputHandler::TakeUpFinger() {
   Tell(onInputBegan);
 }
 
-// A second finger on a button doesn't swap.
+// A second finger swaps the bubbles in the launcher, but not if it presses a button.
 void TouchInputHandler::TellSwap() {
   const auto isOnGame = [this](Vec2 at) {
     Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);

@@ -31,7 +31,7 @@ class InputInformation : public Vexo::Input::IInputInformation {
   std::vector<Engine::UIHit> inputRaycastResults;
 };
 
-/// The input service. It reports no gestures while the loading screen is active or a Pause holds.
+/// The input service. It reports no gestures while they are paused or the loading screen is active.
 class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::EventInputLists {
  public:
   static void Describe(Engine::Description<TouchInputHandler>& d) {

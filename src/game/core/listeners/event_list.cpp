@@ -58,7 +58,7 @@ void EventListCore::CheckSanity() {
 }
 
 bool EventListCore::RunningCall::Next(Any& next) {
-  function.reset();  // which may destroy the list
+  function.reset();  // may destroy the list, whose destructor sets `left` to 0
   while (left > 0 && !list->propagationHalted) {
     const int i = --left;
     if (i >= list->listeners.Count()) continue;

@@ -18,7 +18,7 @@ struct AssetBundleVersionVO {
   std::string BundleName;
   std::string BundleHash;  // 32 hexadecimal digits
   std::int64_t BundleSizeInKB = -1;
-  std::int32_t BundleVersion = -1;  // of the contents
+  std::int32_t BundleVersion = -1;  // the bundle's `version` in content/bundles.tree
   std::string BundleFileList;
 };
 

@@ -13,7 +13,8 @@ struct Plane {
   float distance;
 };
 
-/// Returns two outward planes for each side of an upright square column round the start, open at both ends.
+/// Returns the four sides of a square column that stands on the start, as planes that face outward. Each side
+/// is returned twice. There is no top or bottom.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 

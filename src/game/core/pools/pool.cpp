@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// Runs inside the first spawn, before OnSpawn is called, so that no Spawned is missed.
+// The first spawn runs this before it calls OnSpawn. So Spawned is called at the first spawn, too.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

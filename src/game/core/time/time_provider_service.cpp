@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Rounding the uptime down makes the stored boot time up to a second late, so that without a reboot the
-  // next start never finds a later boot time.
+  // Rounds the uptime down, so that the stored boot time is never too early. At the next start, a later boot
+  // time could look like a reboot.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
@@ -74,14 +74,15 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// A reboot resets the uptime. To make up for that, this adds the time from the last exchange, or from an
-/// earlier reboot, to this reboot. It is measured by the device's clock.
+/// A reboot resets the uptime, which measures the time since the server's last answer. This makes up for the
+/// lost time, by the device's clock.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;
   const std::int64_t thisBoot = Since1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t between = thisBoot - lastBoot;
-  // Setting the clock looks like a reboot. The boot id tells them apart, if the same save stored it.
+  // Setting the device's clock also changes the boot time. The boot id tells whether there was a reboot, if
+  // it was stored together with `lastBoot`.
   const std::string note = Settings::Text(bootKey);
   const bool systemKnows = note.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   if (systemKnows ? note == TextOfBoot(lastBoot) : between <= 1000) return;

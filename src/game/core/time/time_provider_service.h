@@ -21,15 +21,15 @@ struct TimeProviderServiceVO {
   static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
   std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
-  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from then to the last reboot; 0: none since then
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from that exchange to the last reboot, or 0
   std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
   std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
 };
 
-/// Asks the time server every 150 s, or every 10 s until it has answered. The server is a service setting;
-/// the default is a public pool, or our own server in debug builds, where time can be skipped. During an
-/// Engine::Simulation, the default is to read Clock::TrueUtcMilliseconds instead. The embedded services get
-/// the time from Clock::ServerUtcMilliseconds.
+/// Asks the time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
+/// server. Without it, release builds ask a public pool. Debug builds ask our own server, so that time can be
+/// skipped. An Engine::Simulation reads Clock::TrueUtcMilliseconds. The embedded services get the time from
+/// Clock::ServerUtcMilliseconds.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;

@@ -74,7 +74,8 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
   if (const auto index = static_cast<std::size_t>(playerData->ThemeIndex);
       entry && index < entry->Themes().size())
     endedDailyChallengeThemeId = entry->Themes()[index];
-  if (dailyChallenge) return;  // the new challenge replaces the record when it starts
+  // No need to mark the record as failed: the new challenge will replace it.
+  if (dailyChallenge) return;
   KeepResumableRecord();
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the import after the login sends it
@@ -92,9 +93,9 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // As long as the calendar has no challenge for today, keep the resumable record: the backend may have made
-  // that calendar by the same wrong clock, and will send a new one. Look for today's challenge with the
-  // latest record: if the resumable one is a finished tutorial, it would hide the challenge of its day.
+  // Keep the resumable record until the calendar has a challenge for today. Before that, the backend may have
+  // made the calendar by the same wrong clock, and will send a new one. Don't check `current` for this: if
+  // the resumable record is a finished tutorial, `current` lacks today's challenge.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -103,7 +104,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // otherwise the import after the login sends it
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // until then, the import after the login sends it
   }
   resumableFile.Delete();
 }
@@ -198,7 +199,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateCha
   const auto entry = std::ranges::find_if(
       entries, [&](const Entry& each) { return each.StartDateUtc() <= now && each.EndDateUtc() >= now; });
   if (entry == entries.end() || entry->Themes().empty()) return {};
-  // The tutorial replaces the challenge of its day.
+  // Skips a challenge that began before the player had finished the tutorial.
   if (IsTutorialChallenge() && entry->StartDateUtc() <= playerData->TutorialFinishedUtc) return {};
 
   auto index =

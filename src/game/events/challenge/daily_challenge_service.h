@@ -104,7 +104,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// Whether the threats of a finished theme have yet to leave.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
   void SetOutroDone();
-  /// Whether threats are on the player's AffectedIslandIndex, or will be after their introduction.
+  /// Whether threats are on the player's AffectedIslandIndex, or will arrive there in their introduction.
   bool IsIslandThreatened() const { return IsAbleToPlay() || IsLastOutroDue(); }
   /// Whether the toaster that precedes the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }
@@ -182,8 +182,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// Progress in a challenge that is over according to the device's clock, which the time server has yet to
-  /// confirm. Also kept in a file.
+  /// The progress in a challenge that is over, if the device's clock is right. If the time server shows that
+  /// it is wrong, the challenge goes on. Also kept in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;

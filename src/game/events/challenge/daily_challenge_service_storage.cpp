@@ -86,8 +86,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 }
 
 /// Whether the backend needs our record. Progress counts even after the challenge is over: otherwise a device
-/// without a record would adopt the backend's old one. A tutorial never replaces the record of another
-/// challenge: the player must have begun that one later, on another device.
+/// without a record would adopt the backend's old one. A record of the tutorial never replaces that of
+/// another challenge, which must be newer: the tutorial is a player's first challenge.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

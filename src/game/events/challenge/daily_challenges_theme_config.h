@@ -66,7 +66,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   DailyChallengePregameViewThemeConfig pregame;
 };
 
-/// Sample data for the challenge's screens in a scene without the game root.
+/// Sample data for previews of the challenge's screens, in scenes without a GameService.
 class DailyChallenges_LocalDebugData : public Engine::Resource {
  public:
   static constexpr std::string_view path = "Configurations/Development/DailyChallenges_LocalDebugData";

@@ -1,6 +1,6 @@
-// The backend calls of a collection event. The player's item count is stored as a currency, so actions that
-// change or need the count are treated as inventory changes: they are sent in order, and the results of older
-// pulls are ignored.
+// The backend calls of a collection event. The backend stores the player's item count as a currency. So
+// actions that change or need the count return true from ChangesInventory: they are sent in order, and no
+// older pull overwrites the count.
 #pragma once
 #include "game/backend/queue/action_factory.h"
 
@@ -33,7 +33,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// The answer, if there is one, replaces the player's messages before the done listeners are called.
+/// Replaces the player's messages with those in the answer, if any, and then calls the done listeners.
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:

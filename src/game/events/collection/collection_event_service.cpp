@@ -202,7 +202,7 @@ void CollectionEventService::LevelEnded(bool won) {
 // ---- tutorials
 
 void CollectionEventService::GameInitializationFinished() {
-  CheckForChanges();  // the login may have come before the game root
+  CheckForChanges();  // the login may have come before the GameService
   tutorialsAreLoaded = true;
   ResetCollectionEventOnEventIDChanged();
 }

@@ -59,7 +59,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// A text that can't be read is reported, and the old config stays.
   void DeserializeConfig(const std::string& json);
 
-  /// The event runs, and the player is in one of its groups.
+  /// Whether the event runs, and the player has joined a group and reached the required level.
   bool IsAllowedToPlay() const { return isRunning && IsAllowedToPlayWithoutEventRunningCheck(); }
   bool IsAllowedToPlayWithoutEventRunningCheck() const;
   bool IsCollectionEventRunning() const { return isRunning; }
@@ -94,7 +94,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// Called only for levels of the event. A win moves on to the next level, and from the last to the first.
   void LevelEnded(bool won);
 
-  /// Called by the game root once the tutorials are loaded.
+  /// Called by GameService once the tutorials are loaded.
   void GameInitializationFinished();
   /// If the running event is new to this device, resets its tutorials and introductions.
   void ResetCollectionEventOnEventIDChanged();
@@ -185,7 +185,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
   bool messagesAreKnown = false;  // if true, no payload means no group
   bool isJoining = false;         // one join at a time
-  std::string lastTriedEventId;   // CheckForChanges tries to join each event once; pulls try again
+  std::string lastTriedEventId;   // CheckForChanges tries to join it only once, but each pull tries again
   std::optional<Finish> finish;   // set while its request runs
 };
 

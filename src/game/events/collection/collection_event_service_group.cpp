@@ -93,7 +93,7 @@ void CollectionEventService::TryToJoinCollectionEvent() {
   ActionService::Instance().ExecuteImmediate(join);
 }
 
-/// Sets the player's count to 0, as the backend does for a new group, even if items were bought or left over.
+/// Sets the player's item count to 0, as the backend has done for the new group.
 void CollectionEventService::OnJoinedEvent() {
   isJoining = false;
   if (!HoldsGroupOfCurrentEvent()) return;

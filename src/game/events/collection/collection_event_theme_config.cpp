@@ -59,7 +59,7 @@ void CollectionEventThemeConfig::AfterRead() {
     button.pressed = button.pressed * sheet.frame;
   }
 
-  // Templates in the sheet's folder are only used where content names none.
+  // For templates that the theme doesn't name, uses those in the folder of its pictures.
   if (!gameplay.HazardBubbleSkin)
     gameplay.HazardBubbleSkin = decltype(gameplay.HazardBubbleSkin)::Load(sheet.pictures + "/Skin");
   const std::pair<DynamicUIElementId, const char*> decorations[] = {

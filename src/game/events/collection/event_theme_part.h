@@ -22,7 +22,7 @@ struct EventThemeSheet {
   Engine::Colour glow;
 };
 
-/// A text material is a colour, too: that of the text's outline. Content may replace any value:
+/// A text material is just a colour: that of the text's outline. Content may replace any value:
 ///
 ///   welcomeScreen
 ///     sprites ForegroundImage=events/donut/tray

@@ -46,7 +46,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   std::string hardColour, hardMaterial;  // for a hard level, where they differ
   std::string term;
 
-  std::optional<Look> templateLook;  // from the first reskin on
+  std::optional<Look> templateLook;  // set while the theme's look replaces it
 };
 
 }  // namespace QIV::Metagame

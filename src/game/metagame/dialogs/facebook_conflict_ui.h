@@ -7,7 +7,8 @@
 
 namespace QIV {
 
-/// Closes before it runs a callback. Returning from the background also closes it, without a callback.
+/// A button closes the dialog and then runs its callback. The dialog also closes, without a callback, when
+/// the game returns from the background.
 class FacebookConflictUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<FacebookConflictUI>& d);

@@ -63,7 +63,7 @@ bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
 
 void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   DailyChallengeService& challenge = DailyChallengeService::Instance();
-  challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // it may have ended meanwhile
+  challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // the challenge may have ended meanwhile
   if (const Action onClosed = std::exchange(afterChallengeIntroduction, {})) onClosed();
 }
 

@@ -55,8 +55,8 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
   if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
 }
 
-/// Opens popups that became due after the player's arrival, by running the welcome chain again: first those
-/// of a challenge that has begun or ended, then those of rewards that had to wait.
+/// The welcome chain opens popups when the player arrives on the island. This runs it again when a challenge
+/// begins or ends later, and then once more for rewards that had to wait.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float secondsOfRest = 0.75f;  // longer than one popup takes to close and the next to open
   float rested = 0;

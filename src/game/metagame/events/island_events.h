@@ -1,4 +1,4 @@
-// Tells the welcome chain and the post-game banner about the daily challenge and the collection event.
+// Tells the popups that greet the player on the island about the daily challenge and the collection event.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/events/challenge/daily_challenge_vo.h"

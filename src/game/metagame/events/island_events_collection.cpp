@@ -49,7 +49,6 @@ bool IslandEvents::IsPetWaiting(PetId pet) const {
       });
 }
 
-/// Empty once the player has reached the required level, which the warning names.
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup || !event.IsFeatureEnabled() ||

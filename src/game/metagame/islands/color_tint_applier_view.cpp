@@ -117,7 +117,8 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
     return EndPress();
   if (pressState == PressState::WaitingForColliders) {
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
-    ActivateColliders(true);  // others under the finger do the same: the next frame shows which is in front
+    // Other recolourable objects under the finger do the same now, so the next frame shows which is in front.
+    ActivateColliders(true);
     pressState = PressState::CollidersActive;
     return;
   }

@@ -1,4 +1,4 @@
-// What the welcome chain and the post-game banner ask of the daily challenge and the collection event.
+// What the welcome chain (metagame_service_welcome.cpp) and the post-game banner ask of live events.
 #pragma once
 #include <optional>
 #include <string>
@@ -12,8 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// To report a change, the implementation calls OnDailyChallengeEnded or OnCollectionEventLevelNotReached of
-/// the MetagameService.
+/// The implementation calls the MetagameService when a challenge ends (OnDailyChallengeEnded), and when the
+/// player is invited too early (OnCollectionEventLevelNotReached).
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -34,7 +34,7 @@ class IIslandEvents {
 
   virtual ~IIslandEvents() = default;
 
-  /// Returns the island events that Join was given. They must be Tracked.
+  /// Returns the object that was given to Join. Its class must derive from Engine::Tracked.
   static IIslandEvents& Current() { return *Engine::State::Part<Joined>().events; }
   static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Part<Joined>().events = events; }
 
@@ -45,7 +45,8 @@ class IIslandEvents {
   /// Set for a challenge that can be played, until its theme's introduction is done.
   virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
   virtual void SetIntroDialogDone() = 0;
-  /// Whether a challenge has ended and the player has yet to be told. False below the level for challenges.
+  /// Whether a challenge has ended and the player has yet to be told. False until the player has reached the
+  /// first level with challenges.
   virtual bool HasEndedDailyChallenge() const = 0;
   virtual void ShowEndOfChallengeUI() = 0;
   /// Opens the reward popup in the skin of the theme; false when no theme has that name.
@@ -56,9 +57,10 @@ class IIslandEvents {
   virtual bool IsAllowedToPlayCollectionEvent() const = 0;
   /// Returns how many items the whole group has collected.
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
-  /// Whether a finished group has granted the pet and the island has yet to show that.
+  /// Whether the end of a collection event has brought this pet, and the island has yet to show that.
   virtual bool IsPetWaiting(PetId pet) const = 0;
-  /// Set if the player was invited before reaching the event's level, until the warning is cleared.
+  /// Set after an invitation to an event that needs a higher level, until the player reaches that level or
+  /// the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;
   /// Empty unless the level just won counted for an event that may still be played.

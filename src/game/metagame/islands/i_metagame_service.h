@@ -1,4 +1,4 @@
-// The island view, as the game root and the screens see it.
+// The island view, as GameService and the screens see it.
 #pragma once
 #include <functional>
 

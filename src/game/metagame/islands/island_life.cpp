@@ -13,9 +13,11 @@ namespace {
 
 constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
-// Distances from the camera, in radii of the object. At radiiToShrink it covers a fifth of a phone's width.
+// Distances from the camera, as multiples of the object's radius. When the object begins to shrink, it covers
+// a fifth of a phone's width.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-constexpr float coldSky = 0.35f;  // how far each colour blends into the one above it while nothing is built
+// While nothing is built, each colour of the sky takes on this much of the one above it.
+constexpr float coldSky = 0.35f;
 
 }  // namespace
 

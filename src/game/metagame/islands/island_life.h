@@ -37,7 +37,7 @@ class IslandLife : public Engine::Behaviour {
   bool easing = false;
 };
 
-/// Starts the Motion on its object once `major` majors are built: a landmark only moves when complete.
+/// Starts the Motion on its object once `major` majors are built: an unfinished landmark doesn't move.
 class StartsWithMajor : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<StartsWithMajor>& d) {

@@ -173,7 +173,7 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.Pause(this, {.ui = true});
-  // Uses the unpausable tap, as a screen below the toaster may have paused the gestures.
+  // Uses the tap that works during pauses, as a screen below the toaster may have paused the gestures.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
 }

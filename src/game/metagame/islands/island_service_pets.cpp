@@ -23,7 +23,7 @@ using FTUE::FTUEStep;
 
 namespace {
 constexpr int lastLevelOfFirstPets = 4;
-constexpr std::size_t firstPets = 3;  // of the first drop table
+constexpr std::size_t firstPets = 3;  // the tutorial's pets, which are the first in the first drop table
 
 /// During the first levels the island shows only the pets that the tutorial knows.
 bool MayBeShown(IslandService::PetId pet) {

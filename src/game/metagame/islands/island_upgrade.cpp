@@ -69,7 +69,8 @@ Engine::Routine IslandUpgrade::CameraStateOnTarget() {
   if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
 
   const double latest = Vexo::Time::Now() + secondsToLeaveIdle;
-  co_await Engine::NextFrame();  // by then the animator has taken the trigger, even on a replay
+  // Lets the animator take the trigger. Until then, a repeated upgrade is still in its last state.
+  co_await Engine::NextFrame();
   co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= latest; });
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
 

@@ -10,8 +10,8 @@ using Vexo::PoolSystem::PFX::ParticlePoolItem;
 ENGINE_REGISTER(MetaGameElementPools);
 
 namespace {
-/// Places a spawned item at its parent and resets its scale: spawning has kept its world size, but the parent
-/// is tiny while a pet arrives.
+/// Resets the item's position, rotation and scale in its parent. Spawning keeps the size in the world, which
+/// is wrong while a pet arrives: its parent is still tiny.
 template <class Item>
 Item& FitToParent(Item& item) {
   Engine::Transform& transform = item.GetTransform();

@@ -31,8 +31,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// Whether the player is free to act on the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
   /// Calls `show` once IsAtRest, so that a late answer from the backend interrupts neither a level nor the
-  /// player. Calls run one at a time, in order. Until then the island omits `newPet`, which flies in
-  /// afterwards.
+  /// player. Calls run one at a time, in order. If `show` presents a new pet, name it as `newPet`, so that
+  /// the island doesn't place it before.
   void WhenAtRest(Action show, PetId newPet = PetId::None) {
     waitingForRest.push_back({std::move(show), newPet});
   }
@@ -52,7 +52,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }
-  /// With an event's state, opens the pre-game screen of its next level, even when no main level is left.
+  /// `state` may be that of an event, whose next level can be played even when no main level is left.
   void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
@@ -74,7 +74,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   bool IsLoadingIsland() const { return loading != nullptr; }
 
   void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) override;
-  /// One load runs at a time. Of those requested meanwhile, only the latest follows.
+  /// One load runs at a time. If several others are requested meanwhile, only the latest of them runs next.
   void LoadIsland(Metagame::IslandData* island, Action onDone);
   void TravelTo(int islandIndex) override;
   void ReloadIsland() override;

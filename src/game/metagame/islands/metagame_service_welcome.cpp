@@ -71,7 +71,7 @@ void MetagameService::InitializeWelcomeChain() {
 void MetagameService::MetagameReadyForInteraction() {
   if (!activated || !IsScreenFree()) return;
 
-  // Acts only on the first row whose `holds` returns true.
+  // Calls `act` only in the first row whose `holds` returns true.
   using Self = MetagameService;
   const struct {
     bool (*holds)(const Self&);
@@ -97,7 +97,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
-      // This step leads to the free gems, which include event items.
+      // A lesson that leads to the daily free gems, with which the player also gets event items.
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
                 Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&

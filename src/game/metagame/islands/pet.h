@@ -38,7 +38,7 @@ class Pet : public PetBase {
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 
-  /// `animation` is the animator bool that the challenge's theme names.
+  /// `animation` is a bool parameter of the animator. The challenge's theme chooses it.
   void TriggerThreatAnimation(AnimationParameter animation);
   void TemporaryToggleThreatAnimation(bool on);
   void StopThreatAnimation();

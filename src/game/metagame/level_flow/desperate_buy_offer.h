@@ -14,8 +14,8 @@ class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
 
-  /// Says how much of the goal is left. If the player has made no progress yet, says how many event items are
-  /// left to collect, or returns an empty text if there are none.
+  /// Returns a text that says how much of the goal is left. If the player has made no progress yet, says how
+  /// many event items are left to collect; empty if there are none.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
 
   void Show(const ContinueOffer& offer, int collectiblesLeft);

@@ -23,7 +23,7 @@ ENGINE_REGISTER(GameplayPet);
 namespace {
 const Engine::Vec3 petOffScreen{1000, 1000, 0};
 
-/// The end of the current rest period, as server time. Periods follow the player's clock.
+/// Returns the end of the current rest period, in server time. Periods count from the player's midnight.
 std::int64_t EndOfPetRest() {
   namespace Dates = Vexo::DateUtilities;
   const std::int64_t local = Dates::GetCurrentLocalTimestamp();

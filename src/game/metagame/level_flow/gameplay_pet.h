@@ -42,7 +42,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // end of the rest after its reward, in server time; 0: none due
+  std::int64_t restsUntil = 0;  // set after its reward: when it can bring one again, in server time
 };
 
 }  // namespace QIV::Gameplay

@@ -4,11 +4,13 @@
 
 namespace QIV {
 
-/// Registered by LevelPlay::SetEventLevels; must be Tracked. Without it, event modes have no level.
+/// LevelPlay::SetEventLevels registers an implementation, which must derive from Engine::Tracked. Without
+/// one, event modes have no level.
 class IEventLevels {
  public:
   virtual ~IEventLevels() = default;
-  /// The level of this event mode and its index in the challenge; no level when the event is over.
+  /// Returns the next level of this event mode, and in a daily challenge its index. When the event is over,
+  /// there is no level.
   virtual Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) = 0;
   /// Collectibles that still hang in the rack.
   virtual int RemaingPumpkinsInLevel() const = 0;

@@ -40,8 +40,8 @@ struct LevelToBeginWith {
   int number = 0;  // 0: none
 };
 
-/// The key of a setting that exists from when a level takes a life until its first turn is over. The setting
-/// remains if the app is killed, so that the life can still be returned.
+/// The key of a setting that is stored while the level could still return the life that it took, until its
+/// first turn is over. So the life is also returned if the app is killed.
 std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
 int TunedHopperSize(int levelId) {
@@ -50,7 +50,7 @@ int TunedHopperSize(int levelId) {
   return found == tuned.end() ? 0 : found->Hopper();
 }
 
-/// Returns coins for each full step of points, once the score exceeds the first.
+/// Returns coins for each full step of points in the score, but none for a score of exactly one step.
 int BonusCoins(const RewardData& rewards, int finalScore) {
   const int step = rewards.BonusCoinsPointStep();
   return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;
@@ -139,7 +139,7 @@ void LevelPlay::TurnChanged(int turn) {
 void LevelPlay::ReturnLifeAtStake() {
   if (!Engine::Settings::Has(LifeAtStakeKey())) return;
   Engine::Settings::Delete(LifeAtStakeKey());
-  Engine::Settings::Save();  // first, so that a kill can't return the life twice
+  Engine::Settings::Save();  // first, so that the life isn't returned twice if the app is killed
   LivesService::Instance().ReturnLife();
 }
 
@@ -180,10 +180,10 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
 }
 
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
-  const ActionService::Batch wholeWin;  // a kill leaves both the rewards and the next level, or neither
+  const ActionService::Batch wholeWin;  // one write for the rewards and the next level
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // tells the tutorials of the win; -1 matches none that waits for a standard level
+  else  // tells the tutorials; -1, as this is no standard level
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);

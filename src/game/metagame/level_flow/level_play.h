@@ -33,7 +33,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   static void Describe(Engine::Description<LevelPlay>& d);
   /// Only valid after Initialize.
   static LevelPlay& Current();
-  /// For `./play --level`, with its own data folder: starts the player at this level, counted from 1.
+  /// For `./play --level`, which saves nothing: starts the player at this level, counted from 1.
   static void BeginWith(int level);
   static bool HasLevelToBeginWith();
   static Gameplay::PostGameReward& CurrentPostGameReward();
@@ -81,7 +81,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Engine::Ref<Gameplay::GameplayPet> pet;
 
   Engine::Ref<IGameService> game;
-  Engine::Ref<Gameplay::GameplayPet> petOfBackdrop;  // the backdrop's own pet; null: `pet` plays
+  Engine::Ref<Gameplay::GameplayPet> petOfBackdrop;  // used instead of `pet` if the backdrop has its own
   Engine::Ref<Gameplay::UI::PowerUpUI> powerUpUI;
   Engine::Ref<IEventLevels> eventLevels;
   Gameplay::PreGameBoostService preGameBoosts;

@@ -36,7 +36,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
   void DisableButton() { button->SetInteractable(false); }
 
-  /// Moves the button onto the panel, as its power-up is armed. `showUses`: with the number of uses left.
+  /// Called when the button's power-up is armed. Moves the button onto the panel; `showUses` keeps the number
+  /// of uses left visible.
   void ShowPowerUpInfo(bool showUses);
   /// Hides the button while another power-up is armed.
   void HideFromPowerUpInfo();

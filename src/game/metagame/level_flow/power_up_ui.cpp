@@ -87,7 +87,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   if (restart) return;
   freeFTUEUses = amountOfFreeFTUEItemsToGrant;
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
-      Listen<&PowerUpUI::InitializeUI>(this));  // the level's start may have unlocked a power-up's tutorial
+      Listen<&PowerUpUI::InitializeUI>(this));  // by then, a tutorial may have unlocked a power-up
 }
 
 void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
@@ -169,8 +169,8 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
-/// Returns false while the launcher is empty. The continue offer is about to open then, and would be lost if
-/// the player armed a power-up and took it back.
+/// Returns false while the launcher is empty, as the continue offer is about to open then. It wouldn't open
+/// if the player armed a power-up and took it back.
 bool PowerUpUI::CanArm() const {
   return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();
@@ -197,8 +197,8 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// Whether a gift must wait for a tutorial that explains a power-up. The tutorial's step lasts until the win,
-/// but the wait ends once `panelHasClosed`.
+/// Whether a free power-up must wait, as a tutorial is explaining one. That tutorial's step lasts until the
+/// win, but the wait ends when the panel has closed once.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }

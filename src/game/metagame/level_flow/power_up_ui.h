@@ -1,9 +1,9 @@
 // The power-up bar of the HUD: it arms, sells and consumes power-ups, and explains the armed one on a panel.
 //
-//   armed                                   costs when it finishes     can be taken back
-//   from the inventory, or just bought      one use                    yes
-//   in its tutorial level                   nothing                    all but the first use
-//   by the pet, the continue offer, an ad   nothing                    no
+//   origin of the armed power-up            uses consumed   can be taken back
+//   the inventory, or just bought           one             yes
+//   its tutorial                            none            yes, except the first
+//   a gift (pet, continue offer, ad)        none            no
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/core/time/duration.h"
@@ -13,7 +13,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Hidden until Initialize, so a level without an account has no bar.
+/// Hidden until LevelPlay calls Initialize. So levels played without LevelPlay, as by robots, have no bar.
 class PowerUpUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PowerUpUI>& d);
@@ -23,8 +23,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// If false, a power-up's tutorial gives only amountOfFreeFTUEItemsToGrant uses for free.
   bool grantInfinitAmountofFreePowerupsForFTUE = true;
 
-  /// Called at every start of a level. A restart doesn't refill a tutorial's free uses: if the player has
-  /// already fired the first, the others can still be taken back.
+  /// Called at every start of a level. `restart` keeps the number of free uses that a tutorial has left.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
   /// True from arming until the power-up's bubble is gone and the rack is at rest.
   bool HasActivePowerup() const { return panelIsOpen; }

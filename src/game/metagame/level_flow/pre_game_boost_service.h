@@ -34,7 +34,8 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
  public:
   using PreGameBoost = Backend::UserService::PreGameBoost;
 
-  /// Returns the tutorial step that makes this boost free until the step is saved; None for other items.
+  /// Returns the tutorial step that introduces this boost, which is free until the step is saved. None for
+  /// other items.
   static FTUE::FTUEStep TutorialStepOf(ItemType boost);
 
   void Inject(IGameService& game) { service = &game; }

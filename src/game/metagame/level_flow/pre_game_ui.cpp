@@ -250,7 +250,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Removes the last level's listeners: an event level neither gets the ad's reward nor uses it up.
+  // Event levels don't get the reward of an ad. So removes the listeners that the last level may have left.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));

@@ -49,8 +49,8 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
   Vexo::GCFree::Strings::StringBuilder countBuilder{4};
 };
 
-/// Levels 1 to 5 start as soon as the screen opens. After a lost level, the screen restarts that level in
-/// place and offers an ad for a power-up; closing it leaves the level.
+/// Levels 1 to 5 start as soon as the screen opens. After a lost level, the screen restarts that level
+/// without loading, and offers an ad for a power-up. Closing it then leaves the level.
 class PreGameUI : public QIV::UI::UIContainer {
  public:
   enum class PreGameUIState {

@@ -68,8 +68,8 @@ void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& 
 
 }  // namespace AnimationParameterExtension
 
-/// Tells when a pet should start another idle motion: when the last one has played to its end. The start of a
-/// motion looks like an end too, so every second end is skipped.
+/// Tells when a pet should start another idle motion: when the last one has ended. The animator's time jumps
+/// back at the end of a motion, but also at its start, so every second jump is skipped.
 class IdleAnimationTimer {
  public:
   /// Call once a frame.

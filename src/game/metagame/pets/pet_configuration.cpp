@@ -31,8 +31,8 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
-/// Checks names, and that each island has as many places as pets that aren't Mythic: its chest opens when all
-/// places are taken.
+/// Checks names, and that each island has as many places as pets that aren't Mythic, so that the player can
+/// fill it and open its chest.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);

@@ -20,7 +20,7 @@ struct PetConfig {
   PetAnimalType animalType = PetAnimalType::Cat;
   std::int32_t unlockLevel = 0;
   std::vector<CurrencyValuePair> prices;
-  std::int32_t islandId = 0;  // the id of the island that the pet belongs to
+  std::int32_t islandId = 0;
 };
 using PetConfigPair = Vexo::Data::KeyValuePair<PetId, PetConfig>;
 
@@ -51,7 +51,7 @@ class PetConfiguration : public Engine::Resource {
 
   const Engine::Asset<Engine::Sprite>& DefaultPetSprite() const { return defaultPetSprite; }
   PetScaling Scaling() const { return scaling; }
-  /// In the order of the drop tables.
+  /// All pets, in the order of the pet shop's pages.
   const std::vector<Backend::Data::PetData::PetConfigPair>& Config() const { return config; }
   /// For an unknown pet, returns an empty record, which looks like a common cat: ask HasPet first.
   const PetConfig& GetPetConfig(PetId id) const;

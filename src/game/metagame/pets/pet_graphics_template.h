@@ -32,11 +32,11 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   void Initialize(const PetConfiguration::PetScaling& scaling) {
     GetTransform().SetLocalScale(ScaleIn(scaling));
   }
-  /// These overloads do nothing if the model is already in that environment. For Island and InGame:
+  /// For Island and InGame. These overloads do nothing if the model is already in that environment.
   void SetupForEnvironment(DisplayEnvironment environment);
-  /// For GenericUI:
+  /// For GenericUI.
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder);
-  /// For PetList, the only place where cutoffs and shadowing apply:
+  /// For PetList, the only environment with cutoffs and shadowing.
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder,
                            Cutoffs cutoffs, PetShadowing shadowing);
 

@@ -17,7 +17,7 @@ class PetLiveliness : public Engine::Behaviour {
 
   void Created() override;
   void Enabled() override;
-  /// Restores the pose of the clip, from which the state machine blends.
+  /// Undoes the changes of LateUpdate, as the state machine blends from the clip's own pose.
   void Update() override;
   void LateUpdate() override;
 
@@ -56,8 +56,8 @@ class PetLiveliness : public Engine::Behaviour {
   };
 
   void FollowThrough(float seconds);
-  /// Shows only the largest of the three bones that start with `first`, at full size. While two clips blend,
-  /// several may be at half size, and each of these would lie inside the head.
+  /// `first` is Eyes or Mouth, which the next two bones show in other moods. Shows only the largest of the
+  /// three, at full size: while two clips blend, half-sized ones would lie inside the head.
   Bone ChooseOne(Bone first);
   /// Keeps the bone `held` from turning and growing with the `arm`.
   void KeepUpright(Bone held, Bone arm, float swing);

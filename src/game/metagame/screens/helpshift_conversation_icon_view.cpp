@@ -36,7 +36,7 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
   support.OnConversationUpdated.RegisterListener(onUpdate);
 }
 
-// `polling` tells whether Poll is scheduled. The polling goes on while the letterbox hides this screen.
+// `polling` tells whether calls of Poll are scheduled. They go on while a camera flight hides this screen.
 void HelpshiftConversationIconView::ShowButton(bool show) {
   HelpshiftButton->SetActive(show);
   if (std::exchange(polling, show) == show) return;

@@ -60,8 +60,8 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   Engine::RoutineHandle nextBarRoutine, shineRoutine;
 };
 
-/// Runs in the state after the bar's slide-in: shows what was gained while the bar was hidden. The third star
-/// waits for the chest.
+/// Runs when the bar has slid into view: shows the progress made while it was hidden. The third star appears
+/// only after the chest has opened.
 class MetagameBarSlideInDone : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<MetagameBarSlideInDone>& d) { d.Base<StateBehaviour>(); }
@@ -75,8 +75,8 @@ class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
   /// Null until the selection is first shown.
   static IslandSelectionProgressBar* Instance();
-  /// When a star has just been reached, this bar stays full. A null `island` copies the fill of the island
-  /// screen's bar.
+  /// If the points are exactly enough for a star, the bar is full, not empty. A null `island` copies the fill
+  /// of the island screen's bar.
   void UpdateBar(const IslandData* island);
 
   void Created() override;

@@ -63,7 +63,8 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   bool isMinor = false;
   int nextIslandCost = 0;
   std::function<void()> onBought;
-  Engine::Ref<Vexo::UIContainer> maskedFor;  // popups above this screen leave the item visible
+  /// In a tutorial, the order board: popups above it leave this item visible.
+  Engine::Ref<Vexo::UIContainer> maskedFor;
 };
 
 class OrderBoardItemPool : public Vexo::PoolSystem::ScenePool<OrderBoardItem> {

@@ -129,7 +129,7 @@ void PetListElement::TapCard() {
 void PetListElement::UserAcceptedPurchase() {
   if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
   parentUIContainer->PlayButtonSound();
-  // Reads the offer again: by now, a late answer may have brought the pet.
+  // Reads the offer again, as the player may own the pet by now: a purchase can be confirmed late.
   PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection,
                                  [self = Engine::Ref<PetListElement>(this)] {
                                    if (self) self->RewindTutorial();

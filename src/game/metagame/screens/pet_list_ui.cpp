@@ -223,7 +223,7 @@ void PetListUI::SetIdle(bool idle) {
   OfferArrowHolders();
 }
 
-/// A tutorial's arrow lets nothing else be pressed, so it must never point at a page that is out of sight.
+/// A tutorial's arrow blocks all other buttons, so it must never point at a page that is out of sight.
 void PetListUI::OfferArrowHolders() {
   for (const PageRef& page : pages) {
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;

@@ -94,7 +94,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // not in the catalog, so not for sale
+    offer.data.rarity = PetRarity::Mythic;  // like a Mythic pet, one that the catalog lacks isn't for sale
   }
   return offer;
 }

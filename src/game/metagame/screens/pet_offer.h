@@ -33,8 +33,8 @@ struct PetOffer {
   int missingLevels = 0;  // negative when the player is past its level
 };
 
-/// Whether all islands are built and full. Mythic pets may have taken places that were meant for the shop's
-/// pets. The shop then still sells its last pets, which get no place, like the pets that events give.
+/// Whether all islands are built and full. The shop still sells pets then, but they get no place: Mythic pets
+/// may have taken those that were meant for them.
 bool AllPlacesForPetsAreTaken();
 /// Whether the current island has a free place, or AllPlacesForPetsAreTaken.
 bool ShopHasRoomForPet();

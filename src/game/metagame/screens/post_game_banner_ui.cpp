@@ -46,7 +46,7 @@ void PostGameBannerUI::Show(IGameService& game) {
     SetUpAndShow();
     UIContainer::Opened();
   } else if (!StepHasStarted(firstBannerStep)) {
-    // Opens and closes the banner unseen, as each fires a level event that advances the tutorial.
+    // Opens and closes the banner at once, unseen. Each of these fires an event that the tutorial waits for.
     UIContainer::Show();
     Opened();
     InstantClose();
@@ -62,7 +62,8 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  // Waits until no popup is open: the banner has no overlay, so a popup beneath it could be closed before it.
+  // Waits until no popup is open. The banner wouldn't cover that popup's buttons, and popups must close from
+  // the top down.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
@@ -152,7 +153,7 @@ void PostGameBannerUI::Close() {
   UIContainer::Close();
 }
 
-// Updates the counter, too, which hasn't shown what was spent in the meantime.
+// Also updates the coin counter, which ignored what the player spent while the reward was pending.
 void PostGameBannerUI::ClearReward() {
   LevelPlay::CurrentPostGameReward().Clear();
   gameService->Metagame()->UI()->UpdateCoinCounter();

@@ -11,7 +11,7 @@
 namespace QIV::Metagame::UI {
 
 /// Waits, lets the coins fly, lingers and closes by itself; a tap closes it at once. Then the welcome chain
-/// runs. The banner's amounts stay the same: the counter that the coins fly to goes up.
+/// runs. While the counter on the island screen goes up, the banner's amounts don't go down.
 class PostGameBannerUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameBannerUI>& d);

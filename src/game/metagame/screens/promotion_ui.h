@@ -36,7 +36,7 @@ class PromotionUI : public UI::UIContainer {
   using UIContainer::Show;
   /// Nothing happens while another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
-  /// The item on sale: the bundle's, or its fallback.
+  /// The item on sale: the bundle's, or its fallback if the player already owns the exclusive pet.
   const std::string& ItemId() const { return itemId; }
 
   /// Called by the button. Checks first whether a pet in the offer has room.
@@ -81,8 +81,8 @@ class PromotionUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> headerContainerTimerText;        // null: no countdown
   std::vector<Engine::Ref<Engine::Text>> heartDurationText;  // in powerUpContent and heartObject
   Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel;
-  // One object for each kind of offer. If the offer includes a pet, a small chest is shown in petContent, or
-  // a small heart in heartObject.
+  // An offer with a pet shows petPanel, and petContent (a small chest) or heartObject (a small heart). An
+  // offer without a pet shows chestContent, diamondContent or powerUpContent.
   Engine::Ref<Engine::SceneObject> chestContent, diamondContent, powerUpContent, petPanel, petContent,
       heartObject;
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;

@@ -26,9 +26,9 @@ class AskForLivesUI : public UI::UIContainer {
   static void Describe(Engine::Description<AskForLivesUI>& d);
 
   using UIContainer::Show;
-  /// `source` is for analytics. With `autoAskForLives`, asks friends at once instead of opening the dialog,
-  /// or connects to Facebook first. The dialog still opens if lives are full or waiting to be accepted.
-  /// `onDone` may be empty.
+  /// `source` is for analytics, and `onDone` may be empty. With `autoAskForLives`, asks friends at once
+  /// instead of opening the dialog, or only connects to Facebook if the player isn't connected. The dialog
+  /// still opens if lives are full or waiting to be accepted.
   void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
 
   // ---- from the controls

@@ -117,7 +117,7 @@ void ConvertCoinsUI::Confirm() {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// A player who left before the answer came keeps the coins, but `onDone` doesn't run.
+/// If the player left before the answer came, the coins stay converted, but `onDone` doesn't run.
 void ConvertCoinsUI::Converted(int showing) {
   InventoryService::Instance().CacheToDiskDeferred();
   if (showing != showings || !InitializedOrOpen()) return;

@@ -144,8 +144,8 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
-/// Called before the popup with the purchase's status opens. The shop's caller continues when that popup has
-/// closed.
+/// Called before the popup with the purchase's status opens. Makes that popup call Show's `onStorePurchase`
+/// when it closes.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
       std::exchange(afterStartedPurchase, {}));

@@ -15,12 +15,12 @@
 
 namespace QIV {
 
-/// Lives until the answer arrives: the callbacks own it, and the action queue drops them then.
+/// Owned by its callbacks, which the action queue keeps until the answer has arrived.
 class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_this<PendingPurchase> {
  public:
   struct Options {
     float spinnerSeconds = 20;            // at most; the purchase stays pending after that
-    Vexo::UIContainer* dialog = nullptr;  // that sells the item
+    Vexo::UIContainer* dialog = nullptr;  // the screen that sells the item
   };
   /// Shows the spinner. While a purchase of this item is pending, returns null and tells the player to wait.
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId) { return Begin(itemId, Options{}); }

@@ -34,8 +34,8 @@ class PurchaseConfirmUI : public UI::UIContainer {
   void ShowDesperateBuyPurchase(std::string_view title, std::string_view description,
                                 std::string_view objectiveText, int amountOfBubbles, Callback confirm,
                                 const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId);
-  /// Call this before ShowDesperateBuyPurchase. When the time is up, the objective text replaces the
-  /// description, and the offer stays.
+  /// Call this before ShowDesperateBuyPurchase to add a countdown. When it ends, the offer stays open, and
+  /// the objective text replaces the description.
   void SetTimer(float seconds);
 
   /// How often the screen was shown, so that a late answer can tell whether it still shows the same offer.
@@ -77,7 +77,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> title, description, amount, confirmButtonText, gemAmount, timer, gemAmountDB;
   Engine::Ref<Engine::Image> image, currencyImage, currencyImageDB;
   Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, timerContainer;
-  std::vector<Engine::Ref<Engine::SceneObject>> tutorialCharacter;  // one object for each layer
+  std::vector<Engine::Ref<Engine::SceneObject>> tutorialCharacter;  // the peeking cat, and its paws
   Engine::Ref<Engine::SceneObject> gameplayPfx, metagamePfx;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   float fontSizeNormalMax = 46, fontSizeDB = 50, descriptionSpacingOptionLine = 1.1f;

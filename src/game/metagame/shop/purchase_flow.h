@@ -21,8 +21,8 @@ class PurchaseFlow {
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
-  /// Returns a confirm callback for the dialog: it calls `buy` once the player can pay, if the dialog still
-  /// shows its offer. An offline player gets a notice, and closing that closes the dialog, too.
+  /// Returns a callback for the dialog's confirm button: it calls `buy` once the player can pay, if the
+  /// dialog still shows its offer. Offline, it shows a notice, then closes the dialog and calls `onOffline`.
   static PurchaseConfirmUI::Callback WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline = {});
   /// Asks the player, checks the price, and buys.
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,

@@ -23,8 +23,8 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 /// Steps that lead from an arrow on the island through other screens.
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
-  /// Whether the player has done what the arrows lead to, or can't do it. Null for an arrow at the play
-  /// button.
+  /// Whether the player has already done what the arrows lead to, or can't do it now. Null if they lead to
+  /// the play button.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;

@@ -10,7 +10,7 @@ namespace QIV::FTUE {
 class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
  public:
   static void Describe(Engine::Description<RewardGrantingFlowElement>& d);
-  /// For a reward that was shown but not granted, due to a kill or a broken connection.
+  /// Grants the reward if it was shown but not granted, as the app was killed or the connection broke.
   static void GrantIfOwed();
 
   void Update() override;

@@ -64,7 +64,7 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
-  // Deferred, as the next challenge may begin in this frame, after the popup has opened.
+  // Checks this later, as the next challenge may begin in this frame, after the popup has opened.
   CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
 }
 

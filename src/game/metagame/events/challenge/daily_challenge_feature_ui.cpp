@@ -107,7 +107,7 @@ Engine::Routine Overview::RunTimer() {
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");
-  // Waits while a level loads, as that closes the overview, or while a purchase awaits its answer.
+  // Waits until no level is loading, which closes the overview, and no purchase is pending.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
   RunWhileOpen(&Overview::RunIsOverFlow);
@@ -227,7 +227,7 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  // Registers only now, as Show may first finish an earlier close of the toaster, and report it.
+  // Must come after Show: if the toaster was still closing, Show ends that, and OnClosed is called.
   WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 

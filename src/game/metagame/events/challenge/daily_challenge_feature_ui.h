@@ -1,7 +1,7 @@
 // The overview of the daily challenge: chest, waypoints, rewards and the button to the next level.
 //
-// It keeps a snapshot of the challenge and the player's record as last shown. After a level it opens with the
-// snapshot, animates what has changed since, and then leads to the reward, the end popups or the island.
+// It remembers the challenge and the progress that it showed last: a Snapshot. After a level it first shows
+// this snapshot, animates what has changed since, and then leads to the reward, the end popups or the island.
 #pragma once
 #include "engine/ui/control.h"
 #include "game/metagame/events/challenge/daily_challenge_feature_ui_chest_controller.h"
@@ -35,7 +35,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
   /// The snapshot's challenge. Empty after the overview has shown the end of a theme or a challenge.
   static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
-  /// `seen` must have both a challenge and a player.
+  /// Both members of `seen` must be set.
   static State DetermineState(const Snapshot& seen, const Snapshot& current);
 
   State CurrentState() const { return state; }

@@ -65,7 +65,7 @@ void ChestController::StateStarted(AnimatorStateEvents& events, Engine::Animator
 }
 
 Engine::Routine ChestController::CompleteAtEndOf(AnimatorStateEvents* events) {
-  const Engine::Ref<Engine::Animator> owner = chestAnimator;  // destroyed together with `events`
+  const Engine::Ref<Engine::Animator> owner = chestAnimator;  // owns `events`, which is destroyed with it
   while (owner && events->NormalizedTime() < 1) co_await Engine::NextFrame();
   if (owner) Complete();
 }

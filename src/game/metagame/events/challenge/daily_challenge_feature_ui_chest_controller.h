@@ -14,11 +14,12 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   static constexpr std::string_view CHEST_ANIMATOR_FAILED_TRIGGER = "Failed";
   static void Describe(Engine::Description<DailyChallengeFeatureUIChestController>& d);
 
-  /// Called when the chest's animator has ended or left a state that has AnimatorStateEvents. Called right
-  /// after Setup if there is no such state, or the theme has no chest.
+  /// Called when the chest's animation has ended, and when its animator leaves that state. Called right after
+  /// Setup if the theme has no chest, or the chest's animator no AnimatorStateEvents.
   EventList<> OnAnimationComplete{10};
 
-  /// `challenge` and `player` are as they were before the level.
+  /// Shows the chest as it was before the level, with the `challenge` and `player` of that time, and then
+  /// animates the change to `state`.
   void Setup(const DailyChallengeVO& challenge, const DailyChallengePlayerVO& player,
              DailyChallengeFeatureUIState state);
   void LoadChest(DailyChallengeThemeId theme);

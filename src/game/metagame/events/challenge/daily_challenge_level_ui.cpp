@@ -28,7 +28,8 @@ DailyChallengeVO ChallengeOfLevel() {
   return played ? *played : CurrentChallenge().value_or(DailyChallengeVO());
 }
 
-/// Call this before acting on the answer, as that may advance the challenge.
+/// Reports which button of a popup the player has pressed. Call this before doing what the button says, as
+/// that may change the current level.
 void TrackAnswerInLevel(std::string_view phylum, std::string_view order) {
   DataCortexTrackingService::Instance().SendDailyChallengePopupTracking(
       phylum, order, std::to_string(DailyChallengeService::Instance().CurrentLevelId()),

@@ -13,7 +13,7 @@ class DailyChallengeDontLeaveUIContainer : public ContinuingPopup {
   static void Describe(Engine::Description<DailyChallengeDontLeaveUIContainer>& d) {
     d.Base<ContinuingPopup>();
   }
-  /// The callback runs when the player leaves anyway.
+  /// Warns the player who wants to leave the level. The callback runs if the player still leaves.
   bool Show(Action continueCallback);
   using ContinuingPopup::Show;
 };

@@ -60,8 +60,8 @@ Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
 void DailyChallengeWelcomeUI::OnClosed() {
   if (petUIController) petUIController->DespawnPet();
   const IGameService* game = ServiceLocator::GetGameService();
-  // Behind the loading screen all popups close, and the overview must not open there. Nor may it open before
-  // the introduction of a challenge that began while this popup was open.
+  // The overview must not open behind the loading screen, which closes all popups. If another challenge has
+  // begun meanwhile, its introduction must come first.
   if (game && !Vexo::LoadingScreen::IsActive() && !DailyChallengeService::Instance().IsIntroductionDue())
     game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt);
 }

@@ -10,7 +10,7 @@ namespace QIV::DailyChallenge {
 
 using Action = std::function<void()>;
 
-/// Whether this is a preview, without the game root.
+/// Whether the popup is shown in a preview: a scene without a GameService.
 bool IsStandaloneScene();
 /// Return the service's data, or in a preview the samples.
 std::optional<DailyChallengeVO> CurrentChallenge();

@@ -115,7 +115,7 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // Close also leaves the level, but it isn't called when all popups close at once. Deferred, as the code
+  // Leaves the level if Close wasn't called, as when all popups close at once. Does so later, as the code
   // that closes this screen may go to the island anyway.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
@@ -205,8 +205,8 @@ void CollectionEventMainUI::OnDooberingComplete() {
   if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(total);
   progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
-  // The bar calls OnReachedNewArea only if the number of full areas has changed since the last call, which
-  // may date from an earlier event or account. So the entries are also updated here.
+  // Updates the entries, too. The bar calls OnReachedNewArea only if the number of full areas differs from
+  // the last call, which may have been for an earlier event or account.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
   UpdateTopCollectorsArea();  // its picture may have loaded since the opening
   EndCounterAnimation();

@@ -12,7 +12,7 @@ namespace QIV::Metagame {
 
 class CollectionEventMainUI;
 
-/// A reward counts as reached only once the screen's bar has filled up to the reward's cost.
+/// The player can claim a reward once the screen's bar has filled up to the reward's cost.
 class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
  public:
   using Record = CollectionEventConfigRewardVO;

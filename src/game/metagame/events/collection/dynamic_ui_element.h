@@ -20,7 +20,7 @@ class DynamicUIElement : public Vexo::SceneBehaviour {
   DynamicUIElementId id{};
 
   Engine::Ref<Engine::SceneObject> content;
-  int shownTemplate = noTemplate;  // Number() of the decoration's tree
+  int shownTemplate = noTemplate;  // Resource::Number() of the shown decoration
 };
 
 /// A decoration that fills with found items, in step with the progress bar of its screen.

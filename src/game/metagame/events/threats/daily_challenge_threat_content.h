@@ -12,14 +12,15 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);
 
-  /// Called after the outro, when its toaster has closed. The last theme's outro has no toaster, as the
-  /// overview has already shown its text.
+  /// Called after the outro, in which the threats leave, when the toaster about it has closed. The last
+  /// theme's outro has no toaster, as the overview has already shown its text.
   EventList<> OnOutroThreatRemovalNeedsToHappen;
 
   Engine::SceneObject* SpawnpointsRoot() const { return spawnpointsRoot.Get(); }
   /// The first one found on cameraTargetRoot or its descendants.
   Metagame::CameraTarget& CameraTarget() const;
-  /// Moves each child of SpawnpointsRoot to the child of `places` with its name, or else deactivates it.
+  /// Moves each child of SpawnpointsRoot to the child of `places` that has the same name. If there is none,
+  /// deactivates the child.
   void MoveToPlaces(const Engine::SceneObject& places);
 
   /// Both return false and do nothing while the camera is on another flight. The welcome chain tries again.
@@ -27,8 +28,8 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// Called when the camera is back from the flight of the introduction or the outro, or directly on an
-  /// island that has no threat to fly to.
+  /// Called after the introduction or the outro, when the camera has flown back. Without threats to fly to,
+  /// called instead of the flight.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -38,7 +38,7 @@ void DailyChallengeThreatController::Created() {
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
-    RemoveThreat();  // after a cancelled introduction, the threat arrives anew
+    RemoveThreat();  // if its introduction was cancelled, it must arrive again
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
@@ -92,7 +92,7 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   return threatContent->SpawnpointsRoot();
 }
 
-/// Omits switched-off spawners by default. The island itself may be inactive.
+/// Omits inactive spawners, unless `switchedOffToo`. Also works while the whole island is inactive.
 std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
@@ -111,8 +111,8 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
   for (auto* spawner : Spawners()) spawner->SpawnThreat(themeId, ignoreDependencies);
 }
 
-/// While `waiting`, a new threat is hidden and its pet stays at home. It then arrives in view of the camera,
-/// not behind the toaster that announces it.
+/// While `waiting`, a new threat is hidden, and the pet stays in its usual place. So the threat arrives when
+/// the camera looks at it, not behind the toaster that announces it.
 void DailyChallengeThreatController::SetWaiting(bool waiting) {
   for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
   if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->SetEnabled(!waiting);
@@ -175,7 +175,6 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 
 void DailyChallengeThreatController::RemoveThreat() {
   CancelCalls();
-  // At once: the next theme may threaten the same pet in this frame.
   if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->ResetPet();
   RemoveThreatObjects();
   RemoveSpawnpoints();

@@ -35,7 +35,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Spawns the visible theme's threat, unless it is there already or this island is not threatened.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
-  /// Returns the island's own spawn points when the theme has no template.
+  /// Creates and returns the theme's spawn points. If the theme has no template for them, returns the
+  /// island's own.
   Engine::SceneObject* CreateSpawnPoints(ThemeId themeId);
   void SpawnThreatObjects(ThemeId themeId, bool ignoreDependencies);
   void RemoveThreatObjects();

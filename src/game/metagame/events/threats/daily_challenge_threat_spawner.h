@@ -27,7 +27,7 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
   bool WaitsForUpgrade() const;
 
   Engine::Template<Engine::SceneObject> overrideThreatTemplate;  // instead of one of the theme's
-  std::string islandUnlockDependencyId;                          // a major upgrade that must be built
+  std::string islandUnlockDependencyId;                          // threats wait for this major upgrade
 };
 
 }  // namespace QIV::DailyChallenge

@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Keeps the pet of the record's AffectedPetId here, or the island's first pet while that one is missing.
-/// When destroyed, sends the pet back to its own place.
+/// Keeps the record's AffectedPetId here, or the island's first pet if that one isn't on the island. When
+/// destroyed, sends the pet back to its own place.
 class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatedPetController>& d) {

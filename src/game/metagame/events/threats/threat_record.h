@@ -6,9 +6,9 @@
 
 namespace QIV::DailyChallenge {
 
-/// The player's record; in a scene without the game root, the one in DailyChallenges_LocalDebugData.
+/// The player's record. In a preview, which has no GameService, a sample from DailyChallenges_LocalDebugData.
 std::optional<DailyChallengePlayerVO> ThreatRecord();
-/// The theme of the service's VisibleDailyChallenge, or of the same debug data. None without a challenge.
+/// The theme of the VisibleDailyChallenge, or in a preview the sample's. None without a challenge.
 DailyChallengeThemeId ThreatThemeId();
 
 }  // namespace QIV::DailyChallenge
