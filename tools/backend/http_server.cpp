@@ -8,7 +8,7 @@ namespace {
 constexpr const char* loopback = "127.0.0.1";
 /// Each open connection holds a thread.
 constexpr int mostConnections = 64;
-/// Up to this size, a body that is too large gets the backend's own error. Beyond it, a bare 413.
+/// A larger body gets a plain 413. Below this size, the backend itself refuses a body that is too large.
 constexpr std::size_t largestBodyToRead = 16 * Platform::EmbeddedBackend::largestBody;
 
 Engine::HttpCall CallOf(const httplib::Request& request) {

@@ -17,7 +17,7 @@ namespace Served {
 /// Listens on the loopback address alone, as long as it lives.
 class HttpServer {
  public:
-  /// Port 0 takes a free one. Throws when another program has the port.
+  /// Port 0 means any free port. Throws when another program has the port.
   HttpServer(int port, Platform::EmbeddedBackend::Options backendOptions,
              Platform::EmbeddedLevelServer::Options levelOptions);
   ~HttpServer();

@@ -1,4 +1,4 @@
-// Offers backend, level server and tuning file on this machine, for ./play --backend: --port N --data FOLDER
+// Runs the backend, level server and tuning file for ./play --backend. Options: --port N --data FOLDER
 #include <csignal>
 #include <cstdio>
 #include <filesystem>

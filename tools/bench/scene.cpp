@@ -75,8 +75,8 @@ const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "
   });
 });
 
-// From the first slice of loading to the frame that creates the objects. The best of five, as other programs
-// use the machine too.
+// Measures the frames from the start of loading until the objects exist. Takes the best of five runs, as
+// other programs use the machine too.
 const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes", "ms", Bench::AtMost(20),
                              [] {
                                std::string scene;

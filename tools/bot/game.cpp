@@ -199,7 +199,7 @@ bool Game::PlayTurn(Result& result) {
   happened.degrees = move.shot.degrees;
   happened.sacrificed = move.kind == Move::Kind::Sacrifice;
   WatchTurn();
-  // Shooting the newer bubble leaves the older one unused, so the hopper must hold one more.
+  // If the robot shoots the newer of two loaded bubbles, the older one must also have come from the hopper.
   if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
     result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
 
@@ -215,7 +215,7 @@ bool Game::PlayTurn(Result& result) {
   ++(happened.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
   for (const auto& [place, taken] : happened.takenOut)
-    if (!taken->ParentHexField()) happened.destroyed.push_back(place);  // else a wheel has moved it
+    if (!taken->ParentHexField()) happened.destroyed.push_back(place);  // else a wheel has moved the bubble
   if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});
   return goesOn;
 }

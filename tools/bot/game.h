@@ -16,7 +16,7 @@ struct Result {
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
   int disagreements = 0, errors = 0;
-  int incompleteBlasts = 0;  // blasts that left a bubble in reach
+  int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
   int endings = 0;           // turns that began with few goals left: see EndingBegins
@@ -26,7 +26,7 @@ struct Result {
     double seconds;  // of game time, from a shot until the launcher took the next
     int freed;       // bubbles that left the rack
   };
-  std::vector<Turn> turns;  // without sacrifices, and without the last of a game
+  std::vector<Turn> turns;  // without sacrifices, and without a game's last turn
 
   Result& operator+=(const Result& other);
   /// Median seconds of the turns that freed from `leastFreed` to `mostFreed` bubbles.

@@ -20,7 +20,7 @@ namespace Journeys {
 using QIV::Debug::JourneyOptions, QIV::Debug::JourneyReport;
 
 namespace {
-constexpr int cannotRun = 2;  // exit code: all other journeys would fail, too
+constexpr int cannotRun = 2;  // exit code when no journey can run, for example without content
 
 [[noreturn]] void MakeAndWrite(const JourneyOptions& options, const std::string& path) {
   try {

@@ -115,7 +115,7 @@ struct LevelEditorStatus {
   static std::string GamePlaySceneFullPath();
 
   State CurrentState() const;
-  /// Finds the scene's editor unless one is known, and clears its level.
+  /// Looks for the scene's editor if none is known. In any case, clears the editor's level.
   void EstablishEditorConnection();
   void SetLevelDataStorage(Engine::Asset<Gameplay::LevelData> level) { editor->levelData = std::move(level); }
 

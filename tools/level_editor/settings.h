@@ -84,7 +84,7 @@ class LevelEditorSpriteConfig : public Engine::Resource {
     d.Base<Resource>().Fields<&LevelEditorSpriteConfig::levelEditorBubbleSprites>();
   }
 
-  /// Resizes each range's sprites to one for each number from `min` to `max`, ten at most.
+  /// Resizes the list of sprites of each range: one sprite per bubble type, but ten at most.
   void Validate();
 
   std::vector<BubbleyTypeSprite> levelEditorBubbleSprites;

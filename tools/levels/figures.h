@@ -14,7 +14,7 @@ struct Figures {
   int won = 0;          // percent
   int hardestSeed = 0;  // percent won with it
   int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
-  double ending = 0;    // shots that began with few goals left, on average
+  double ending = 0;    // shots fired when few goals were left (Game::EndingBegins), on average
   double idle = 0;      // the most shots in a row that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file
@@ -38,8 +38,8 @@ struct Aim {
 Aim AimOf(int level);
 inline constexpr Aim shotsOfALevel{14, 26};
 
-/// Returns what makes a level too short or its ending too long; empty when nothing does. One level in six may
-/// have such faults for the sake of a clever shot. Levels with a boss aren't judged by this.
+/// Returns what is wrong with the level's length or its ending; empty when nothing is. One level in six may
+/// have such a fault if it needs a clever shot. Doesn't suit levels with a boss.
 std::string LengthFault(const Figures& figures);
 inline constexpr int levelsForOneCleverShot = 6;
 

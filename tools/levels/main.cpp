@@ -131,7 +131,7 @@ static std::string Fault(int level, const Figures& figures) {
   return fault ? std::string(fault) + ": ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
-/// Called after each level, so that a long run can be stopped. Removes the rows of deleted levels.
+/// Stores the new rows after each level, so that a long run can be stopped. Removes those of deleted levels.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
   const auto levels = AllLevels();

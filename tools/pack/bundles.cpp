@@ -70,7 +70,7 @@ void CheckLetters(const Source& source) {
   }
 }
 
-/// One job for all pictures, so that a changed text leaves their pages as they are.
+/// The pictures have a job of their own, so their pages stay when a text changes.
 Job PlanSprites(const Bundle& bundle, Store& parts) {
   std::string key;
   for (const Source& source : bundle.sources)
@@ -89,7 +89,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
-    // Add the source to the key before anything can fail: the stored bundle may contain it all the same.
+    // Add the source to the key first: even after a mistake, the stored bundle may contain it.
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);

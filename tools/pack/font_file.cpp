@@ -34,7 +34,7 @@ struct Pen {
   std::vector<Stroke> strokes;
 
   Engine::Vec2 Scaled(const FT_Vector* to) const { return Engine::Vec2(to->x, to->y) * scale; }
-  /// `length` is at least that of the curve; `point` returns the position for a fraction of it.
+  /// Adds strokes along a curve, from point(0) to point(1). `length` must be at least the curve's length.
   template <class F>
   int Follow(float length, F&& point) {
     const int steps = std::max(1, int(std::ceil(length * 2)));

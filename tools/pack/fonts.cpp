@@ -26,7 +26,7 @@ constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally
 
 struct FontPlan {
   struct File {
-    std::string file, place, package;  // place: the line that names it
+    std::string file, place, package;  // place: "FILE:LINE" that names the font file
     float thinner = 0;                 // fraction of the size taken off every side of the outline
   };
   std::string path;  // in the bundle: "fonts/Quicksand"

@@ -2,9 +2,9 @@
 //   pixelsPerUnit=80                      for all drawings of the folder; only as its first line
 //   button size=480,192 borders=96,0      size on a screen 1080 wide, edges that are not stretched
 //     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing
-//     dim draws=[normal veil]             several as one
+//     dim draws=[normal veil]             several layers in one picture
 // Also: pivot=0.5,0, raster=2 (texels a pixel), alone=yes (on a page of its own, for what is big or
-// repeated), fitted=yes (as large as what is drawn, for one thing out of a drawing).
+// repeated), fitted=yes (cropped to what is drawn, for a layer that shows one thing).
 #pragma once
 #include "engine/assets/packed_page.h"
 #include "engine/assets/packed_sprites.h"

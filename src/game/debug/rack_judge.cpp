@@ -48,8 +48,8 @@ void DropJudge::Watch(const Rack& watched) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
 }
 
-/// A drop is wrong if the bubble was on the top row or next to a held bubble that is no ghost. If a whole
-/// group drops wrongly, this is true of at least one of its bubbles.
+/// A drop is wrong if the bubble was on the top row, or next to a held bubble that isn't a see-through ghost.
+/// In a group that drops wrongly, this finds at least one bubble.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;

@@ -20,9 +20,9 @@ namespace QIV::Debug {
 using FieldSet = std::set<const Gameplay::RackHexField*>;
 
 /// Returns the fields whose bubbles don't drop: a flood fill from the top row and from anchor bubbles. Fields
-/// in `without` count as empty, and ghosts hold only ghosts.
+/// in `without` count as empty. See-through ghosts only hold each other.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
-/// Whether all bubbles are held, except barriers and bosses.
+/// Whether all bubbles are held. Ignores barriers and bosses.
 bool AllBubblesAreHeld(const Gameplay::Rack& rack);
 
 /// Counts the bubbles that drop although they are held.

@@ -140,7 +140,7 @@ void RobotPlayer::FindBlast(RackHexField& center, int radius) const {
     if (std::find(taken.begin(), taken.end(), &field) == taken.end()) taken.push_back(&field);
 }
 
-/// Whether a neighbour bursts any bubble that lands there without a match.
+/// Whether a neighbour destroys any bubble that lands in this field without a match.
 static bool IsDangerous(const RackHexField& field) {
   return std::any_of(
       HexOrientation::AllDirections.begin(), HexOrientation::AllDirections.end(), [&](auto direction) {
@@ -152,7 +152,7 @@ static bool IsDangerous(const RackHexField& field) {
       });
 }
 
-/// A shot of the boss's colour defeats him. Any other gives him the colour of the next shot.
+/// A shot of the boss's colour defeats him. Any other shot changes his colour to that of the next shot.
 int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBubble& bubble) const {
   constexpr int defeat = 5000, hit = 1300;
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {
@@ -175,7 +175,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   FindStruck(*shot.field);
 
   const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (taken.empty()) {  // nothing pops: the best place touches its own colour and little else
+  if (taken.empty()) {  // nothing pops: prefers places beside the shot's colour and few other bubbles
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
@@ -237,8 +237,8 @@ RobotPlayer::Shot RobotPlayer::Choose() const {
   return BestShotOf(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
 
-/// Whether to put the bubble into the charge bar. Only if it pops nothing, and either can't even touch its
-/// own colour or fills the bar.
+/// Whether to put a bubble that pops nothing into the charge bar: if it can't reach its own colour, or if it
+/// fills the bar.
 bool RobotPlayer::SacrificePays(int worthOfShot) const {
   const Charger& bar = ChargeBar();
   if (worthOfShot >= worthOfAnyPop || bar.State() != Charger::States::FillingUp ||
@@ -252,7 +252,7 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  Engine::Random chance = luck;  // a swap doesn't advance `luck`, so the same shots stay overlooked
+  Engine::Random chance = luck;  // a copy: after a swap, the robot overlooks the same shots
   OverlookShots(chance);
   Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();

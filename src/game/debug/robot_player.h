@@ -15,7 +15,7 @@ namespace QIV::Debug {
 /// The mistakes of a human player.
 struct Handicap {
   float astray = 0;  // degrees by which the aim deviates (standard deviation); each bounce adds as much
-  /// Shots with at least this much `tolerance` are always noticed. With a bounce it takes four times as much.
+  /// The player notices every shot with at least this `tolerance`, or four times as much if it bounces.
   float alwaysNoticedTolerance = 0;
   float secondBest = 0;  // how often the second best shot is taken: 0 … 1
 
@@ -29,7 +29,7 @@ class RobotPlayer {
     float degrees = 0;  // to the right of straight up
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where it will settle
-    int tolerance = 0;                        // how many degrees of aim lead there
+    int tolerance = 0;                        // size of the range of angles that hit `field`, in degrees
   };
 
   struct Move {
@@ -37,7 +37,7 @@ class RobotPlayer {
     Shot shot{};
   };
 
-  /// The same luck gives the same mistakes.
+  /// `luck` is the seed of the mistakes.
   RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand, const Handicap& handicap = {},
               std::int32_t luck = 0)
       : level(level), hand(hand), handicap(handicap) {
@@ -80,7 +80,7 @@ class RobotPlayer {
   RobotHand& hand;
   Handicap handicap;
   mutable Engine::Random luck;
-  // Scratch. `angles` has a shot for each degree, `shots` one for each range that ends in the same field.
+  // Reused buffers. `angles` has a shot for each degree, `shots` one for each range that hits the same field.
   mutable std::vector<Shot> angles, shots;
   mutable std::vector<Gameplay::RackHexField*> taken;  // fields that the shot would empty
   mutable std::vector<const Gameplay::RackHexField*> open;

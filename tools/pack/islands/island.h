@@ -12,7 +12,7 @@ struct Upgrade {
   int rarity = 0;
   int paint = -1;    // which of the island's paints it wears at first; -1: it can't be recoloured
   Line line;         // its children are the upgrade's things and places for pets
-  Line board, says;  // without a head when they are missing
+  Line board, says;  // `head` is empty if the line is missing
   Line icon;         // likewise
   int pets = 0;
 };

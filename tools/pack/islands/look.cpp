@@ -20,7 +20,7 @@ Mat4 Rigid(const Mat4& place) {
 
 float SizeOf(const Mat4& place) { return glm::length(Vec3(place[1])); }
 
-/// Returns the radius of what this bone itself carries, or 0 for a swarm, whose things are small.
+/// Returns the radius of what this bone carries directly, or 0 if it is wide: a swarm of small things.
 float RadiusOfThing(const Piece& piece, int bone) {
   constexpr float swarm = 2;
   Model::Bounds box;

@@ -18,8 +18,8 @@ struct LookText {
   bool flies = false;  // its large moving parts shrink near the camera
 };
 
-/// Adds the piece's mesh to the product. Returns the template lines for `text.object`, whose inherited
-/// SkinnedRenderer shows the mesh.
+/// Adds the piece's mesh to the product. Returns the template lines that make `text.object` show it. The
+/// object must inherit a SkinnedRenderer.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

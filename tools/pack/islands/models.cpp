@@ -25,7 +25,7 @@ Model::Kit KitOf(const Source& source, const Content& content) {
   return kit;
 }
 
-/// With like=NAME, the model also gets that model's looks, and the words that it doesn't set itself.
+/// With like=NAME, adds the looks of the model NAME, and those of its words that `model` doesn't set.
 Line WithOriginal(Line model, const Line& file) {
   if (!model.Has("like")) return model;
   const auto original = std::ranges::find_if(

@@ -231,7 +231,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // The outer group says which colour "tint" is, so that the island's style inside it may say roof=tint.
+  // `things` sets the colour "tint". The island's style is a group inside it, and so can use roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;
@@ -301,7 +301,7 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   AddText(path, text, product);
 }
 
-/// Returns a line for one part of the chest, with the roles that the chest's own line gives.
+/// Returns a line for one part of the chest, with the roles that the island's `chest` line sets.
 Line Maker::ChestPart(const std::string& thing) const {
   Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
   std::erase_if(part.pairs,

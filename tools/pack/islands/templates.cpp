@@ -21,7 +21,7 @@ constexpr std::string_view templateFolder = "islands/";
 struct MachineNeeds {
   std::string_view object, machine, behaviour;
   std::string_view triggers;
-  std::string_view clip, event;  // the clip that the camera watches, and its event
+  std::string_view clip, event;  // the clip that the camera shows, and the event that this clip needs
   bool leavesByItself;           // the camera leaves after the clip, not after a dialog
 };
 constexpr MachineNeeds machineNeeds[] = {
@@ -124,7 +124,7 @@ void Templates::Check() const {
 
 std::string Figure(float number) {
   char text[64];
-  const float rounded = std::round(number * 1000) / 1000 + 0.f;  // and no -0
+  const float rounded = std::round(number * 1000) / 1000 + 0.f;  // + 0 turns -0 into 0
   return {text, std::to_chars(text, std::end(text), rounded, std::chars_format::fixed).ptr};
 }
 

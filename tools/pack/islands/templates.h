@@ -13,7 +13,7 @@ class Templates {
   /// Returns " +Class fields" if the template or an object in it has the behaviour, else "". `fields` holds
   /// what differs between copies of the template.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
-  /// Returns islands/Upgrade or islands/TintedUpgrade, or the template made from it that the upgrade names.
+  /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
   /// Changes whenever a result of Fill does.
   std::string Key() const;

@@ -29,7 +29,7 @@ class HeightMap {
   }
 
   bool Sees(const Vertex& vertex) const {
-    const Vec3 spot = Spot(vertex.at + vertex.normal * (2 / scale));  // a step out: it can't hide itself
+    const Vec3 spot = Spot(vertex.at + vertex.normal * (2 / scale));  // moved out, so as not to hide itself
     const int x = std::clamp(int(spot.x), 0, size - 1), y = std::clamp(int(spot.y), 0, size - 1);
     return heights[std::size_t(y * size + x)] < spot.z + 2;
   }

@@ -20,7 +20,7 @@ bool IsOneOf(std::string_view word, std::string_view list) {
 
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
-/// Whether the line has a $name to fill in. The lines below a surface are a part of it.
+/// Whether the line has a $name to fill in. For a surface, this includes the lines below.
 bool AsksForValue(const Line& line) {
   return std::ranges::any_of(line.pairs,
                              [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
@@ -72,7 +72,7 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// Builds the neglected look for `old worn`: the `new` blocks beside it, but dull, dark, still and
+/// Builds the neglected look for `old worn` from the `new` blocks beside it: dull, unlit, motionless and
 /// incomplete.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
@@ -228,8 +228,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // What an outer thing sets overrides the things inside it. The result may be another role, so ask the
-  // callers again.
+  // Ask the things, the outermost first, as it overrides those inside it. The answer may be another role,
+  // which a caller may set.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

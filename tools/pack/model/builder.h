@@ -63,15 +63,15 @@ class Builder {
   void Paint(const Line& line, int tone, float detail, Shape& shape) const;
   void Lay(const Line& line, const Shape& shape, Shape& laid) const;
 
-  /// Returns the line with each $name replaced by what the callers say.
+  /// Returns the line with each $name replaced by the value that `callers` or `definitions` set.
   Line Filled(const Line& line) const;
   std::string Role(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  std::vector<const Line*> callers;      // that may give roles, the outermost first
-  std::vector<const Line*> definitions;  // of the things being built, for roles that no caller gives
+  std::vector<const Line*> callers;      // lines being built, which may set roles; the outermost first
+  std::vector<const Line*> definitions;  // of the things being built; they set roles that no caller sets
   int bone = 0;                          // that carries what is built now
   /// Set while `new` blocks are built as the neglected look.
   struct Wear {

@@ -171,7 +171,7 @@ Shape Clay::Skin(float cell) const {
       shape.vertices.push_back(block.second.Settle(*crossing, cell));
     });
 
-  // A face for every edge that leaves the clay, between the four cells round it.
+  // For each edge that crosses the skin, a face joins the vertices of the four cells around the edge.
   for (const auto& block : blocks)
     ForEachCell(block.first, glm::min(block.first + blockSide, grid.count - 1), 1, [&](ivec3 c) {
       for (int axis = 0; axis < 3; ++axis) {

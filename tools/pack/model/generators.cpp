@@ -213,8 +213,8 @@ const Line& Builder::ShapeOf(const Line& line) const {
   return *shape;
 }
 
-/// Paints what lies in all areas that the line names: an ellipsoid, a range of heights, a path on the ground,
-/// every other stripe round the middle, every other horizontal band.
+/// Paints where all areas of the line overlap: an ellipsoid, a range of heights, a path on the ground, every
+/// other stripe round the middle, every other horizontal band.
 void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) const {
   line.Allow({placingWords, "c r above below path width stripes bands detail lift"});
   std::vector<Mat4> spaces = Copies(line);
@@ -247,7 +247,7 @@ void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) cons
 /// above. Skips copies that would hang over an edge.
 void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
   line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  std::vector<Vec2> outline, spine;  // the mark is filled from its spine; a dab's is a single point
+  std::vector<Vec2> outline, spine;  // triangles fill the mark from `spine` to `outline`
   if (line.head == "stroke") {
     const std::vector<Ring> path =
         RingsAlong(Soften(line.Points3("path"), WholeNumber(line, "soft", 3, 1), false), Radii(line));

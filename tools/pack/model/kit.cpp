@@ -109,7 +109,7 @@ void Kit::Collect(const Line& line, std::set<const Line*>& seen, std::string& te
     }
   };
   use(line.head);
-  if (line.head == "light") use("lamplight");  // its colour, unless it names one
+  if (line.head == "light") use("lamplight");  // the default colour of lights
   for (const Line::Pair& pair : line.pairs)
     if (!pair.value.empty() && std::isalpha(static_cast<unsigned char>(pair.value[0]))) use(pair.value);
   for (const Line& below : line.lines) Collect(below, seen, text);

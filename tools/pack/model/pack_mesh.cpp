@@ -20,7 +20,7 @@ PackedTone PackTone(const Tone& t) {
 }
 
 /// Removes duplicate vertices, and sorts the others so that the GPU's caches work best. The first `outlined`
-/// indices stay the first.
+/// indices stay before the others.
 void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices, std::size_t outlined) {
   std::vector<Index> numbers(vertices.size());
   const std::size_t count = meshopt_generateVertexRemap(

@@ -16,7 +16,7 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 /// Round for `square` 2, a soft square for 4, a box with round corners for 8.
 std::vector<Vec2> Section(int sides, float square, Vec2 radius);
 
-/// Rings along a path, closed with round caps; the radius goes evenly through `radii`.
+/// Rings along a path, closed with round caps. The `radii` are spread evenly over the points of the path.
 std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii);
 
 /// Points along a soft curve through the given ones; a point given twice is a corner.

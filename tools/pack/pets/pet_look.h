@@ -42,7 +42,7 @@ class Look {
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
-  /// Returns a group for the builder: pieces, then skins. The group's pairs give each role its colour.
+  /// Returns a group for the builder: single parts, then clay skins. Its pairs set the colour of each role.
   Line Model() const;
   /// Where its hat stands and where it holds its light, before it is bent into shape.
   Model::Vec3 HatPlace() const;

@@ -20,7 +20,7 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.6f;      // limits baked shade, as limbs move out of it
+constexpr float leastSky = 0.6f;      // limits the baked shade, which limbs keep when they move
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How much detail a model gets from its lines.
@@ -68,7 +68,8 @@ void Refine(Line& line, const Fineness& fineness) {
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cellFactor);
-    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are scaled down later
+    // Things with large cells are scaled down later, so their error may be larger.
+    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));
   }
   if (head == "paint") {
     const bool level = !line.Has("r") && !line.Has("stripes");  // flat borders need no finer triangles

@@ -25,8 +25,8 @@ struct ConsoleItem {
   EConsoleType type;
 };
 
-/// Shows three counters when minimised, the newest line as a preview, or all lines with filters on the full
-/// screen. Only the lines in view have a label, so a long list costs no more than a short one.
+/// Has three views: three counters, the newest line, or all lines on the full screen, with filters. Only the
+/// lines in view have a label, so a long list costs no more than a short one.
 class ConsoleWidget : public HUDWidget {
  public:
   static constexpr std::size_t AUTO_CLEAR_LIMIT = 1000, keptByAutoClear = 100;

@@ -25,7 +25,7 @@ void FPSView::Initialize() {
   FPSHistoryText->Object().SetActive(ShowFPSHistory);
 }
 
-/// Measures by the clock, since frame time is cut short when the game is very slow.
+/// Uses the clock, since frame time has an upper limit, which would hide very slow frames.
 void FPSView::Draw() {
   ++frames;
   const double now = Engine::Clock::SecondsSinceStart();

@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::view {
 
-/// Counts the frames of each second, and keeps a history of their averages. Outside debug builds it is off.
+/// Shows the frames of the last second, and a history of averages. Outside debug builds it is off.
 class FPSView : public HUDWidget {
  public:
   static constexpr std::size_t MAX_FPS_HISTORY_SIZE = 15;
@@ -28,7 +28,7 @@ class FPSView : public HUDWidget {
   int frames = 0, timeRemainingForHistoryEntry = 0;
   double currentSecondBegan = Engine::Clock::SecondsSinceStart();
   std::vector<int> fpsHistoryList;          // the newest first
-  std::vector<int> fpsHistoryIntervalList;  // frames in each second since the last entry
+  std::vector<int> fpsHistoryIntervalList;  // frames in each second, for the next average
   Vexo::GCFree::Strings::StringBuilder fpsTextBuilder{128};
 };
 

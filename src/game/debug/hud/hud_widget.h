@@ -8,7 +8,7 @@ namespace Quillmoor::Log {
 class HUDNode;
 }
 
-/// Floats above the game and survives scene changes, as a descendant of the debug menu or by itself.
+/// Stays when the scene changes, as a part of the debug menu or as a root object.
 class HUDWidget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDWidget>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -15,7 +15,7 @@ constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 
 std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
 }  // namespace
 
-/// Measures by the clock, since frame time is cut short when the game is very slow.
+/// Uses the clock, since frame time has an upper limit, which would hide very slow frames.
 void FpsWidget::Calculate() {
   const double now = Engine::Clock::SecondsSinceStart();
   const double seconds = now - std::exchange(countedFrom, now);

@@ -10,8 +10,8 @@ class RackHexField;
 namespace Quillmoor::Log::Widget {
 
 /// Draws debug lines over the level: its fields, the anchor proxy row, and the cones in which a finger aims.
-/// Ghosts, ethereal bubbles and active blockers show how many turns pass from one change to the next. While
-/// the widget is open, aims and shots draw their paths, too.
+/// The number on a ghost, ethereal bubble or active blocker tells how many turns lie between its changes.
+/// While the widget is open, aims and shots draw their paths, too.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }

@@ -26,7 +26,7 @@ void ForAllServices(void (*change)(Platform::Faults&)) {
 bool NetworkIsOn() { return Engine::Device::Network() != Engine::Reachability::None; }
 bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).Delay() > 0; }
 
-/// Forces the experiment's next choice in a cycle: the table's own, the control group, then each variant.
+/// Forces the experiment's next variant: first the control group, and after the last variant none.
 void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
   std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
@@ -62,7 +62,7 @@ void ServicesWidget::AddNetworkAndFaults() {
   buttons->Add("Clear faults", &Faults::Clear);
 }
 
-// Posts each pause, since the game may only pause between two frames, not during a tap.
+// Uses Post, since the game can only pause between two frames, not while it handles a tap.
 void ServicesWidget::AddTime() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})

@@ -6,8 +6,8 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory). To return to a connected account, the robot logs in as the person with
-/// whom that account is connected.
+/// Kept per device (Robot::Memory). To return to an account, the robot logs in as the person who is connected
+/// with it.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 

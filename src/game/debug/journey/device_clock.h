@@ -6,7 +6,7 @@ namespace QIV::Debug::DeviceClock {
 
 /// The player puts the game aside, sets the clock, right or wrong, and comes back.
 void Turn(Robot& robot, Engine::Random& random);
-/// Called at each start: sets the clock as wrong as it was before.
+/// Called at each start: restores the error of the device's clock.
 void GameStarts(Robot& robot);
 /// Call this after GameStarts. Sometimes acts as if the device had been off since the last start, which may
 /// also change its clock.

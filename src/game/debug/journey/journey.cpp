@@ -68,7 +68,7 @@ class Journey : public Engine::Tracked {
   void RunUnseen();
   void RunInWindow();
   void GameStarts();
-  /// False when this start is over.
+  /// Returns false when this run of the game is over.
   bool BeforeFrame();
   bool IsDone();
   bool IsLaidAside();
@@ -88,7 +88,7 @@ class Journey : public Engine::Tracked {
   JourneyReport report;
   bool goalReached = false;
 
-  // About the current start, or else the last one.
+  // About the current run of the game, or the last one.
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
@@ -127,14 +127,14 @@ JourneyReport Journey::Make() {
   return report;
 }
 
-/// First lays the other device aside, once its queue is empty, since both may play the same account.
+/// First lets the other device send all its changes to the backend, since both may play the same account.
 void Journey::TakeTurn(Robot& whose) {
   if (robot && robot != &whose) RunGame(*robot, Purpose::LayAside);
   if (&whose == &guest) mishaps.TakesTurn(guest, player);
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Mishaps cost days and levels, so what we promise players who never pay is only checked without mishaps.
+/// Checks our promises to players who never pay, but not after mishaps, as these cost days and levels.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);

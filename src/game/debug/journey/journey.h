@@ -1,4 +1,4 @@
-// A robot plays the whole game, from the first start to a goal, with as many restarts as its luck brings.
+// A robot plays the whole game, from the first start until it reaches a goal.
 #pragma once
 #include <functional>
 #include <map>
@@ -13,7 +13,7 @@ struct JourneyOptions {
   std::string goal = "level:3";  // see Goal
   std::string figures = {};      // a file for earnings and spending; needs the goal "end"
   std::string player = "robot";  // see Handicap::Of
-  /// Names as in MishapDeck. If there are any, a second device takes turns on the same services.
+  /// Names as in MishapDeck. With any of them, a second device sometimes plays, too, with the same backend.
   std::string mishaps = {};
   bool strayTaps = false;           // the robot also taps anywhere and presses the back key
   bool killAtEachStep = false;      // of the tutorials

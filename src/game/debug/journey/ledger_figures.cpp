@@ -36,10 +36,10 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
                                          {"pets", &Standing::pets},     {"chests", &Standing::chests}};
 
-/// Shows wins and coins per row, but possessions in total.
+/// Shows wins, losses and coins as changes since the row before, but possessions in total.
 void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
                       const LedgerColumn& second) {
-  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: per row
+  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: as a change
   for (const auto changes : {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
     for (const LedgerColumn& column : changes) columns.emplace_back(column, true);
   for (const LedgerColumn& column : ownedColumns) columns.emplace_back(column, false);

@@ -26,9 +26,9 @@ struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
   std::string lastDevice;  // profile of the robot that played it last, or noDevice
-  /// Set when a login tells this device that another one has played the account: the player's record on disk,
-  /// from before that news. If the file is still the same at the next start, a kill has lost the news, and
-  /// `lastDevice` becomes noDevice.
+  /// The player's record on this device's disk when a login brought the progress of another device. If the
+  /// file is unchanged at the next start, the game was killed before it saved that progress, and `lastDevice`
+  /// becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

@@ -147,8 +147,8 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// Sometimes goes offline at a lesson. This may delay the lessons on the first pets, which need the network,
-/// but later lessons must still be given in their levels.
+/// Sometimes goes offline when a tutorial step begins. This may delay the steps for the first pets, which
+/// need the network, but later steps must still come in their levels.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
@@ -159,7 +159,7 @@ void Mishaps::DisturbLesson(Robot& robot) {
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
 }
 
-/// Leaves the game with an offer open, which may be useless when the player comes back.
+/// Sometimes pauses the game while something is for sale. Afterwards the player may no longer need it.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
@@ -269,7 +269,7 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
   plan.Want(robot, plan.homePerson);
 }
 
-/// Mostly true during a challenge that a goal needs: otherwise the robot would hardly ever finish its levels.
+/// Usually true during a challenge that a goal needs, so that quits and long pauses don't always end it.
 bool Mishaps::ProtectsChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();

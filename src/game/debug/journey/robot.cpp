@@ -34,7 +34,7 @@ bool Robot::Tap(std::string_view name) {
 }
 
 void Robot::FollowTarget() {
-  constexpr float still = 4;  // pixels in a frame; buttons may pulse
+  constexpr float still = 4;  // pixels per frame that don't count as movement, as buttons may pulse
   const Engine::Vec2 before = aimedAt->pixel;
   aimedAt = aimedAt->object ? Engine::TapTargets::Of(*aimedAt->object) : std::nullopt;
   if (aimedAt && glm::distance(before, aimedAt->pixel) < still)
@@ -162,7 +162,7 @@ void Robot::Act(bool errands) {
     return Rest();
   }
   if (aimedAt) return FollowTarget();
-  if (!view.empty() && !knownViews.contains(view)) return;  // still reading
+  if (!view.empty() && !knownViews.contains(view)) return;  // the robot still reads a new view
   for (const Rule* rule : Rule::All()) {
     if (!errands && (rule->rank == Rule::Rank::Errand || rule->rank == Rule::Rank::Shot)) continue;
     if (rule->follow(*this)) return;

@@ -49,7 +49,7 @@ class Robot {
   const std::string& AccountId() const { return account.id; }
   /// Seconds of frame time, over all starts of this device.
   double Time() const { return time; }
-  /// The number of this start, counted over all devices of the journey; 0 before the first.
+  /// Number of this device's latest start, among the starts of all devices; 0 before the first.
   int Starts() const { return starts; }
   /// How often it has pressed the screen or the back key.
   int Presses() const { return presses; }
@@ -74,7 +74,7 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, unless the hand is busy. Without `errands` it only reacts.
+  /// Follows the first rule that fits, unless the hand is busy. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
   /// Calls `change` with what is known of each account that this device was the last to play.

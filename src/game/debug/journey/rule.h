@@ -22,7 +22,7 @@ struct Rule {
     Popup,   // the top one, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
   };
-  /// Returns whether the rule fits, even if it only waits.
+  /// Returns true if the rule fits, even if the robot only waits.
   using Follow = std::function<bool(Robot&)>;
   Rule(Rank rank, std::string name, Follow follow);
   static const std::vector<const Rule*>& All();

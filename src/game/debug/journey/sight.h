@@ -28,7 +28,7 @@ Gameplay::GameplayService* Level();
 bool AsksWhetherToQuit();
 /// Warns that a login leads to another account's game, or a new one.
 bool AsksWhetherToStartOver();
-/// Opened by a locked pet. Leads to the next level, past the tutorial's arrows.
+/// Opened by a tap on a locked pet. Its button starts the next level, which may skip tutorial steps.
 bool OffersLevelForAPet();
 
 /// The name of what fills the player's view, fit for a file: "SettingsUI". Empty while screens change.

@@ -15,7 +15,7 @@ class StrayTaps {
 
   double untilNext = 0;
   std::optional<Engine::Vec2> lastFinger;  // in the frame before
-  std::optional<Engine::Vec2> again;       // where the next tap repeats the last one
+  std::optional<Engine::Vec2> again;       // where to tap a second time
 };
 
 }  // namespace QIV::Debug

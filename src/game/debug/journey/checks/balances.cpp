@@ -1,4 +1,4 @@
-// Once the queue is empty, every balance and count equals the backend's, and coins and gems are those earned.
+// Once the action queue is empty, all counts equal the backend's. Coins and gems also match the Earnings.
 #include <nlohmann/json.hpp>
 
 #include "engine/system/simulation.h"
@@ -106,7 +106,7 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
-  // If the backend's answer came late, so does the game's next life, and the backend may be a life ahead.
+  // After a late answer, the game expects its next life too late, so the backend may already have added it.
   constexpr double latestAnswer = 20;  // seconds
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)

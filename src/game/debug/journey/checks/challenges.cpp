@@ -17,11 +17,11 @@ namespace {
 constexpr double mostSecondsBehindTheCalendar = 2;
 
 struct CalendarWatch {
-  double lastAgreedAt = 0;  // when the record last fitted the calendar
+  double lastAgreedAt = 0;  // last time at which no challenge was late to begin or end
 };
 
 /// The last record seen while its challenge ran and the true time was known. If a wrong clock starts another
-/// challenge, the device keeps this record until the account changes.
+/// challenge, the game may later return to this one, and must have kept its progress.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
@@ -39,7 +39,7 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // If only a wrong clock has ended the challenge, it goes on once time and calendar are known.
+  // Ignore a failure while no challenge runs: if a wrong clock has caused it, the challenge goes on later.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -72,8 +72,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. If it was claimed before a full disk made the robot forget it, it is marked
-/// as claimed, since the balances already include it.
+/// Remembers an offered reward. After a full disk, the reward may be claimed already. Then it isn't counted,
+/// since the balances already include it.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -110,7 +110,7 @@ void LookAtChallenges(Robot& robot) {
     robot.Fail("the record of the challenge " + seen.record->Id + " is lost");
   CountChallengeRewards(robot);
 
-  // If a win unlocks challenges while one is running, the player joins it only on the island.
+  // If a win unlocks a running challenge, the player only joins it after returning to the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
   double& lastAgreedAt = robot.Memory<CalendarWatch>().lastAgreedAt;
   if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
@@ -125,7 +125,6 @@ const Check challengesCheck("challenges", LookAtChallenges, [](Robot& robot) {
   });
 });
 
-/// The robot has played in two challenges, and has had a reward.
 const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, int) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   seen.seeksChallenges = true;

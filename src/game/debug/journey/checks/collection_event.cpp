@@ -43,7 +43,7 @@ const GroupPayload* GroupInMessages() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// The total may have grown since it was last seen, so the rewards above it may have come as well.
+/// Counts the group's rewards. Those above the last total seen are unsure, since the total may have grown.
 void CountFinish(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
   auto& earnings = robot.OfAccount<Earnings>();
@@ -116,13 +116,13 @@ void LookAtEventLevel(Robot& robot) {
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
-  // The next main level's lesson, with its free power-up, must not come in event levels.
+  // Event levels must not show steps of the main tutorial, which may bring a free power-up.
   const auto* tutorials = ServiceLocator::GetFTUEService();
   if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
       showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
     robot.Fail(name + " shows a step of the main tutorial");
 
-  // An event that ran from the winning shot to the result has surely counted the win.
+  // Only count a win if its event still runs at the result: otherwise the game may not have counted it.
   if (seen.wonInEvent.empty() || seen.wonInEvent != event.Id() || !event.IsAllowedToPlay() ||
       !dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer()) ||
       Engine::Simulation::Killed() || std::exchange(seen.winIsCounted, true))
@@ -135,7 +135,6 @@ void LookAtEventLevel(Robot& robot) {
 const Check collectionGroupCheck("collection event: group", LookAtGroup);
 const Check collectionLevelCheck("collection event: level", LookAtEventLevel);
 
-/// The robot has won an event level, and finished an event that brought a reward.
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
   auto& record = robot.OfAccount<CollectionEventRecord>();
   record.isTheGoal = true;

@@ -36,7 +36,7 @@ struct CoverageWatch {
   void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
-/// A class that others derive from is listed only when it has been met.
+/// Skips classes with derived classes: they are only listed once the robot has met them.
 void ListScreensAndFunctions(Coverage& coverage) {
   const auto classes = Engine::AllClasses();
   for (const Engine::ClassInfo* type : classes)

@@ -63,8 +63,8 @@ Earnings::Amounts PayOfLastWin() {
 
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// Starts to count an account's earnings. If the player connected a new account at once, its first balances
-/// may already include the link reward, even if a full disk has made the game forget the login.
+/// Starts to count an account's earnings. Its first balances may already include the link reward, even if a
+/// full disk has made the game forget that the account is connected.
 void OpenPurse(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();

@@ -20,7 +20,7 @@ struct Earnings {
     friend bool operator==(const Amounts&, const Amounts&) = default;
   };
   std::optional<Amounts> first{};   // balances of the new account, or after a full disk
-  std::map<int, Amounts> levels{};  // by level number; a win that a kill has undone is paid again
+  std::map<int, Amounts> levels{};  // by level number, so a level won again after a kill counts once
   /// What was collected, minus what was spent. purchases.cpp counts purchases of items and coins.
   Amounts other{};
   Amounts linkReward{};  // for connecting with friends; paid once, or not at all if a mishap loses it
@@ -40,7 +40,7 @@ struct Earnings {
 
   /// The balances that the account should have after `levelsWon` levels.
   Amounts Expected(int levelsWon) const;
-  /// Whether these balances match the earnings. Counts the link reward as paid once they include it.
+  /// Whether these balances match the earnings. If they include the link reward, sets linkRewardPaid.
   bool Explain(const Amounts& owned, int levelsWon);
 };
 

@@ -25,7 +25,7 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // one per level, taken when the next begins, as its coins are spent by then
+  std::vector<Standing> levels;  // one per level, taken when the next begins: by then its coins are spent
   std::vector<Standing> days;    // one per day, taken at its end
   int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;

@@ -1,4 +1,4 @@
-// Each lesson of the first levels is given in its level, unless the player was offline or came there through
+// Each tutorial step for a level (a lesson) comes in that level, unless the player was offline, or came from
 // the dialog that a locked pet opens.
 #include "game/debug/journey/checks/lessons.h"
 
@@ -17,7 +17,7 @@ namespace {
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
   bool isNew = true;
-  bool isExcused = false;  // since the last win
+  bool isExcused = false;  // something since the last win may have prevented a lesson
   int checkedLevels = 0;
 };
 

@@ -11,14 +11,14 @@ namespace QIV::Debug {
 
 namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
-constexpr double secondsOfPassingNeeds = 600;  // until temporary memory, such as for answers, is freed
+constexpr double secondsOfPassingNeeds = 600;  // in which a heap that is too large may still shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // as they may end on a richer island
+constexpr double mostGrowthForOtherGoals = 0.08;  // as later islands may need more
 
 using CountsByClass = std::map<std::string_view, int>;
 
-/// The heap during one start of the game. The process's memory would include pages of bundles, which the
-/// system frees as it likes.
+/// The heap in one run of the game. The memory of the whole process would vary more, as it includes pages of
+/// bundles, which the system frees at any time.
 struct HeapByHour {
   double mostGrowth = mostGrowthForOtherGoals;
   int start = 0, hours = 0;

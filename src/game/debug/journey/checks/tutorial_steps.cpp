@@ -19,8 +19,8 @@ using FTUE::FTUEStep;
 struct TutorialSteps {
   FTUEStep current = FTUEStep::None;
   int start = 0;
-  /// The furthest step marked as saved, in the last frame and in this one: the record may be written a frame
-  /// later. Only steps with SaveOnCompletingThisStep count: a login marks others, too, but writes no record.
+  /// The furthest step marked as saved. `savedInThisFrame` becomes `lastSaved` a frame later, when the record
+  /// is surely written. Ignores steps that only a login has marked: they lack SaveOnCompletingThisStep.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
   bool rewardIsEarned = false;
   std::size_t milestones = 0;

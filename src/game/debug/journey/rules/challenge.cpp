@@ -13,7 +13,6 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Taps the main button, or sometimes closes the screen.
 void GoOnOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
   if (!robot.Chance(chanceOfClosing))
     robot.Tap(mainButton);

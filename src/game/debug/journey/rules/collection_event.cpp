@@ -19,7 +19,6 @@ bool WantsEventLevels(Robot& robot) {
   return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
 }
 
-/// Taps Close or Play, or presses the back key.
 void LeaveEventPopup(Robot& robot, const std::string& screen) {
   constexpr float chanceOfBackKey = 0.2f, chanceOfClosing = 0.2f;
   if (robot.Chance(chanceOfBackKey) ||

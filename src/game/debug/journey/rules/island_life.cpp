@@ -42,7 +42,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
 }
 
-/// Some presses are too short to have an effect.
+/// The press may be too short to recolour the thing.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);

@@ -47,7 +47,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
       return robot.Tap("PutBack");
     const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
     if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
-    // A rainbow must hit something without a bounce. Any such line will do.
+    // Any aim is fine if the rainbow hits something without a bounce.
     const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
     robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
     return true;
@@ -58,7 +58,6 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   return helps.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, 3)]);
 });
 
-/// For everything that this dialog sells.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
   const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::OpenTopScreen());
   if (!dialog) return false;

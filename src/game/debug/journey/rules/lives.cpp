@@ -16,7 +16,7 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account: after a change of account, the player may be in a lesson that can't be left.
+/// Kept per account, since another account may be in a part of the tutorial that the player can't leave.
 struct BadDay {
   int start = 0;  // Robot::Starts on that day, as each start counts as a new day
   int levelsToGiveUp = 0;

@@ -38,7 +38,6 @@ struct StoreOrders {
 
 Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
 
-/// Taps the button, or sometimes presses the back key.
 void LeaveBy(Robot& robot, std::string_view button) {
   constexpr float chanceOfBackKey = 0.3f;
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
@@ -150,7 +149,7 @@ void CountFreeGems(Robot& robot) {
     if (Metagame::UI::IsFree(offer)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(offer.itemId);
 }
 
-/// Follows the embedded store's own list: an order counts when it leaves that list.
+/// Counts an order when it disappears from the embedded store's list of unconfirmed orders.
 void CountStoreOrders(Robot& robot) {
   auto& open = robot.Memory<StoreOrders>().open;
   if (open.empty() && Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase()) return;
