@@ -36,9 +36,9 @@ std::string Head() {
       "# How hard the levels are\n"
       "Written by `./dev levels`: a robot with the hand and eyes of a casual player has played each level "
       "200 times. It swaps and uses the charge bar, but its aim strays by a degree, it overlooks narrow "
-      "shots, and now and then it takes the second best. Half of the games needed no more shots than stand "
-      "under \"needed\". Of the games with the shots that the level gives, it should win so many per "
-      "cent:\n\n"
+      "shots, and now and then it takes the second-best shot. With the number of shots under \"needed\", it "
+      "wins half of the games. With the number that the level gives, it should win this percentage, which "
+      "depends on the last digit of the level's number:\n\n"
       "| levels | …1, …2 | …3 to …6 | …7 to …9 | …0 (hard) |\n|--:|:--|:--|:--|:--|\n";
   int first = 1;
   for (const Band& band : bands) {
@@ -48,16 +48,17 @@ std::string Head() {
     text += " |\n";
     first = band.lastLevel + 1;
   }
-  return text + "\nIn daily challenges (from 1001) " + Text(dailyChallenge) +
-         ", in collection events (from 2001), with their collectibles, " + Text(collectionEvent) +
-         ".\n\nA level should last: it gives " + Text(shotsOfALevel) +
-         " shots, the first three free at most " + std::to_string(mostGoneEarly) +
-         " % of its bubbles (\"gone early\"), and from when a quarter of its animals or three places of "
-         "its top row are left, it takes at most " +
+  return text + "\nIn levels of daily challenges (from 1001), it should win " + Text(dailyChallenge) +
+         " %, and in levels of collection events (from 2001) " + Text(collectionEvent) +
+         " %.\n\nA level should be neither too short nor slow to end. It gives " + Text(shotsOfALevel) +
+         " shots, and the first three free at most " + std::to_string(mostGoneEarly) +
+         " % of its bubbles (\"gone early\"). When only a quarter of the animals or three fields of the top "
+         "row are left, the robot should need at most " +
          std::to_string(static_cast<int>(longestEnding)) +
-         " more (\"ending\"). Bosses have a measure of their own, and one level in " +
+         " more shots (\"ending\"). Levels with a boss are exempt from these limits, and one level in " +
          std::to_string(levelsForOneCleverShot) +
-         " may be made for a clever shot. The fewer shots in a row free nothing (\"idle\"), the better.\n\n"
+         " may break them for the sake of a clever shot. \"idle\" is the longest series of shots that free "
+         "nothing: the shorter, the better.\n\n"
          "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s "
          "| file |\n"
          "|--:|:--|--:|--:|--:|--:|--:|--:|--:|--:|:--|\n";

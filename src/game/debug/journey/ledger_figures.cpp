@@ -141,12 +141,12 @@ void WriteFigures(const Ledger& ledger, const std::string& player, const std::st
   const LedgerColumn level{"level", &Standing::mainWins}, day{"day", &Standing::day};
 
   std::ostringstream out;
-  out << "# What a player earns and spends who never pays\n"
+  out << "# What players earn and spend if they never pay real money\n"
       << "Written by `./dev journey --until end --player " << player << " --figures FILE`. Each day the "
       << "robot feeds its pets, tries the daily challenge, and wins up to " << Thrift::mainWinsADay
       << " main levels and " << Thrift::eventWinsADay
       << " of a collection event. It finishes each island, with its pets and its chest, "
-      << "before it unlocks the next. The most wins in a row after which it could buy nothing: "
+      << "before it unlocks the next. The longest series of wins without enough coins to buy anything: "
       << ledger.mostWinsWithoutWares << ".\n\n![Coins and islands](" << picture.filename().string()
       << ")\n\n## Level by level\n";
   WriteLedgerTable(out, ledger.levels, level, day);
