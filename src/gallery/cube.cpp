@@ -17,8 +17,8 @@ constexpr Tones tones[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff, 0x2f9ef6, 
 constexpr std::uint32_t ink = 0x2a1550;
 constexpr float lineWidth = 0.035f;
 
-/// Part 0 has six coloured faces. Part 1 is a little larger and dark, and only its back faces are drawn: the
-/// outline.
+/// Part 0 is a cube in six colours. Part 1 is its outline: a slightly larger, dark cube, of which only the
+/// back faces are drawn.
 Asset<Mesh> MakeCube() {
   std::vector<Vec3> corners;
   std::vector<Colour> colours;

@@ -41,7 +41,7 @@ class IslandShow {
   /// Plays the animation that builds the next upgrade.
   void BuildNext();
 
-  /// The game's view when nothing moves the camera.
+  /// The same view as in the game when the camera is at rest.
   Orbit Resting() const;
   /// Close to the upgrade.
   Orbit FrontViewOf(Engine::SceneObject& upgrade) const;
@@ -53,7 +53,7 @@ class IslandShow {
   Engine::Ref<Engine::SceneObject> root;
   Engine::Ref<Engine::Camera> camera;
   std::vector<Engine::SceneObject*> upgrades;
-  std::map<const Engine::SceneObject*, float> cameraDistances;  // by upgrade, for FrontViewOf
+  std::map<const Engine::SceneObject*, float> cameraDistances;  // from each upgrade, for FrontViewOf
   int built = 0;
 };
 

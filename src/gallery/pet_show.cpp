@@ -56,15 +56,14 @@ class PetShow : public Engine::Behaviour {
     while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
     TurnPet(by);
   }
-  /// Moves on by this number of motions, and plays the one it reaches. Each motion is a parameter of the
-  /// state machine.
+  /// Plays the motion `by` places after the current one. Each motion is a parameter of the state machine.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
     const Parameter before = all[motion];
     motion = (motion + all.size() + static_cast<std::size_t>(by)) % all.size();
     motionName->Set(PetParameters::ToGCFreeString(all[motion]));
     if (before == Parameter::sleeping || all[motion] == Parameter::sleeping)
-      ShowStar();  // the display decides whether its pet sleeps
+      ShowStar();  // a pet only falls asleep or wakes up when it is shown anew
     else if (star->Model() && PetParameters::IsBool(before))
       Machine().Set(PetParameters::ToGCFreeString(before), false);
     motionDue = true;

@@ -6,7 +6,7 @@
 
 namespace Gallery {
 
-/// At a quarter of its size, which is enough to see what has changed.
+/// Returns the picture at a quarter of its size, which is enough to see changes.
 Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
 /// The fraction of pixels that visibly differ, and a picture of them in white. 1 when the sizes differ.

@@ -20,7 +20,7 @@ class Question : public Behaviour {
     service->Initialize();
     QIV::ServiceLocator::SetUIService(service.Get());
     screen->SetCamera(Vexo::UIService::Camera());
-    CallLater(Listen<&Question::Ask>(this), 0);  // the first frame shows the screen below
+    CallLater(Listen<&Question::Ask>(this), 0);  // after the other behaviours have started
   }
 
  private:

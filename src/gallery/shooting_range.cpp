@@ -40,7 +40,7 @@ class ShootingRange : public Behaviour {
   struct Bubble {
     Body* body;
     Vec2 home;
-    float age = 1;  // 0 to 1 while it grows back
+    float age = 1;  // 0 to 1 while the bubble grows back
   };
   SceneObject& Make(const char* name, Vec2 at, int layer);
   Body& MakeBubble(Vec2 at, std::size_t colour);
@@ -62,7 +62,7 @@ class ShootingRange : public Behaviour {
   bool flying = false;
 };
 
-/// Detects hits with a wider radius than the shot's own, which would slip in between two bubbles.
+/// Detects hits with a wider radius, as the shot itself could slip between two bubbles.
 class HitDetector : public Behaviour, public ITouchListener {
  public:
   static void Describe(Description<HitDetector>& d) { d.Base<Behaviour>(); }

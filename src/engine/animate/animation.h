@@ -11,8 +11,7 @@ class Skeleton;
 
 class Animation {
  public:
-  /// Advances tweens, then animators, then skeletons by the frame's time, and calls the events of their
-  /// clips.
+  /// Advances tweens, then animators, then skeletons by the frame's time.
   static void Step();
 
  private:

@@ -66,14 +66,14 @@ bool Animator::Tell(std::size_t node, F&& call) {
   return true;
 }
 
-// When a parameter ends a state, the next state gets all of the frame's time.
+// When a parameter causes a transition, the new state plays for the whole frame.
 void Animator::Step(double seconds) {
   bool entered = !state;
   if (!state) {
     seconds = 0;  // the first state starts now
     if (!Enter(std::exchange(wanted, {}))) return;
   }
-  constexpr int mostInstantTransitions = 16;  // more in a row count as an endless loop
+  constexpr int mostInstantTransitions = 16;  // so many at the same time count as an endless loop
   int atOnce = 0;
   while (atOnce < mostInstantTransitions) {
     if (wanted.to) {

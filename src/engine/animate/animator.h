@@ -43,7 +43,7 @@ class Animator : public Behaviour {
   }
 
   const Asset<Machine>& GetMachine() const { return machine; }
-  using Behaviour::Get;  // which Get<T>(name) would hide
+  using Behaviour::Get;  // otherwise Get<T>(name) would hide Get<T>()
 
   void Created() override;
   void Enabled() override;
@@ -87,7 +87,7 @@ class Animator : public Behaviour {
   std::vector<double> values;  // of the parameters; if empty, all are defaults
   std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   ClipBinding binding;
-  std::size_t state = 0, old = 0;  // nodes, 0 for none; the old state plays on until the blend has ended
+  std::size_t state = 0, old = 0;  // indices of nodes; 0 for none. The old state plays until the blend ends
   ClipPlay play, oldPlay;
   float blend = 0, blended = 0;  // seconds
   Change wanted;

@@ -17,7 +17,7 @@ void CheckClips(Clips& clips, SceneObject& object, const ClipBinding::Report& re
     for (auto& event : clip->events) binding.Call(event, report);
 }
 
-/// Whether a clip calls the operation in this state, or in a later one that needs no condition.
+/// Whether this state's clip calls the operation. Also searches states that follow without a condition.
 bool Calls(const Machine& machine, std::size_t place, std::string_view operation, std::size_t steps) {
   const Machine::Node& state = machine.Nodes()[machine.Start(place)];
   if (state.clip && state.speed > 0)

@@ -12,8 +12,8 @@ class IWaitsForClips {
   virtual std::string_view EndOperation() const = 0;
 };
 
-/// Reports each mistake with file and line: paths, fields, keys and operations that the tree doesn't have,
-/// and clips that lack the event an IWaitsForClips waits for.
+/// Reports mistakes with file and line, such as a path that the object tree doesn't have. Also reports each
+/// IWaitsForClips that would wait for ever.
 void CheckAnimation(SceneObject& root, const ClipBinding::Report& report);
 
 }  // namespace Engine

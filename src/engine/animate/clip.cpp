@@ -120,7 +120,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Mostly groups the tracks by object, so that ClipBinding::Pose calls Changed only once for each.
+    // Puts most tracks of the same object together, so that ClipBinding::Pose calls Changed less often.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {

@@ -5,8 +5,8 @@
 //     Panel/Icon+Image colour.a 0=0.7 0.3=1              with the class, if several have the field
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
-//     event 0.3 OnAnimationEnded                         called on the object; ..:ChestOpened on its parent
-//   clip Wave from=Rest                                  adds an earlier clip's tracks for all other values
+//     event 0.3 OnAnimationEnded                         calls the object; ..:ChestOpened calls its parent
+//   clip Wave from=Rest                                  copies the tracks of Rest that Wave lacks
 #pragma once
 #include "engine/animate/ease.h"
 #include "engine/describe/description.h"

@@ -10,8 +10,8 @@ namespace {
 
 std::string QuotedName(std::string_view text) { return '"' + std::string(text) + '"'; }
 
-/// Returns the object at `path`, or null and a fault. A path that leads out of a template is no fault: what
-/// surrounds it is known only where the template is used.
+/// Returns the object at `path`. If there is none, returns null and sets `fault`. A path that leads out of a
+/// template sets no fault, as the objects around the template aren't known yet.
 SceneObject* FollowPath(SceneObject& from, std::string_view path, std::string& fault) {
   SceneObject* at = from.FollowPath(path);
   if (path.empty()) return at;

@@ -10,12 +10,12 @@ class ClipBinding {
  public:
   using Report = std::function<void(const std::string& mistake)>;
 
-  /// Finds the objects and fields that the clips name. Faults go to `report` or, without one, once to the
+  /// Finds the objects and fields that the clips name. Passes mistakes to `report` or, without it, to the
   /// log.
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
   bool Bound() const { return root != nullptr; }
 
-  /// Writes the clip's values at `time`. With `mix` below 1 they are blended with those of Remember().
+  /// Writes the clip's values at `time`. A `mix` below 1 blends them with the values from Remember().
   void Pose(const Clip& clip, float time, float mix = 1);
   void Remember();
   /// Makes the next Pose write all values. Otherwise, those that can't be blended are only written when their
@@ -34,7 +34,7 @@ class ClipBinding {
   struct Target {
     Ref<Tracked> owner;
     void* at = nullptr;                // the field, or the renderer's IMaterialValues
-    void (*changed)(void*) = nullptr;  // called with the owner when it has changed
+    void (*changed)(void*) = nullptr;  // called with `owner` after its field was written
     const void* shown = nullptr;       // the value that WriteThing wrote last
     int id = 0;                        // of a material value
     How how = How::Floats;

@@ -1,13 +1,13 @@
 // A state machine as content writes it.
 //
-//   +Machine                            "+Machine keep": the start state needn't reset what others animate
+//   +Machine                            "+Machine keep": the first state needn't set all animated values
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
 //     state Hidden clip=In speed=0      the machine starts in its first state
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       at the end of the clip, or of any round if it loops; both
-//                                       states continue while they blend for 0.1 s
+//       to Idles exit=1 blend=0.1       when the clip (if it loops: a round of it) has ended.
+//                                       Both states play on for 0.1 s, and are blended
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
 //     machine Idles                     a sub-machine, entered at its first state unless an "enter" holds
 //       +RandomIdleBehaviour numberOfStates=2
@@ -52,7 +52,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // at the start
     ParameterId id;
-    mutable bool lost = false;  // a Fire on an inactive object has been logged
+    mutable bool lost = false;  // a warning that a Fire was lost has been logged
   };
   struct Condition {
     std::size_t parameter;
@@ -110,7 +110,7 @@ class Machine : public Resource {
   std::vector<Parameter> parameters;
   std::vector<Node> nodes;
   std::size_t behaviourCount = 0;
-  mutable Engine::Clips clips;  // mutable, as binding sets the values' types
+  mutable Engine::Clips clips;  // mutable, as ClipBinding stores types in it
   mutable std::vector<std::string> warnings;
 };
 

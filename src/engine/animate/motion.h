@@ -5,9 +5,9 @@
 
 namespace Engine {
 
-/// Moves, turns and scales its object from its initial pose, along and about the object's own axes. Each
-/// round lasts `every` seconds, in which a wave runs once: a sine or, if given, `curve`. Rounds are counted
-/// from the program's start, so that motions of the same length keep in step.
+/// Repeats a small movement of its object in rounds of `every` seconds. Directions and angles refer to the
+/// object's initial pose. The movement follows a sine wave or, if given, `curve`. Motions with equal rounds
+/// keep in step.
 class Motion : public Behaviour {
  public:
   static void Describe(Description<Motion>& d) {
@@ -16,7 +16,7 @@ class Motion : public Behaviour {
                 &Motion::phase, &Motion::curve, &Motion::grow, &Motion::strength>();
   }
 
-  float strength = 1;  // of wave and spin
+  float strength = 1;  // factor for the wave and the spin
 
   void Created() override;
   void Update() override;
@@ -25,7 +25,7 @@ class Motion : public Behaviour {
   Vec3 spin{0};  // degrees a second
   /// How far the wave turns the object (`sway`, in degrees), moves it (`bob`) and enlarges it (`swell`).
   Vec3 sway{0}, bob{0}, swell{0};
-  Vec3 drift{0};  // distance per round, then back to the start
+  Vec3 drift{0};  // how far the object moves in a round, before it jumps back to the start
   float every = 4;
   float phase = 0;  // head start, as a fraction of a round
   Curve curve;      // the wave over a round, instead of a sine

@@ -23,10 +23,10 @@ class SkeletonClips : public Resource {
   void ReadLine(const Tree::Line& line, const ReadContext& context) override;
 
  private:
-  mutable Engine::Clips clips, skins;  // mutable, as binding sets the values' types
+  mutable Engine::Clips clips, skins;  // mutable, as ClipBinding stores types in them
 };
 
-/// Animates a figure whose parts are the objects below its own. When a clip ends, they stay as it left them.
+/// Animates a figure, whose parts are the objects below this one. When a clip ends, they keep their pose.
 class Skeleton : public Behaviour {
  public:
   static void Describe(Description<Skeleton>& d) {

@@ -14,9 +14,9 @@ struct AnimatorState {
   float normalisedTime = 0;  // whole plays so far, plus the fraction of the present one
 };
 
-/// Written as +Class below its state or sub-machine. Each animator has its own copy, made before the first
-/// call and kept as long as the animator. Enter may set parameters and play another state, or this one from
-/// another point.
+/// Content writes a state behaviour as +Class below its state or sub-machine. Each animator has its own copy,
+/// which lives as long as the animator. Enter may set parameters and call Animator::Play, even for the same
+/// state.
 class StateBehaviour : public Tracked {
  public:
   static void Describe(Description<StateBehaviour>&) {}

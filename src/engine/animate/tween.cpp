@@ -58,8 +58,7 @@ class Tweens {
     if (!m) return;
     m->over = true;
     const Motion last = *m;
-    // A punch that is stopped midway also goes to its end, or the object would stay out of shape. Its `to` is
-    // only known once it has begun.
+    // A punch that has begun must always end at `to`, or the object would stay out of shape.
     if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
     if (complete) Tell(last, last.onDone);
   }

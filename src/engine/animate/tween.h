@@ -11,8 +11,8 @@
 
 namespace Engine {
 
-/// A handle that may be copied and kept: once the movement is over, it does nothing. A tween runs on game
-/// time from the call on, ends silently with its object, and replaces an earlier one of the same value.
+/// Controls a movement, which runs in game time. A new tween ends earlier ones of the same value. If the
+/// object is destroyed, the tween ends without OnDone. Calls to a finished tween do nothing.
 class Tween {
  public:
   Tween() = default;

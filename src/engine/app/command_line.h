@@ -8,7 +8,7 @@ namespace Engine {
 
 struct Option {
   std::string name;   // "--frames"
-  std::string value;  // the name of its value, for the help; empty when it takes none
+  std::string value;  // what --help calls the value, such as "FOLDER"; empty if the option has no value
   std::string help;
   std::function<void(const std::string& value)> take;  // may throw when the value is wrong
 };

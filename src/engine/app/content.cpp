@@ -125,7 +125,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   }
   try {
     for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
-  } catch (const ContentError&) {}        // ContentCheck reports it below
+  } catch (const ContentError&) {}        // ContentCheck reports the mistake below
   std::optional<OffscreenGraphics> card;  // only the GPU's driver can check shaders
   try {
     if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
@@ -133,7 +133,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
     std::fprintf(stderr, "the shaders go unchecked: %s\n", fault.what());
   }
   const auto& languages = Terms::Languages();
-  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // not the language of this machine
+  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();

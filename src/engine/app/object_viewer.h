@@ -42,7 +42,7 @@ class ObjectViewer : public Tracked {
 
   bool open = false, still = false, oneFrame = false;
   Ref<SceneObject> chosen;
-  std::string wanted;    // part of an object's or class's name
+  std::string wanted;    // the search text: part of an object's or class's name
   std::string argument;  // for the next operation
   struct Line {
     LogLine line;

@@ -40,11 +40,11 @@ volatile std::sig_atomic_t askedToEnd = 0;  // by a signal
 
 void TakeSignal(int signal) {
   askedToEnd = 1;
-  std::signal(signal, SIG_DFL);  // the second one ends a program that hangs
+  std::signal(signal, SIG_DFL);  // a second signal ends a program that hangs
 }
 
-/// Opens the streams that a launcher has closed. Else the log would go to whatever is opened next, such as
-/// the connection to the desktop.
+/// Connects closed standard streams to /dev/null. Otherwise the log would be written into the next file or
+/// connection that the program opens.
 void OpenStandardStreams() {
   int number;
   do number = open("/dev/null", O_RDWR);
@@ -273,14 +273,14 @@ int RunOnce(const Program& program, int count, const char* const* words) {
   }
   if (!options.shot.empty()) {
     options.offscreen = true;
-    if (!options.frames) options.frames = 90;  // by then, screens have opened
+    if (!options.frames) options.frames = 90;  // enough for all screens to open
   }
   ReportCrashes();
   try {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
-    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the game goes on when the log's reader ends
+    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // a closed log pipe doesn't end the game
     std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
     Session(program, options).Play();
     // Without a window, no player is told that a save has failed, so the exit code reports it.
@@ -296,7 +296,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
 
 int Run(const Program& program, int count, const char* const* words) {
   OpenStandardStreams();
-  // Not reset for each run: F5 packs the content and starts anew, and a signal during that must still count.
+  // Reset only here: a signal that arrives during a restart (F5) must still end the program.
   askedToEnd = 0;
   int exitCode = startAnew;
   while (exitCode == startAnew) exitCode = RunOnce(program, count, words);

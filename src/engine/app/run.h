@@ -10,12 +10,12 @@ namespace Engine {
 struct Program {
   std::string name;  // also names the players' data folder
   std::string firstScene;
-  std::string bundle = {};           // its own, besides "game"
+  std::string bundle = {};           // another bundle to open, besides "game"
   bool debug = false;                // a debug build even without --debug
   std::vector<Option> options = {};  // besides those that all programs have
-  /// Whether this run is a trial: a debug build that opens no profile. Called once the options are read.
+  /// Whether this run is a trial: a debug build that opens no profile. Called after reading the options.
   std::function<bool()> isTrial = {};
-  /// Called once the content is open. An exception ends the program and prints its text.
+  /// Called when the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};
   /// Called before each frame, so that a robot can play in a window. If set, the program is a Simulation.
   std::function<void()> beforeFrame = {};

@@ -18,7 +18,7 @@ constexpr double longestScriptWait = 60;
 
 struct ScriptWait {
   double seconds = 0;
-  std::optional<Vec2> pixel;  // of the target, in the frame before
+  std::optional<Vec2> pixel;  // where the target was in the last frame
 };
 
 /// Returns the target's pixel once it stands still, so that press and release both hit it.

@@ -19,7 +19,7 @@ class TestWorld {
   /// `content` maps files' paths in a bundle to their texts.
   explicit TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content = {});
   struct Options {
-    std::string home = {};  // the profiles' folder, which a later world can reopen; empty: temporary
+    std::string home = {};  // the profiles' folder, which a later world can reopen; a temporary one if empty
     std::string profile = "player";
     Simulation::Options simulation = {};
   };
@@ -30,7 +30,7 @@ class TestWorld {
   /// Simulates that the system kills the process: no listener is called, and all further writes fail.
   void Kill() { Simulation::Kill(); }
 
-  /// Adds an object with all below it, written as in content, to the world.
+  /// Adds an object tree to the world. `tree` has the format of content files.
   SceneObject& Place(const std::string& tree);
   /// One whole frame.
   void Step(double seconds = 1 / 60.);

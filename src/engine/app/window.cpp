@@ -35,7 +35,7 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
-/// Returns how long the device has slept, plus a constant: the steady clock stands still during sleep.
+/// The difference between two clocks. It only grows while the device sleeps, as one clock then stops.
 double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
@@ -54,7 +54,7 @@ bool IsPress(const SDL_Event& event) {
 
 }  // namespace
 
-// Overrides the environment, where some desktops set a driver for visible windows.
+// Overrides SDL's environment variable for the video driver, which some desktops set.
 void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE); }
 
 Window::Window(const std::string& title, int width, int height) : secondsAsleep(SecondsAsleep()) {
@@ -171,7 +171,7 @@ void Window::TellNextPress() {
   press.button.windowID = SDL_GetWindowID(window);
   press.button.button = SDL_BUTTON_LEFT;
   SDL_GetMouseState(&press.button.x, &press.button.y);
-  SDL_PushEvent(&press);  // TakeEvents drops it if it brings the window to the front
+  SDL_PushEvent(&press);  // TakeEvents drops the press if that brings the window to the front
 }
 
 void Window::Present() {

@@ -21,11 +21,11 @@ class Window {
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  /// Hands the window's events to App, Input and Screen. In the background it waits for one, at most 0.2 s.
+  /// Passes the window's events to App, Input and Screen. While paused, waits up to 0.2 s for an event.
   void TakeEvents();
   /// Shows the finished frame, with the viewer on top when that is open.
   void Present();
-  /// Leaves the desktop's window open for the next Window, so that nothing flickers.
+  /// Lets the next Window reuse the window on the screen, so that nothing flickers.
   void LeaveOpen();
 
   /// Null except in debug builds.

@@ -6,9 +6,9 @@ namespace Engine {
 
 class Bundle;
 
-/// Base of all assets. They are reference-counted: each is freed with its last user. A class that is written
-/// as text in content (+LevelData …) only needs Describe. Others define how they are read from a bundle:
-///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);  // null: not there
+/// Base of all assets, which are reference-counted. A class that content writes as text (+LevelData …) only
+/// needs Describe. Other classes also define how to read an asset, and return null if the bundle has none:
+///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 class Resource : public Tracked {
  public:
   static void Describe(Description<Resource>&) {}
@@ -20,11 +20,11 @@ class Resource : public Tracked {
   void SetName(std::string_view value) { name = value; }
   /// The path for Load, such as "Configurations/AdColonyConfig". Empty when it was made in code.
   const std::string& Path() const { return path; }
-  /// Unique in a run.
+  /// A number that no other asset of this run has.
   int Number() const { return number; }
   std::string Where() const override { return path.empty() ? name : path; }
 
-  /// Reads "+LevelData …", from a file of its own or from below the field that holds it.
+  /// Reads an asset from a line such as "+LevelData …" and the lines below it.
   static std::unique_ptr<Resource> FromLine(const Tree::Line& line, const Tree& tree);
 
  protected:
@@ -44,8 +44,8 @@ class Resource : public Tracked {
 
   std::string name, path;
   int number, users = 0;
-  const ClassInfo* info = nullptr;  // only if written as text
-  std::shared_ptr<Bundle> home;     // may be closed before its last asset goes
+  const ClassInfo* info = nullptr;  // null unless the asset was read from text
+  std::shared_ptr<Bundle> home;     // keeps the bundle in memory, even after Close
 };
 
 namespace Detail {
@@ -108,7 +108,7 @@ class Asset {
 
  private:
   static Asset Fitting(Resource& found, const ReadContext& c) {
-    const Asset<Resource> user(&found);  // frees it if it doesn't fit
+    const Asset<Resource> user(&found);  // frees the asset if it has the wrong class
     if (T* fitting = dynamic_cast<T*>(&found)) return fitting;
     Detail::WrongAsset(found, Detail::LastName(Detail::TypeName<T>()), c);
   }

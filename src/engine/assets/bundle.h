@@ -13,8 +13,8 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
  public:
   Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address = {}, std::string hash = {});
 
-  /// Opens a bundle in a later frame. The address is that of a file, with or without "file://"; the hash is
-  /// the one that the packer has listed. If the bundle is already open, BundleOpening::Get returns that one.
+  /// Opens a bundle in a later frame, unless it is open already. `address` is the path of a file, with or
+  /// without "file://". `hash` is from the packer's list.
   static BundleOpening Open(std::string_view address, std::string_view hash);
   /// No more assets are loaded from it; those in use stay.
   void Close();

@@ -15,7 +15,7 @@ namespace Engine {
 namespace {
 constexpr double secondsOfAFrame = 0.004;
 constexpr std::size_t piece = 1 << 20;
-constexpr int stepsUntilSaving = 60;  // from the last change of the list, so that one write saves several
+constexpr int stepsUntilSaving = 60;  // after the last change, so that one write saves several changes
 
 std::string FileOf(std::string_view address) {
   constexpr std::string_view scheme = "file://";

@@ -1,4 +1,4 @@
-// Opens bundles by address. The hash of each is checked once on every machine.
+// Opens bundles by address. The hash of each bundle is checked only once on a device.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -18,7 +18,7 @@ class BundleOpening {
   float Progress() const;
   /// Empty when all is well.
   const std::string& Error() const;
-  /// Null until it is done, or when it can't be opened.
+  /// The bundle, or null if it isn't open yet or can't be opened.
   Bundle* Get() const;
 
   struct Job;
@@ -28,7 +28,7 @@ class BundleOpening {
   std::shared_ptr<Job> job;
 };
 
-/// The bundles whose hash this machine has checked.
+/// The bundles whose hash this device has checked.
 class BundleCache {
  public:
   /// Whether the game may start to load bundles: true from the second frame on.

@@ -11,7 +11,7 @@
 
 namespace Engine {
 
-/// The numbers are stored in the files, so new kinds get new ones. Readers skip kinds that they don't know.
+/// The numbers are stored in bundle files, so never change them. Readers skip unknown kinds.
 enum class AssetKind : std::uint32_t {
   Text = 1,     // a file of content/ as it stands
   Page = 2,     // a texture page, see packed_page.h

@@ -8,7 +8,7 @@ namespace Engine {
 struct ModelVertex {
   Vec3 at{0};
   std::uint32_t normal = 0;  // ten signed bits for each of x, y and z
-  std::uint32_t hull = 0;    // likewise: direction in which the outline grows
+  std::uint32_t hull = 0;    // direction in which the outline grows, packed like `normal`
   std::uint8_t tone = 0;     // row of the mesh's palette
   std::uint8_t bones[2] = {0, 0};
   std::uint8_t unused = 0;
@@ -36,7 +36,7 @@ struct PackedMesh {
 
   Vec3 least{0}, greatest{0};   // the box around it at rest
   float margin = 0;             // how far its bones may move it out of that box
-  std::span<const Mat4> bones;  // from the mesh's space into each bone's, at rest
+  std::span<const Mat4> bones;  // matrices from the mesh's space into each bone's, in the rest pose
   std::span<const PackedTone> palette;
   std::span<const ModelVertex> vertices;
   Bytes indices;               // of IndexSize bytes each; triangles run clockwise

@@ -17,7 +17,7 @@ struct Borders {
 /// those of lower left corners.
 struct PackedSprite {
   std::uint32_t nameStart, nameLength;  // in the table's names
-  std::uint32_t page;                   // of this table
+  std::uint32_t page;                   // index among the table's pages
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
   Box drawn;                            // the part of it that the texels show; the rest is empty

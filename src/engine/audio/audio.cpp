@@ -23,12 +23,12 @@ namespace {
 struct SoundEvent {
   std::string sound;                  // path of its own samples; empty when it has none
   std::vector<std::string> playlist;  // pieces of music, one after another, for ever
-  std::vector<std::string> stop;      // events whose sound this one ends
+  std::vector<std::string> stop;      // names of the events that this event stops
   std::size_t bus = 0;
   float volume = 1;
   bool loop = false;
   float duckTo = 1, duckSeconds = 0;
-  float apart = 0.03f;  // seconds: ten bubbles that pop in one frame are heard once
+  float apart = 0.03f;  // seconds in which the sound starts only once, however many bubbles pop
   std::uint32_t tag = 0;
   double lastFired = -1;
   int line = 0;
@@ -216,16 +216,16 @@ class Player {
     const Samples samples = unpacking.get();
     pieces[unpackingPath] = samples;
     if (list && list->playlist[piece] == unpackingPath)
-      PlayPiece(samples);  // otherwise it is no longer wanted
+      PlayPiece(samples);  // otherwise the music has changed meanwhile
   }
-  /// Plays a piece and forgets all others, as each takes 17 MB unpacked. One that is fading out is kept by
-  /// its voice.
+  /// Plays a piece and drops all others, as each takes 17 MB unpacked. The mixer keeps a piece until it has
+  /// faded out.
   void PlayPiece(Samples samples) {
     std::erase_if(pieces, [this](const auto& kept) { return kept.first != list->playlist[piece]; });
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
   }
 
-  std::set<std::string, std::less<>> names;  // holds the texts of `fired`
+  std::set<std::string, std::less<>> names;  // the strings that `fired` points to
   std::map<std::string, SoundEvent, std::less<>> events;
   std::size_t known = ~std::size_t(0);  // number of open bundles when the events were read
   std::vector<std::string> busNames{"Music", "UI", "Action"};

@@ -1,4 +1,4 @@
-// The sound device of the machine.
+// The audio device, which plays all sounds.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -12,18 +12,17 @@ class Mixer;
 /// Plays the mixer's output from a thread of its own, until it is destroyed.
 class AudioDevice {
  public:
-  /// If the machine has no audio device, Open() returns false.
+  /// If there is no audio device, Open() returns false.
   explicit AudioDevice(Mixer& mixer);
   ~AudioDevice();
   AudioDevice(const AudioDevice&) = delete;
   AudioDevice& operator=(const AudioDevice&) = delete;
   bool Open() const { return id != 0; }
-  /// Called once a frame. If the sound server is missing or has gone, opens the device in the background once
-  /// it is there. Until then, the mix is discarded.
+  /// Called once a frame. While no device is open, discards the mix, and tries from time to time to open one.
   void Step();
 
  private:
-  static constexpr double shortestWait = 5;  // seconds from one look at the device to the next
+  static constexpr double shortestWait = 5;  // seconds between two checks of the device
 
   void TryToOpen();
   void OpenAgain();

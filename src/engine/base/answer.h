@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// Made as {this, [this](bool yes) { … }}. Up to 16 captured bytes need no allocation.
+/// Create it as {this, [this](bool yes) { … }}. Captures of up to 16 bytes need no allocation.
 template <class... A>
 class Answer {
  public:
@@ -16,7 +16,7 @@ class Answer {
   Answer(Tracked* asker, F call) : asker(asker), call(std::move(call)) {}
 
   explicit operator bool() const { return call && asker; }
-  /// Null if it was destroyed.
+  /// The object that waits for the answer, or null if it was destroyed.
   Tracked* Asker() const { return asker.Get(); }
   void operator()(A... a) {
     const auto once = std::exchange(call, nullptr);

@@ -9,9 +9,9 @@
 
 namespace Engine {
 
-/// An object and its member function, or a free function, with at most one bound value. Listeners are equal
-/// if all of these are. One whose Tracked target was destroyed is dead; any other target must outlive the
-/// list.
+/// A member function of an object, or a free function, with at most one bound value. Listeners are equal if
+/// object, function and value are equal. Listeners of a destroyed Tracked object are skipped. An object that
+/// isn't Tracked must outlive its listeners.
 template <class... A>
 class Listener {
  public:
@@ -107,8 +107,9 @@ auto Listen() {
   return Detail::Maker<F>::Make();
 }
 
-/// A list of listeners. Calls the oldest first; one added twice runs twice, and one added during a call waits
-/// for the next. An exception is logged, and ends only the listener that threw it.
+/// A list of listeners, called in the order in which they were added. A listener that was added twice is
+/// called twice. A listener that is added during a call has to wait for the next call. An exception is
+/// logged, and ends only the listener that threw it.
 template <class... A>
 class Signal {
  public:

@@ -17,7 +17,7 @@ struct Thrown {
 };
 std::mutex guard;
 struct Lines;
-Lines* latest = nullptr;  // of the newest State, for all threads; protected by `guard`
+Lines* latest = nullptr;  // used by all threads; protected by `guard`
 
 struct Lines {
   Lines() {

@@ -47,7 +47,7 @@ class Log {
   static void Quiet(bool quiet);
 };
 
-/// Catches what the call throws and logs it, with `who`.
+/// Runs `call`. Catches and logs any exception, with the name of the object `who`.
 template <class F>
 void Guarded(const Tracked* who, F&& call) {
   try {

@@ -10,8 +10,7 @@ std::size_t HeapInUse();
 std::size_t Resident();
 /// Gives free pages back to the system.
 void Trim();
-/// Number of allocations by this thread alone, since workers also save files during a frame. 0 in programs
-/// that don't link engine/counter.
+/// Number of allocations by the calling thread. 0 in programs that don't link engine/counter.
 std::uint64_t Allocations();
 
 }  // namespace Engine::Memory

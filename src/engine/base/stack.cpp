@@ -13,8 +13,8 @@
 
 static thread_local Engine::Stack thrown;
 
-// Replaces __cxa_throw to record the stack, then calls the C++ library's own. (Renamed by __asm__, since g++
-// and clang declare __cxa_throw differently.)
+// Replaces __cxa_throw: records the stack, then calls the original. (The function has another name in C++,
+// since g++ and clang declare __cxa_throw differently.)
 using Throw = void (*)(void* object, void* type, void (*destroy)(void*));
 extern "C" [[noreturn]] void KeepStackOfThrow(void* object, void* type,
                                               void (*destroy)(void*)) __asm__("__cxa_throw");
@@ -35,8 +35,8 @@ std::string Demangled(const char* symbol) {
   return name;
 }
 
-/// The debug information of the running program and its libraries. (The resolver of backward-cpp would take
-/// seconds: it searches everything for an address that has none, such as that of _start.)
+/// The debug information of the running program and its libraries. (backward-cpp could also read it, but
+/// takes seconds for an address without debug information, such as that of _start.)
 class DebugInformation {
  public:
   DebugInformation() {

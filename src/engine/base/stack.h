@@ -19,12 +19,12 @@ struct Stack {
 std::string FullNameOf(const std::type_info& type);
 
 Stack StackHere();
-/// The stack of this thread's last throw, which a catch can no longer see.
+/// The stack at the last throw of this thread.
 const Stack& StackOfThrow();
 /// From now on SIGSEGV, SIGABRT and their like write a stack to stderr.
 void ReportCrashes();
 
-/// An assertion for every build. It throws, so that a failure ends one call, not the game.
+/// An assertion that release builds check, too. It throws an exception instead of ending the program.
 inline void Require(bool condition, const char* text) {
   if (!condition) throw std::logic_error(text);
 }

@@ -10,8 +10,8 @@ State::~State() {
   while (!made.empty()) {
     const Made last = made.back();
     made.pop_back();
-    last.destroy(parts[last.place]);  // other parts can still use it meanwhile
-    parts[last.place] = nullptr;
+    last.destroy(parts[last.place]);
+    parts[last.place] = nullptr;  // only now, as the destructor may call code that uses this part
   }
   current = before;
 }

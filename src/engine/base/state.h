@@ -1,5 +1,5 @@
-// Holds all engine state that changes. Created by Run or by a test, and destroyed at its end. Only the thread
-// that created it can use it.
+// Holds all engine state that changes. Lives as long as a run of the program or a test. Only the thread that
+// created a State can use it.
 #pragma once
 #include <cstddef>
 #include <vector>

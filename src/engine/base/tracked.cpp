@@ -12,8 +12,8 @@ MissingObject::MissingObject(const std::type_info& type)
 UntrackedObject::UntrackedObject(const std::type_info& type)
     : std::logic_error(FullNameOf(type) + " needs the base Engine::Tracked") {}
 
-// Static objects are tracked too, so the table must work before any constructor runs and after the last
-// destructor: it starts as a constant-initialised array, doubles when it is full, and is never freed.
+// The table of slots must work before the first constructor of a static object runs, and after the last
+// destructor. So it starts as a constant-initialised array, and is never freed.
 namespace Detail {
 namespace {
 constinit Slot first[64] = {{nullptr, 1}};

@@ -49,8 +49,8 @@ struct UntrackedObject : std::logic_error {
   explicit UntrackedObject(const std::type_info& type);
 };
 
-/// A weak reference, which becomes null when the object is destroyed. T may be an interface of a Tracked
-/// class.
+/// A weak reference, which becomes null when the object is destroyed. The object must be Tracked, but T may
+/// be an interface that it implements.
 template <class T>
 class Ref {
  public:
@@ -82,8 +82,7 @@ class Ref {
   /// The object as a Tracked, or null if it was destroyed.
   Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
 
-  /// This reference points to `original`. Returns one that points to `copy` instead, so that copied objects
-  /// refer to their own parts.
+  /// Returns a reference to `copy`. This reference must point to `original`, from which `copy` was made.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
     Ref turned;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);

@@ -25,7 +25,7 @@ struct Field {
 /// A member function that content can call.
 struct Operation {
   std::string_view name;
-  const ValueType* argument;  // null: it takes none
+  const ValueType* argument;  // null if the operation has no argument
   void (*call)(void* object, const void* argument);
 };
 
@@ -39,16 +39,16 @@ struct OwnReference {
 struct ClassInfo {
   std::string_view name, fullName;  // content uses the short one
   const ClassInfo* base = nullptr;
-  const ClassInfo* needs = nullptr;  // added to the same object first, if it is missing there
+  const ClassInfo* needs = nullptr;  // a class that is added to the object first, if it is missing
   Tracked* (*make)() = nullptr;      // null for records and abstract classes
   /// The callbacks that the class overrides: others are never called.
   bool updates = false, lateUpdates = false, physicsSteps = false;
-  int order = 0;  // below 0: before the physics steps
+  int order = 0;  // of updates, lowest first; below 0: before the physics steps
   /// Called after content, a clip or the object viewer has set fields.
   void (*changed)(void* object) = nullptr;
   std::vector<Field> fields;
   std::vector<Operation> operations;
-  Field value{};  // set by Description::Value; otherwise without a type
+  Field value{};  // its type is null unless Description::Value is used
   std::vector<OwnReference> own;
 
   const Field* FindField(std::string_view name) const;

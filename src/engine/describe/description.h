@@ -58,8 +58,8 @@ class Description {
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
     return *this;
   }
-  /// A key of content that a member function reads: void ReadSize(std::string_view, const ReadContext&). The
-  /// function may set several fields. If a field has the same name, copies and clips still use the field.
+  /// Lets a member function read a key of content: void ReadSize(std::string_view, const ReadContext&). The
+  /// key may have the name of a field. Copies and clips then use the field, not the function.
   template <auto Read>
   Description& CustomKey(std::string_view name) {
     auto found =
@@ -85,7 +85,7 @@ class Description {
     info.value = AddField<M>(Detail::NameOf<M>());
     return *this;
   }
-  /// References that default to a fitting component of the same object.
+  /// References that default to a component of the right type on the same object.
   template <auto... M>
   Description& Own() {
     (AddField<M>(Detail::NameOf<M>()), ...);
@@ -173,8 +173,8 @@ ClassInfo& ClassOf() {
   return info;
 }
 
-/// Makes classes known to content, by their short names. If two classes share one, the program stops, unless
-/// one derives from the other: then content gets the derived class.
+/// Lets content use classes by their short names. If a class has the same name as its base, content gets the
+/// derived class. Otherwise, a name that is used twice stops the program.
 template <class... T>
 struct Registered {
   Registered() { (Detail::AddClass(ClassOf<T>()), ...); }

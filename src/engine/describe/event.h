@@ -1,4 +1,4 @@
-// Signals that content can bind: OnClick=/:Close or OnClick=[/:Show(Gems) /:PlayButtonSound].
+// Signals that call operations named in content: OnClick=/:Close or OnClick=[/:Show(Gems) /:PlayButtonSound].
 #pragma once
 #include "engine/base/listener.h"
 #include "engine/describe/values.h"

@@ -16,7 +16,7 @@ class Mistakes {
   Mistakes(const Mistakes&) = delete;
   Mistakes& operator=(const Mistakes&) = delete;
 
-  /// Lists each mistake once, though every file that uses the faulty one reports it again.
+  /// Each mistake is listed only once, even if several files lead to it.
   const std::vector<std::string>& All() const { return all; }
   void Add(std::string text);
 

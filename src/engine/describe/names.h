@@ -21,8 +21,8 @@ constexpr std::string_view LastName(std::string_view s) {
   return colon == s.npos ? s : s.substr(colon + 2);
 }
 // "… M = QIV::Currency::None]" gives "None", "… M = (QIV::Currency)7]" an empty text. Reads from the end,
-// without a search, since the compiler runs this for every number of every enumeration. (Returns auto, since
-// g++ would add an explanation of the type after the name.)
+// without a search, since the compiler runs this for every number of every enumeration. (Returns auto: with
+// std::string_view, g++ would put that type at the end of the text.)
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"

@@ -3,7 +3,7 @@
 namespace Engine {
 
 Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)), text(std::move(content)) {
-  std::vector<std::vector<Line>*> level{&lines};  // by indent, the list that gets the next line
+  std::vector<std::vector<Line>*> level{&lines};  // for each indent, the list to which the next line is added
   int number = 0;
   for (std::size_t at = 0; at < text.size();) {
     const std::size_t end = std::min(text.find('\n', at), text.size());

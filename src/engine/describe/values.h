@@ -56,7 +56,7 @@ inline constexpr bool isList = false;
 template <class T>
 inline constexpr bool isList<std::vector<T>> = true;
 template <class T>
-inline constexpr bool isMap = false;  // a list of pairs, which keeps their order
+inline constexpr bool isMap = false;  // a map that keeps the order of its entries: a list of pairs
 template <class K, class V>
 inline constexpr bool isMap<std::vector<std::pair<K, V>>> = true;
 template <class T>

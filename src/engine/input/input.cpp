@@ -29,7 +29,7 @@ struct Switches {
 
 struct Inputs {
   std::vector<InputEvent> waiting;
-  std::vector<std::pair<int, int>> changed;  // inputs that changed in this frame: Device and number
+  std::vector<std::pair<int, int>> changed;  // Device and number of keys etc. that changed in this frame
   std::vector<Touch> touches;
   Switches<keys> keyboard;
   Switches<buttons> mouse;

@@ -43,7 +43,6 @@ enum class Key {
 };
 Enum<Key::Other, Key::F12> Names(Key);
 
-/// What comes from the window or from a script.
 struct InputEvent {
   enum class Kind {
     TouchDown,
@@ -59,7 +58,7 @@ struct InputEvent {
   };
   Kind kind;
   int which = 0;  // finger, key or mouse button (0 left, 1 right, 2 middle)
-  Vec2 at{0};     // in pixels from the lower left; of the wheel: how far it was turned, up is positive
+  Vec2 at{0};     // in pixels from the lower left. For Wheel: how far the wheel turned, up is positive
 };
 
 class Input {

@@ -44,7 +44,7 @@ class InputScript {
   static void FinishCommand();
   static void Stop();
 
-  // For Input:
+  // Called by Input:
   static void Play();
   static void RecordEvent(const InputEvent& event);
 };

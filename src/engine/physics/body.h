@@ -6,8 +6,8 @@ namespace Engine {
 
 class Collider;
 
-/// Without gravity a dynamic body flies straight and is reflected by solid colliders; with it, it falls and
-/// loses speed at each bounce. It never tunnels, at any speed. Its own solid colliders have to be circles.
+/// Without gravity, a dynamic body flies straight and keeps its speed when it bounces. With gravity, it falls
+/// and loses speed at each bounce. Even a fast body never tunnels. A body's solid colliders must be circles.
 class Body : public Behaviour {
  public:
   static void Describe(Description<Body>& d) {
@@ -25,7 +25,7 @@ class Body : public Behaviour {
   void SetVelocity(Vec2 value);
   /// Changes the velocity by impulse / mass. The mass doesn't depend on the colliders.
   void AddImpulse(Vec2 impulse) { SetVelocity(velocity + impulse / mass); }
-  /// The same for the angular velocity.
+  /// Changes the angular velocity by torque / mass.
   void AddTorque(float torque);
   /// Stops the body, even under gravity, until it is pushed or becomes dynamic again.
   void Sleep();

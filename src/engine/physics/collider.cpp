@@ -78,7 +78,7 @@ void Collider::EndOverlap(Collider& other) {
 void Collider::Tell(Call call, Collider& other) {
   const bool held = call == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
-  // Stops when a listener undoes the change. Otherwise the others would be told what is no longer true.
+  // If a listener undoes the change, the remaining listeners aren't called.
   for (std::size_t i = 0; i < behaviours.size() && Alive() && other.Alive() && Holds(other) == held; ++i) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;

@@ -8,15 +8,15 @@ namespace Engine {
 class Body;
 class Collider;
 
-/// For behaviours that react to collisions of their object's colliders. Called when a physics step has moved
-/// all bodies, even if the behaviour is disabled. The calls may change anything.
+/// Tells behaviours, even disabled ones, about collisions of their object's colliders. The functions are
+/// called when a physics step has moved all bodies. They may change anything.
 class ITouchListener {
  public:
   virtual ~ITouchListener() = default;
   /// Two colliders overlap, and at least one is a trigger. Also called when either is enabled while they
   /// overlap.
   virtual void TriggerEntered(Collider&) {}
-  /// They no longer overlap. Also called, immediately, when either is disabled or destroyed.
+  /// Two colliders no longer overlap. Also called immediately when one of them is disabled or destroyed.
   virtual void TriggerLeft(Collider&) {}
   /// Two solid colliders have bounced off each other.
   virtual void Contact(Collider&) {}

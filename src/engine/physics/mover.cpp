@@ -34,7 +34,7 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // The next step checks moved colliders again, and calls TriggerLeft where one flew through another.
+  // A collider may have flown through a trigger. The next step checks this, and then calls TriggerLeft.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
@@ -94,7 +94,7 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
       float distance = endless;
       if (own.shape.IsCircle()) {
         distance = FirstImpact(own.shape.centre, along, own.shape.radius, other.shape, Holding::Hit).distance;
-      } else if (other.shape.IsCircle()) {  // the same, as if the other one moved
+      } else if (other.shape.IsCircle()) {  // computes as if `other` moved towards `own`
         distance =
             FirstImpact(other.shape.centre, -along, other.shape.radius, own.shape, Holding::Hit).distance;
       } else {
@@ -136,7 +136,7 @@ void Mover::FindOverlaps(const Entry& entry) {
     const bool meet = (entry.trigger || other.trigger) && space.Meets(entry) >> other.layer & 1;
     if (!meet || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
   }
-  if (!entry.movedByBody)  // else FindTouches has checked its way
+  if (!entry.movedByBody)  // otherwise FindTouches has found the new overlaps
     ForNewOverlaps(entry, Vec2(0), [&](const Entry& other) {
       // Skips pairs that FindTouches or an earlier call has checked.
       const bool found = other.movedByBody || (other.movedFromOutside && &other < &entry);
@@ -173,7 +173,7 @@ void Mover::Sort(std::size_t from) {
 
 void Mover::Tell(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
-  // Skips the event if an earlier listener has disabled, stopped or moved one of them.
+  // Skips the event if an earlier listener has disabled either collider, or stopped or moved the first.
   if (first.place < 0 || first.since != event.firstSince || second.place < 0 ||
       second.since != event.secondSince)
     return;

@@ -7,7 +7,7 @@ namespace Engine {
 
 struct SweepHit {
   Collider* collider = nullptr;  // null: nothing is in the way
-  float distance = endless;      // that the circle can go
+  float distance = endless;      // how far the circle can move
   Vec2 point{0}, normal{0};      // where the circle touches, and the surface normal there
 
   explicit operator bool() const { return collider; }

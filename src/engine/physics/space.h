@@ -16,7 +16,7 @@ class Space {
     std::uint32_t version = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
     bool trigger = false;
-    bool movedFromOutside = true;  // since the last step
+    bool movedFromOutside = true;  // moved or changed since the last step began
     bool movedByBody = false;      // in this step
 
     /// Sorts equally near colliders by x, then y, so that the order is never left to chance.
