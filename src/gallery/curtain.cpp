@@ -16,7 +16,7 @@ class Stage : public Behaviour {
 
  private:
   void Travel() {
-    constexpr int frames = 90;  // time to look at it
+    constexpr int frames = 90;  // time to look at the loading screen
     Vexo::LoadingScreen::Show([this] { scenery->SetSprite(places[++visited % places.size()]); }, frames);
   }
   void Wait() { Vexo::LoadingScreen::ShowSpinner({}, 3); }

@@ -73,7 +73,7 @@ void Animator::Step(double seconds) {
     seconds = 0;  // the first state starts now
     if (!Enter(std::exchange(wanted, {}))) return;
   }
-  constexpr int mostInstantTransitions = 16;  // so many at the same time count as an endless loop
+  constexpr int mostInstantTransitions = 16;  // this many at the same time count as an endless loop
   int atOnce = 0;
   while (atOnce < mostInstantTransitions) {
     if (wanted.to) {

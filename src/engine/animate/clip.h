@@ -5,7 +5,7 @@
 //     Panel/Icon+Image colour.a 0=0.7 0.3=1              with the class, if several have the field
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
-//     event 0.3 OnAnimationEnded                         calls the object; ..:ChestOpened calls its parent
+//     event 0.3 OnAnimationEnded                         called on the object (..:Close: on its parent)
 //   clip Wave from=Rest                                  copies the tracks of Rest that Wave lacks
 #pragma once
 #include "engine/animate/ease.h"
@@ -38,13 +38,13 @@ struct Clip {
     int line = 0;
     mutable const ValueType* type = nullptr;  // null until a call parses `argument`
     mutable std::shared_ptr<const void> value;
-    mutable bool reported = false;  // its fault has been logged
+    mutable bool reported = false;  // a mistake in this event has been logged
   };
 
   std::string name;
   float length = 1;
   bool loop = false;
-  const Clip* from = nullptr;  // whose tracks it inherits
+  const Clip* from = nullptr;  // an earlier clip, whose tracks this one inherits
   std::vector<Track> tracks;
   std::vector<Event> events;  // in order of their times
   int line = 0;
@@ -57,8 +57,8 @@ class Clips {
     std::string path, component, field;
     int part = -1;  // one number of a vector or colour; -1: all of it
     int line = 0;
-    const ValueType* type = nullptr;  // null until it is bound to an object
-    bool reported = false;            // its fault has been logged
+    const ValueType* type = nullptr;  // null until the value is bound to an object
+    bool reported = false;            // a mistake in this value has been logged
     // Where the field was last found: other copies of the template have it in the same place.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;

@@ -6,7 +6,7 @@
 //     state Hidden clip=In speed=0      the machine starts in its first state
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       when the clip (if it loops: a round of it) has ended.
+//       to Idles exit=1 blend=0.1       when the clip, or a round of a looping clip, has ended.
 //                                       Both states play on for 0.1 s, and are blended
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
 //     machine Idles                     a sub-machine, entered at its first state unless an "enter" holds

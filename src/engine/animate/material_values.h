@@ -10,7 +10,7 @@ namespace Engine {
 class IMaterialValues {
  public:
   virtual ~IMaterialValues() = default;
-  /// -1 when its material has no such value.
+  /// Returns the id of the value, or -1 if the material has no such value.
   virtual int MaterialValue(std::string_view name) const = 0;
   virtual Vec4 GetMaterialValue(int id) const = 0;
   virtual void SetMaterialValue(int id, Vec4 value) = 0;

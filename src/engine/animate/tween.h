@@ -11,7 +11,7 @@
 
 namespace Engine {
 
-/// Controls a movement, which runs in game time. A new tween ends earlier ones of the same value. If the
+/// Controls a movement, which runs in game time. A new tween ends earlier tweens of the same value. If the
 /// object is destroyed, the tween ends without OnDone. Calls to a finished tween do nothing.
 class Tween {
  public:
@@ -36,7 +36,7 @@ class Tween {
   Tween& OnDone(const Listener<>& listener);
 
   bool Running() const;
-  /// Stops where it is or, with `complete`, jumps to the end and calls OnDone.
+  /// Stops the movement where it is or, with `complete`, jumps to the end and calls OnDone.
   void Stop(bool complete = false);
   static bool Running(const SceneObject& object);
   static void Stop(const SceneObject& object, bool complete = false);

@@ -19,8 +19,8 @@ Option Takes(std::string name, std::string value, std::string help, int& to);
 Option Takes(std::string name, std::string value, std::string help, double& to);
 Option Takes(std::string name, std::string help, bool& to);
 
-/// Handles the arguments in order. If one is unknown or has a wrong value, prints all options and returns
-/// false. "--help" also prints the options, and ends the program.
+/// Handles the arguments in order. If an argument is unknown or has a wrong value, prints all options and
+/// returns false. "--help" also prints the options, and ends the program.
 bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words);
 
 }  // namespace Engine

@@ -280,7 +280,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
-    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // a closed log pipe doesn't end the game
+    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // so that a closed log pipe doesn't end the game
     std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
     Session(program, options).Play();
     // Without a window, no player is told that a save has failed, so the exit code reports it.

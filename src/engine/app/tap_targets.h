@@ -11,7 +11,7 @@ namespace Engine {
 struct TapTarget {
   Ref<SceneObject> object;
   std::string path;  // "Game/Screens/SettingsUI/Panel/Close"
-  Vec2 pixel{0};     // where nothing covers it; its middle, if that is free
+  Vec2 pixel{0};     // a point that nothing covers; the target's middle, if that is free
 };
 
 /// Finds controls that react, and colliders that the main camera shows and no screen covers.

@@ -171,7 +171,7 @@ void Window::TellNextPress() {
   press.button.windowID = SDL_GetWindowID(window);
   press.button.button = SDL_BUTTON_LEFT;
   SDL_GetMouseState(&press.button.x, &press.button.y);
-  SDL_PushEvent(&press);  // TakeEvents drops the press if that brings the window to the front
+  SDL_PushEvent(&press);  // TakeEvents drops a press that brings the window to the front
 }
 
 void Window::Present() {

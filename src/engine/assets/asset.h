@@ -7,7 +7,7 @@ namespace Engine {
 class Bundle;
 
 /// Base of all assets, which are reference-counted. A class that content writes as text (+LevelData …) only
-/// needs Describe. Other classes also define how to read an asset, and return null if the bundle has none:
+/// needs Describe. Other classes also define this function, which returns null if the bundle lacks the asset:
 ///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 class Resource : public Tracked {
  public:
@@ -61,9 +61,9 @@ constexpr AssetMaker MakerOf() {
 struct NeedsItself : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
-/// Null when no open bundle has it.
+/// Null if no open bundle has the asset.
 Resource* FindAsset(std::string_view path, AssetMaker maker);
-/// Throws ContentError when there is none.
+/// Throws ContentError if no open bundle has the asset.
 Resource& NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context);
 /// Reads an asset that has no file of its own, such as "+RainbowBlast shootThree=yes".
 Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context);

@@ -16,7 +16,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   /// Opens a bundle in a later frame, unless it is open already. `address` is the path of a file, with or
   /// without "file://". `hash` is from the packer's list.
   static BundleOpening Open(std::string_view address, std::string_view hash);
-  /// No more assets are loaded from it; those in use stay.
+  /// No more assets are loaded from this bundle. Assets in use stay.
   void Close();
 
   const std::string& Name() const { return name; }
@@ -37,7 +37,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   struct Loaded {
     Detail::AssetMaker maker;
     Resource* asset;
-    Asset<Resource> held;  // keeps it loaded without users
+    Asset<Resource> held;  // keeps the asset loaded without users
   };
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
@@ -56,7 +56,7 @@ class Assets {
   static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file) {
     return Add(std::make_shared<Bundle>(std::move(name), std::move(file)));
   }
-  /// Finds an open bundle, or reopens a closed one that is still in use. Null when there is none.
+  /// Finds an open bundle, or reopens a closed one that is still in use. Returns null if there is neither.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
   /// Sets the hash of a bundle that was opened from this address without a hash. The caller has checked that
   /// the hash is right. Returns the bundle, or null if there is none.

@@ -145,7 +145,7 @@ void BundleCache::Step() {
   if (++cache.steps == cache.stepOfSaving) cache.Save();
   const double end = Clock::RealSeconds() + secondsOfAFrame;
   while (!cache.jobs.empty()) {
-    if (cache.jobs.front().use_count() > 1) {  // else no caller waits for it any more
+    if (cache.jobs.front().use_count() > 1) {  // a caller still waits for this job
       Job& job = *cache.jobs.front();
       if (!Engine::Step(job, end)) return;
       job.progress = 1;

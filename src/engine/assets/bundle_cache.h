@@ -34,7 +34,7 @@ class BundleCache {
   /// Whether the game may start to load bundles: true from the second frame on.
   static bool Ready();
   static bool Holds(std::string_view address, std::string_view hash);
-  /// Whether an open file has this hash. It is checked only once after each change of the file.
+  /// Whether an open file has this hash. The hash is checked only once after each change of the file.
   static bool HasHash(const BundleFile& opened, const std::string& file, const std::string& hash);
   /// Free bytes on the disk.
   static std::uint64_t FreeSpace();

@@ -11,7 +11,7 @@ struct PackedGlyph {
   std::uint32_t code;                 // the character; 0 is the box for missing ones
   std::uint32_t page;                 // index among the font's pages
   std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
-  Box drawn;                          // where to draw them; the pen is at 0,0 on the base line, y up
+  Box drawn;                          // where to draw the texels; the pen is at 0,0 on the base line, y up
   float advance;                      // from this pen position to the next
   std::uint32_t firstPair, pairs;
 };
@@ -41,7 +41,7 @@ class PackedFont {
 
   const PackedFontHeader& Header() const { return header; }
   std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // sorted by character
-  /// Null when the font lacks it.
+  /// Null if the font lacks the character.
   const PackedGlyph* Find(char32_t character) const;
   float Kerning(const PackedGlyph& first, char32_t next) const;
 

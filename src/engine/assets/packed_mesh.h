@@ -34,8 +34,8 @@ static_assert(sizeof(PackedTone) == 16);
 struct PackedMesh {
   static constexpr std::size_t mostBones = 24, mostTones = 256;
 
-  Vec3 least{0}, greatest{0};   // the box around it at rest
-  float margin = 0;             // how far its bones may move it out of that box
+  Vec3 least{0}, greatest{0};   // the box around the mesh in the rest pose
+  float margin = 0;             // how far the bones may move the mesh out of that box
   std::span<const Mat4> bones;  // matrices from the mesh's space into each bone's, in the rest pose
   std::span<const PackedTone> palette;
   std::span<const ModelVertex> vertices;

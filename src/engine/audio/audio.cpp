@@ -21,7 +21,7 @@ namespace Engine {
 namespace {
 
 struct SoundEvent {
-  std::string sound;                  // path of its own samples; empty when it has none
+  std::string sound;                  // path of the event's own samples; may be empty
   std::vector<std::string> playlist;  // pieces of music, one after another, for ever
   std::vector<std::string> stop;      // names of the events that this event stops
   std::size_t bus = 0;

@@ -1,6 +1,6 @@
 // Sounds and music are events, fired by name. Content (Audio/*.sounds) says what a name does:
 //
-//   BubblePop3 bus=Action volume=0.8          with indented lines that describe the sound
+//   BubblePop3 bus=Action volume=0.8          followed by indented lines that describe the sound
 //   GameWon bus=Action duck=0.3,2.5           lowers the music to 0.3 for 2.5 s
 //   Coin bus=UI apart=0.1                     is heard at most once in 0.1 s
 //   IslandMusic bus=Music playlist=[Music/Bay Music/Evening]

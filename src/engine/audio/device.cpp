@@ -53,7 +53,7 @@ void AudioDevice::Step() {
 }
 
 void AudioDevice::OpenAgain() {
-  id = 0;  // SDL_AudioInit closes it
+  id = 0;  // SDL_AudioInit closes the old device
   // Doesn't try another kind of server, which might take the sound card before the first one is back.
   if (SDL_AudioInit(server)) return;
   // Without any device, an attempt would only write into the log each time.

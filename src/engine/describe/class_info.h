@@ -32,12 +32,13 @@ struct Operation {
 /// A reference that defaults to a component of the same object.
 struct OwnReference {
   std::string_view name;
-  /// Sets a null reference to the candidate if that has the right type. Returns false if it is still null.
+  /// Sets a null reference to the candidate if that has the right type. Returns false if the reference is
+  /// still null.
   bool (*take)(void* object, Tracked* candidate);
 };
 
 struct ClassInfo {
-  std::string_view name, fullName;  // content uses the short one
+  std::string_view name, fullName;  // content uses the short name
   const ClassInfo* base = nullptr;
   const ClassInfo* needs = nullptr;  // a class that is added to the object first, if it is missing
   Tracked* (*make)() = nullptr;      // null for records and abstract classes

@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-/// While one exists, reading continues after a mistake, which is stored here instead of thrown.
+/// While a Mistakes object exists, reading continues after a mistake, which is stored here instead of thrown.
 class Mistakes {
  public:
   Mistakes() : outer(std::exchange(current, this)) {}

@@ -66,7 +66,7 @@ class Enum {
       if (e.name == name) return e.value;
     return {};
   }
-  /// In ascending order, but the negative ones last.
+  /// The values in ascending order, but with the negative ones last.
   static constexpr std::span<const Type> Values() { return ordered; }
 
  private:

@@ -24,7 +24,8 @@ class IPaths {
  public:
   virtual ~IPaths() = default;
   using Fits = bool (*)(Tracked*);
-  /// Returns the object at the path, or its component that fits. Throws ContentError unless exactly one does.
+  /// Returns the object at the path if that fits, otherwise its component that fits. Throws ContentError if
+  /// no component fits, or several do.
   virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
   /// Returns all components of the object at the path that have the operation. Throws ContentError if none
   /// has.

@@ -12,7 +12,7 @@ namespace Engine {
 /// across the middle of the screen.
 struct Touch {
   enum class Phase { Began, Moved, Stationary, Ended, Canceled };
-  int finger = 0;  // the same as long as it stays down
+  int finger = 0;  // a number that stays the same until the finger is lifted
   Phase phase = Phase::Began;
   Vec2 position{0};  // in pixels from the lower left
   Vec2 movement{0};  // since the last frame

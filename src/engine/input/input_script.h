@@ -38,8 +38,8 @@ class InputScript {
     double seconds = 0;
     std::string where;  // "file:line"
   };
-  /// Returns the command for this frame, or null. Until it is finished, the script's frame number stands
-  /// still.
+  /// Returns the command for this frame, or null. The script's frame number stands still until the command is
+  /// finished.
   static const Command* DueCommand();
   static void FinishCommand();
   static void Stop();

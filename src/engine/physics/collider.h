@@ -72,7 +72,7 @@ class Collider : public Behaviour {
 
   Engine::Body* body = nullptr;
   int place = -1;           // index in Space; -1 while disabled
-  std::uint32_t since = 0;  // a new number each time it is switched on
+  std::uint32_t since = 0;  // a new number each time the collider is enabled
   std::vector<Collider*> inside;
 };
 

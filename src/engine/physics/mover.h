@@ -25,7 +25,8 @@ class Mover {
   };
 
   void Move(Body& body, float seconds);
-  /// Shortens `way` to the nearest solid collider, and returns the normal of its surface; 0 without one.
+  /// Shortens `way` to the nearest solid collider, and returns the normal of its surface. Returns 0 if
+  /// nothing is in the way.
   Vec2 Bounce(const Body& body, Vec2 along, float& way);
   void FindTouches(const Body& body, Vec2 along, float way);
   /// Calls `call` with each collider along `way` that `own` may start to overlap, if either is a trigger.

@@ -11,7 +11,7 @@ class Space {
  public:
   struct Entry {
     Engine::Shape shape;
-    float bound = 0;  // radius of a circle around all of it
+    float bound = 0;  // radius of a circle around the shape
     Collider* collider = nullptr;
     std::uint32_t version = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
