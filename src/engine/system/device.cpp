@@ -153,8 +153,8 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
-/// Reads user-dirs.dirs, which is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". The last such line
-/// counts; without one, the environment variable does. The home folder itself means that the user has no
+/// Reads the last line such as XDG_PICTURES_DIR="$HOME/Pictures" in user-dirs.dirs. Without such a line,
+/// reads the environment variable of the same name. If the result is the home folder itself, the user has no
 /// folder for pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};

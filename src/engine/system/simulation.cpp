@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Called before the record is created, as State destroys its parts in reverse order: the folders must be
-  // deleted after the record.
+  // Using Files before the record is created makes the folders outlive the record, which writes into them at
+  // its end: State destroys its parts in reverse order.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

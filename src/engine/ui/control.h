@@ -27,7 +27,7 @@ class Control : public PointerTarget {
   /// Called after the state has changed.
   Signal<State> OnState;
 
-  /// The graphic that it colours: by default, that of its own object.
+  /// The graphic whose colour shows the state. By default, it is the one on the same object.
   Graphic* Target() const { return targetGraphic ? targetGraphic.Get() : Get<Graphic>(); }
   void SetTarget(Graphic* graphic);
   const ControlColours& Colours() const { return colours; }
