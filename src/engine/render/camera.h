@@ -10,7 +10,7 @@ struct Ray {
 };
 
 /// Looks along its object's forward axis. Screen points are in pixels from the lower left, and viewport
-/// points go from 0,0 to 1,1. The z of such a point is its distance in front of the camera.
+/// points go from 0,0 to 1,1. The z of a point is its distance in front of the camera.
 class Camera : public Behaviour {
  public:
   enum class Clear { ColourAndDepth, Depth, Nothing };

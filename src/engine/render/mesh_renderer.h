@@ -6,7 +6,7 @@
 namespace Engine {
 
 /// Draws the first part of the mesh with the first material, and so on. If there are more materials than
-/// parts, these draw the last part again.
+/// parts, the remaining materials draw the last part again.
 class MeshRenderer : public Renderer {
  public:
   static void Describe(Description<MeshRenderer>& d) { d.Base<Renderer>().Fields<&MeshRenderer::mesh>(); }

@@ -109,7 +109,7 @@ bool Builder::FillNext() {
   return true;
 }
 
-/// Runs `call`. While a Mistakes object exists, it stores a mistake in the content, and the caller goes on.
+/// Runs `call`. While mistakes are being collected, a mistake in `call` doesn't stop the caller.
 template <class F>
 void Builder::Try(F&& call) {
   Mistakes::Try([&] {

@@ -114,7 +114,7 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // the frame in which the wait began. Step only ends EndOfFrame waits in it
+    std::uint32_t since = 0;  // first frame of the wait; Step only ends EndOfFrame waits in this frame
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;

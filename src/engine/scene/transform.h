@@ -48,7 +48,7 @@ class Transform {
   void SetRotation(Quat value);
   Vec3 Angles() const { return ToEuler(Rotation()); }
   void SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
-  /// The scales of the object and of all its parents, multiplied. Ignores how these are rotated.
+  /// The product of the scales of the object and all its parents. Ignores rotations.
   Vec3 Scale() const;
 
   void Move(Vec3 by) { SetPosition(Position() + by); }

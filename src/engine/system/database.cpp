@@ -89,7 +89,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
   // A simulation needs no protection from power cuts, and would mostly wait for the disk.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
   RunScript("PRAGMA cache_size = -256");  // KiB; little, as the system caches the file, too
-  // Retries, since this fails without waiting while another program creates the same file.
+  // Retries: while another program creates the same file, this command fails without waiting.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
         SQLITE_BUSY)

@@ -153,9 +153,9 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
-/// Reads the last line such as XDG_PICTURES_DIR="$HOME/Pictures" in user-dirs.dirs. Without such a line,
-/// reads the environment variable of the same name. If the result is the home folder itself, the user has no
-/// folder for pictures.
+/// Reads the line XDG_PICTURES_DIR="$HOME/Pictures" in user-dirs.dirs. Without this line, uses the
+/// environment variable of the same name. If the result is the home folder itself, the user has no folder for
+/// pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");

@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Using Files before the record is created makes the folders outlive the record, which writes into them at
-  // its end: State destroys its parts in reverse order.
+  // Files must be used before the record is created. Then State destroys the record first, which still writes
+  // into the folders.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

@@ -1,5 +1,5 @@
-// Reads tables that spreadsheets have written: a,b,"with commas, ""quotes"" and line breaks". Some have
-// semicolons between the fields instead of commas.
+// Reads tables that spreadsheets have written: a,b,"with commas, ""quotes"" and line breaks". Some
+// tables have semicolons between the fields instead of commas.
 #pragma once
 #include <string>
 #include <string_view>

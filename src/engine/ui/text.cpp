@@ -100,7 +100,7 @@ float Text::FittingSize() const {
   return style.size;
 }
 
-/// Makes centred lines about equally long: narrows the text as far as it needs no further line.
+/// Makes centred lines about equally long: narrows the text until it would need another line.
 void Text::Balance(TextStyle& style) const {
   Typesetter& setter = Setter();
   const std::size_t lines = setter.Lines().size();

@@ -80,7 +80,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   }
 }
 
-/// Returns the object that handles presses on this one: itself or the nearest above it, or null.
+/// Returns the object that handles presses on `object`: the object itself, the nearest one above it, or null.
 SceneObject* ControlAbove(SceneObject* object) {
   for (; object; object = object->Parent()) {
     bool found = false;
