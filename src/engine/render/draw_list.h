@@ -55,7 +55,6 @@ struct DrawItem {
   std::span<const Mat4> bones = {};  // of a model: how each bone has moved from its rest pose, in mesh space
 };
 
-/// What lights the models of one picture.
 struct Lighting {
   struct Lamp {
     Vec3 at;

@@ -7,7 +7,6 @@
 
 namespace Engine {
 
-/// What the layout of a text depends on.
 struct TextStyle {
   const Font* font = nullptr;
   float size = 42;

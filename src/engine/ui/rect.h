@@ -110,7 +110,7 @@ class Rect : public Behaviour, public ILayout {
 
   void FindCanvas();
   bool IsRoot() const;
-  Arrangement* Arranging() const;  // this object's Arrangement, or null if it is disabled
+  Arrangement* Arranging() const;  // this object's Arrangement if it is enabled, else null
   bool Stretched(int axis) const { return place.least[axis] != place.greatest[axis]; }
   /// A child that fills its parent is a background: it stays out of the parent's row, column or grid.
   bool FillsParent() const { return Stretched(0) && Stretched(1); }

@@ -32,7 +32,7 @@ class UIEvents {
   static void Update();
 };
 
-/// Lets a canvas take hits. Otherwise they go to the canvases behind it.
+/// Lets a canvas and the canvases inside it take hits. Otherwise hits go to what is behind them.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);
