@@ -9,8 +9,8 @@ struct Ray {
   Vec3 from{0}, direction{0, 0, 1};
 };
 
-/// Looks along its object's forward axis. Screen points are in pixels from the lower left, viewport points go
-/// from 0,0 to 1,1; the z of both is the distance in front of the camera.
+/// Looks along its object's forward axis. Screen points are in pixels from the lower left, and viewport
+/// points go from 0,0 to 1,1. The z of a point is its distance in front of the camera.
 class Camera : public Behaviour {
  public:
   enum class Clear { ColourAndDepth, Depth, Nothing };
@@ -29,7 +29,7 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// While an object tagged Drawable::onScreenTag is nearer than this, its descendants are hidden.
+  /// Hides the descendants of each object that is tagged Drawable::onScreenTag and nearer than this.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }
@@ -39,8 +39,8 @@ class Camera : public Behaviour {
   void SetClears(Clear what, Colour background = {0, 0, 0, 1}) {
     clears = what, this->background = background;
   }
-  /// Samples per pixel; 4 give models smooth edges. With more than 1, the camera draws into a separate
-  /// picture, which is then laid over what earlier cameras drew. So it doesn't share their depth buffer.
+  /// Samples per pixel; 4 give models smooth edges. With more than 1, the camera draws into a texture of its
+  /// own, which is then drawn over the picture of earlier cameras. So it doesn't share their depth buffer.
   int Samples() const { return samples; }
   void SetSamples(int count) { samples = count; }
   /// Makes the camera draw into `target`, or to the screen if that is null.

@@ -138,7 +138,7 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
   item.call.tint = Multiplied(tint, light);
 }
 
-/// True for lit models: with perspective, the shader in model_text.h puts them behind all canvases.
+/// Whether a model is lit. With perspective, the shader in model_text.h draws lit models behind all canvases.
 static bool StaysBehindScreens(const DrawItem& look) {
   static const int lit = Material::Id("_Lit");
   const Vec4* own = look.own ? look.own->Find(lit) : nullptr;
@@ -260,7 +260,7 @@ void DrawList::Join(std::uint32_t number, const CoveredCells& covered) {
 }
 
 void DrawList::Finish() {
-  // Lamps with a long reach come first, as a model is lit by at most `mostLamps`.
+  // Lamps with a long reach come first, as a model only uses the first `mostLamps` that reach it.
   std::sort(lighting.lamps.begin(), lighting.lamps.end(),
             [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
   for (std::uint32_t i = 0; i < items.size(); ++i) {

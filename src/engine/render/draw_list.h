@@ -7,10 +7,10 @@
 //     for (auto& glyph : …) *corner++ = …;     // four for each
 //   }
 //
-// Items are sorted by layer, order, distance (farthest first), place in the hierarchy, and then as they were
-// added. So a canvas gives all its parts one layer, order and distance, and adds them in the order of its
-// hierarchy. Items with the same material and page share a draw call, unless something drawn between them
-// overlaps the later one on the screen.
+// Items are sorted by layer, order, distance (farthest first) and place in the hierarchy. Items for which
+// these are equal are drawn in the order in which they were added. So a canvas gives all its parts one layer,
+// order and distance, and adds them in the order of its hierarchy. Items with the same material and page
+// share a draw call, unless something drawn between them overlaps the later one on the screen.
 //
 // To cut a hole into panels, take a number from NewHole. Give it to the shapes of the hole, with Hole::Cut,
 // and then to the panels, with Hole::Spare.
@@ -34,8 +34,8 @@ struct Sorting {
   std::uint32_t place = 0;  // position in the hierarchy
 };
 
-/// Cuts off what lies outside a rectangle in space: a point p is inside when dot(plane, (p, 1)) >= 0 for all
-/// four.
+/// Cuts off what lies outside a rectangle in space. A point p is inside if dot(plane, (p, 1)) >= 0 for all
+/// four planes.
 struct Cropping {
   Vec4 planes[4];
   static Cropping Around(const Box& rectangle, const Mat4& toWorld);
@@ -55,7 +55,6 @@ struct DrawItem {
   std::span<const Mat4> bones = {};  // of a model: how each bone has moved from its rest pose, in mesh space
 };
 
-/// What lights the models of one picture.
 struct Lighting {
   struct Lamp {
     Vec3 at;

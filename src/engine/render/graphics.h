@@ -62,7 +62,7 @@ class GpuObject {
 /// Draws without a window, for tests and screenshots.
 class OffscreenGraphics {
  public:
-  /// With Shown::InWindow, Graphics::DrawsInSoftware() answers as it would for a window.
+  /// With Shown::InWindow, Graphics::DrawsInSoftware() returns the same as in a window.
   OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
   ~OffscreenGraphics();
 

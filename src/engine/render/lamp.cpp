@@ -26,10 +26,11 @@ struct SoftSpot {
   bool shadow;
 };
 
-// The shader in model_text.h increases the depth of lit models near the eye. Shadows must move back as far,
-// or they would cover the models that stand on them.
+// The shader in model_text.h increases the depth of lit models near the eye. Shadows are moved back by the
+// same distance, so that they don't cover the models above them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-constexpr int cellsOfNearShadow = 8;  // quads along each side, as a shadow's points move back unequally
+// The points of a near shadow are moved by different distances, so it is drawn as a grid of quads.
+constexpr int cellsOfNearShadow = 8;
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);

@@ -61,7 +61,7 @@ void Material::SetPicture(int id, TexturePart picture) {
 }
 
 void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
-  // A picture's tiling is the property right after it.
+  // In the shader's list of properties, each picture is followed by its tiling.
   const auto* property = Property(id);
   if (property && property->kind == Shader::Property::Picture)
     values.Set(property[1].id, Vec4(tiling, offset));

@@ -15,11 +15,11 @@ namespace Engine {
 class Mesh : public Resource {
  public:
   ~Mesh() override;
-  /// Loads a packed model, which needs a shader of the stage "model" or "outline". It is read in place,
-  /// uploaded when first drawn, and can't be changed.
+  /// Loads a packed model, which needs a shader of the stage "model" or "outline". It can't be changed, and
+  /// is uploaded when it is first drawn.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   bool IsModel() const { return !model.vertices.empty(); }
-  /// A model's inverse bind matrices: from mesh space into that of each bone at rest.
+  /// A model's inverse bind matrices. They convert from mesh space to the space of each bone at rest.
   std::span<const Mat4> Bones() const { return model.bones; }
 
   void SetCorners(std::span<const Vec3> corners);

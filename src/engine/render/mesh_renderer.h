@@ -5,7 +5,8 @@
 
 namespace Engine {
 
-/// Draws each part of the mesh with the material of the same slot. Extra materials draw the last part again.
+/// Draws the first part of the mesh with the first material, and so on. If there are more materials than
+/// parts, the remaining materials draw the last part again.
 class MeshRenderer : public Renderer {
  public:
   static void Describe(Description<MeshRenderer>& d) { d.Base<Renderer>().Fields<&MeshRenderer::mesh>(); }

@@ -16,8 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one seed. So Random::Visuals advances equally with and
-/// without graphics.
+/// Generates all random values of a particle from one seed. So each particle takes only one number from
+/// Random::Visuals, with and without graphics.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles of the next `seconds`, which are a part of the step. `whole` is the step's length, and
-/// `rest` is the time from now to its end.
+/// Emits the particles for the next `seconds` of a step. The length of the step is `whole`, of which `rest`
+/// is left.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

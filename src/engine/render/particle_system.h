@@ -46,12 +46,12 @@ struct ParticleLook {
   Vec3 box{1, 1, 0};  // width, height and depth
 
   Vec2 sheet{1, 1};     // frames in the picture, across and down
-  Span frame;           // which of them is shown: 0 is the first, 1 just past the last
+  Span frame;           // index of the shown frame, divided by the number of frames
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Uses Random::Visuals. Without graphics only lifetimes are tracked, so that a system ends in the same frame
-/// either way.
+/// Uses Random::Visuals. Without graphics there are no particles, but a system ends in the same frame as with
+/// graphics.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind
@@ -59,7 +59,7 @@ class ParticleSystem : public Renderer {
 
   /// Starts from the beginning, or resumes if paused.
   void Play(bool withChildren = true);
-  /// Stops emitting. Particles that exist live on.
+  /// Stops emitting. Existing particles live on.
   void Stop(bool withChildren = true);
   void Pause(bool withChildren = true);
   void Clear(bool withChildren = true);

@@ -6,8 +6,8 @@ namespace Engine {
 
 class RenderTarget : public Tracked {
  public:
-  /// A depth buffer includes the stencil that holes in canvases need; 0 bits means neither. With several
-  /// samples a pixel, the picture can't be shown or read until it is copied to a target of the same size.
+  /// With 0 depth bits, there is also no stencil, which holes in canvases need. With several samples a pixel,
+  /// the picture can't be shown or read until it is copied to a target of the same size.
   RenderTarget(int width, int height, int depthBits = 24, int samples = 1);
   ~RenderTarget() override;
 
@@ -16,7 +16,7 @@ class RenderTarget : public Tracked {
   /// The picture as a texture, to show it elsewhere.
   const Asset<Texture>& Picture() const { return picture; }
   /// Returns the pixels of a rectangle, all opaque. Pixels outside the picture are black. Without graphics,
-  /// all of them are.
+  /// all pixels are black.
   Bitmap Read(int left, int bottom, int width, int height) const;
 
   /// Directs all drawing into `target`, or to the screen if that is null.

@@ -1,5 +1,5 @@
-// A shader colours a surface. It is written in GLSL ES 3.00, and the engine adds the code that all have in
-// common. This is a complete one:
+// A shader colours a surface. It is written in GLSL ES 3.00, and the engine adds the code that all shaders
+// have in common. This is a complete shader:
 //
 //   uniform sampler2D _MainTex;
 //   uniform float _FadeLine = 0;              // the default, for materials that don't set it
@@ -9,13 +9,13 @@
 // tiling and offset in _X_ST. Shaders can also use these names: `at` (the position in the world), `uv`,
 // `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's colour alone),
 // `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and direction), and
-// Multiplied(vec4). Colours are multiplied by their opacity; one with opacity 0 adds light. For the position
-// in the picture, from 0,0 to 1,1, use WorldToViewport(at): gl_FragCoord is wrong where SmoothEdges draws a
-// part of the picture again.
+// Multiplied(vec4). Colours are multiplied by their opacity; a colour with opacity 0 adds light. For the
+// position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
+// SmoothEdges, which draws parts of the picture into other textures.
 //
-// A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. In
-// place of uv and the corners' colours it has normal and vec4 Model(), which returns the colour that the
-// engine's own shader gives. model_text.h lists its properties.
+// A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. It
+// can't use `uv` and the vertex colours. Instead it has `normal` and Model(), which returns the colour that
+// the engine's own shader would use. model_text.h lists the properties of such shaders.
 #pragma once
 #include <string>
 #include <string_view>

@@ -4,17 +4,18 @@
 
 namespace Engine {
 
-/// `bones` names an object for each bone of the mesh. There are two ways to use them:
-/// - Without `parents` each object stands where its bone is, anywhere in the hierarchy.
-/// - With `parents` (the index of each bone's parent, which comes before it; -1 for none) an object's local
-///   transform is its bone's change from the rest pose. So one clip fits models of different proportions.
+/// `bones` names an object for each bone of the mesh. There are two ways to use these objects:
+/// - Without `parents`, each object stands where its bone is, anywhere in the hierarchy.
+/// - With `parents`, an object's local transform is its bone's change from the rest pose. So one clip fits
+///   models of different proportions. `parents` has the index of each bone's parent, which comes earlier, or
+///   -1.
 class SkinnedRenderer : public MeshRenderer {
  public:
   static void Describe(Description<SkinnedRenderer>& d);
 
   /// Returns how each bone has moved from its rest pose, in mesh space. Valid until the next call.
   std::span<const Mat4> Pose();
-  /// Returns where a point of the mesh's rest pose is now if it moves with `bone`. Both are in mesh space.
+  /// Returns where `bone` has moved a point of the mesh's rest pose. Both points are in mesh space.
   Vec3 Carried(const SceneObject& bone, Vec3 point);
   const Asset<Engine::Mesh>& CoarseMesh() const { return coarseMesh; }
 

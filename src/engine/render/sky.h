@@ -1,4 +1,4 @@
-// The sky behind a world of models, and the haze that distant ones fade into.
+// The sky behind a world of models, and the haze that distant models fade into.
 #pragma once
 #include "engine/render/renderer.h"
 

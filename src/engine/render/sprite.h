@@ -16,9 +16,9 @@ struct TexturePart {
 class Sprite : public Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
-  /// A rectangle of a texture, in its pixels.
+  /// Makes a sprite from a rectangle of a texture, in the texture's pixels.
   Sprite(Asset<Texture> texture, Box rectangle, Vec2 pivot = {0.5f, 0.5f}, float pixelsPerUnit = 100);
-  /// The whole texture.
+  /// Makes a sprite from a whole texture.
   explicit Sprite(Asset<Texture> texture, Vec2 pivot = {0.5f, 0.5f}, float pixelsPerUnit = 100);
 
   const Texture& Page() const { return *page; }
@@ -28,7 +28,7 @@ class Sprite : public Resource {
   float PixelsPerUnit() const { return pixelsPerUnit; }
   const Borders& Edges() const { return borders; }
 
-  /// Drawn is the part of the picture that isn't empty, Uv is its place on the page.
+  /// Drawn() is the part of the picture that isn't empty, and Uv() is where this part lies on the page.
   const Box& Drawn() const { return drawn; }
   const Box& Uv() const { return uv; }
   /// Where a rectangle of the picture lies on the page.

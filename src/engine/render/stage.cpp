@@ -26,7 +26,7 @@ void Stage::Add(Drawable& drawable) {
 }
 
 void Stage::Remove(Drawable& drawable) {
-  // When the engine state is destroyed, the stage may go before the world.
+  // When the engine's State ends, the stage may be destroyed before the drawables.
   if (drawable.number >= drawables.size() || drawables[drawable.number] != &drawable) return;
   drawables[drawable.number] = drawables.back();
   drawables[drawable.number]->number = drawable.number;
@@ -111,9 +111,8 @@ void Stage::Draw(Camera& camera) {
   if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
 }
 
-// Draws into a target with several samples, and lays the result over the camera's picture. The window has
-// only one sample: more would slow down levels, and a picture with several samples can't be scaled while it
-// is copied.
+// Draws into a target with several samples a pixel, and then draws the result over the camera's picture. The
+// window itself has only one sample a pixel. More would slow down levels, and Blur couldn't copy the picture.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());

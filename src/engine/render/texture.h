@@ -23,7 +23,7 @@ class Texture : public Resource {
   int Width() const { return width; }
   int Height() const { return height; }
 
-  /// The bitmap that it was made from; empty for other textures.
+  /// The bitmap from which the texture was made. Empty if it was made from anything else.
   const Bitmap& Pixels() const { return bitmap; }
 
   /// Its OpenGL name. The first call uploads the picture.

@@ -19,7 +19,7 @@ class Behaviour : public Tracked {
     d.Fields<&Behaviour::enabled>().Changed<&Behaviour::Refresh>();
   }
 
-  virtual void Created() {}  // once, when the object first becomes active, even if this is disabled
+  virtual void Created() {}  // once, when the object first becomes active, even for a disabled behaviour
   virtual void Enabled() {}  // each time it becomes active and enabled
   virtual void Started() {}  // once
   virtual void Update() {}
@@ -27,8 +27,8 @@ class Behaviour : public Tracked {
   virtual void PhysicsStep() {}  // before each step of 1/60 s
   virtual void Disabled() {}
   virtual void Destroyed() {}  // only if Created was called
-  /// Called when the object becomes inactive, even if this is disabled. Runs before any Disabled, and may
-  /// only reset values of its own.
+  /// Called when the object becomes inactive, even for a disabled behaviour. Comes before all calls of
+  /// Disabled, and may only reset the behaviour's own values.
   virtual void SwitchedOff() {}
 
   SceneObject& Object() const { return *object; }
@@ -44,8 +44,7 @@ class Behaviour : public Tracked {
   template <class T>
   T* Get() const;
 
-  /// Runs the routine up to its first wait before returning. On an inactive object it doesn't start, and logs
-  /// an error.
+  /// Runs the routine up to its first wait before returning. If the object is inactive, only logs an error.
   RoutineHandle StartRoutine(Routine routine);
   void StopRoutine(RoutineHandle handle);
   void StopRoutines();
@@ -59,7 +58,7 @@ class Behaviour : public Tracked {
   std::string Where() const override;
 
  protected:
-  /// For the engine's own behaviours: called as soon as this has an object, even outside a scene.
+  /// Called when the behaviour is added to an object, even outside a scene. Only for the engine's behaviours.
   virtual void Attached() {}
 
  private:

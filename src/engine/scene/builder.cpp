@@ -109,7 +109,7 @@ bool Builder::FillNext() {
   return true;
 }
 
-/// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
+/// Runs `call`. While mistakes are being collected, a mistake in `call` doesn't stop the caller.
 template <class F>
 void Builder::Try(F&& call) {
   Mistakes::Try([&] {
@@ -172,8 +172,8 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
 // What the next words of content refer to: an object, or one of its behaviours.
 struct Builder::Focus {
   SceneObject& object;
-  // Whether the object was copied from a template. Its lines then change existing children, and a new child
-  // follows the word "new".
+  // Whether the object was copied from a template. The lines below it then change its existing children.
+  // Only a line that begins with "new" adds a child.
   bool copy;
   Part* part = nullptr;                    // null: the object itself
   const ClassInfo* info = nullptr;         // of the part

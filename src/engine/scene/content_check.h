@@ -23,7 +23,7 @@ class ContentCheck {
   explicit ContentCheck(Tree tree);
   explicit ContentCheck(File file);
 
-  /// Loads every text of the bundle as the game would, and reports all mistakes.
+  /// Loads every text file of the bundle as the game would, and reports all mistakes.
   static void Run(Bundle& bundle, const Tell& tell);
 };
 

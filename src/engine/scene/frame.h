@@ -16,7 +16,7 @@ class Frame {
 
   /// Called once a frame, with its unscaled length.
   static void Advance(double seconds);
-  /// While it lives, Delta() is that of one physics step.
+  /// While a Fixed object exists, Delta() returns the length of a physics step.
   class Fixed {
    public:
     explicit Fixed(float step);

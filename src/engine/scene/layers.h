@@ -1,4 +1,4 @@
-// Layers 0 to 31 of scene objects: what a camera shows and what collides with what.
+// Each scene object is on one of 32 layers. They decide which cameras show it, and what it collides with.
 #pragma once
 #include <cstdint>
 #include <string_view>

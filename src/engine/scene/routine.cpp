@@ -100,7 +100,7 @@ Routines::Entry* Routines::Find(RoutineHandle handle) const {
 }
 
 void Routines::Step(bool endOfFrame) {
-  const std::size_t n = order.size();  // those started during the step wait for the next one
+  const std::size_t n = order.size();  // routines started from now on wait for the next step
   for (std::size_t k = 0; k < n; ++k) {
     Entry* e = Find(order[k]);
     if (!e || e->running) continue;
@@ -142,7 +142,7 @@ void Routines::Resume(std::uint32_t i) {
   if (frame.done() || entries[i].stop) Free(i, entries[i].stop && !frame.done());
 }
 
-// Never destroys a frame that is executing: it runs on to its next wait and ends there.
+// A routine that is running is only stopped at its next wait.
 void Routines::End(std::uint32_t i) {
   if (entries[i].running)
     entries[i].stop = true;

@@ -30,7 +30,7 @@ struct RoutineHandle {
 class [[nodiscard]] Routine {
  public:
   struct promise_type {
-    std::uint32_t own = 0, ownGeneration = 1;  // the object whose member function this is
+    std::uint32_t own = 0, ownGeneration = 1;  // the object whose member function the routine is
     template <class... A>
     promise_type(A&&... a) {  // no default constructor, as g++ 12 would prefer it
       Belong(a...);
@@ -114,7 +114,7 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // first frame of the wait, in which Step resumes only EndOfFrame waits
+    std::uint32_t since = 0;  // first frame of the wait; Step only ends EndOfFrame waits in this frame
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;
@@ -148,7 +148,7 @@ struct Await {
 };
 inline Await NextFrame() { return {Routines::Wait::Frame}; }
 inline Await EndOfFrame() { return {Routines::Wait::EndOfFrame}; }
-/// Of game time.
+/// Waits for some seconds of game time.
 Await Seconds(float seconds);
 
 struct AwaitRoutine : Await {

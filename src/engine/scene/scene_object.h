@@ -62,8 +62,8 @@ class SceneObject : public Tracked {
         if (auto* t = dynamic_cast<T*>(b.get())) return t;
     return nullptr;
   }
-  /// Searches this object and its descendants, parents first. Skips children that are inactive themselves.
-  /// Whether this object is active doesn't matter, so that a copy can be searched before it is activated.
+  /// Searches this object, even if it is inactive, and then its descendants, parents first. Unless
+  /// `inactiveToo` is true, skips children whose ActiveSelf() is false.
   template <class T>
   T* GetBelow(bool inactiveToo = false) const {
     T* found = nullptr;

@@ -53,7 +53,7 @@ void Unload(const std::string& name) {
     All().trim = true;
     return;
   }
-  for (auto& job : All().jobs) {  // still loading
+  for (auto& job : All().jobs) {  // the scene may still be loading
     if (job->order == Job::Order::Unload) break;
     if (job->name == name && job->stage < Job::Stage::Live) {
       job->stage = Job::Stage::Failed;
@@ -74,7 +74,7 @@ void Job::Open() {
   throw ContentError("no scene \"" + name + '"');
 }
 
-/// Builds the scene until it is ready or the slice is over.
+/// Continues to build the scene, until it is ready or the time slice is over.
 void Job::Step(const Assets::Slice* slice) {
   try {
     if (!text) Open();
@@ -138,7 +138,7 @@ void StepScenes() {
   BundleCache::Step();
   auto& jobs = All().jobs;
   if (std::exchange(All().trim, false)) Assets::Trim();
-  const std::size_t n = jobs.size();  // jobs from scenes that go live now wait for the next frame
+  const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
   std::optional<Assets::Slice> slice;
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];

@@ -1,4 +1,4 @@
-// Loads scenes: content files with several objects, which may refer to each other as in "/Launcher".
+// Loads scenes: content files with several root objects. A path such as "/Launcher" leads to one of them.
 #pragma once
 #include <memory>
 #include <string_view>
@@ -33,7 +33,7 @@ class SceneLoad {
 void LoadScene(std::string_view name);
 /// Spends about 4 ms of each frame on loading.
 SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
-/// Unloads a scene at the start of the next frame, before any that was requested later is loaded.
+/// Unloads a scene at the start of the next frame. Scenes that are requested after this call load later.
 void UnloadScene(std::string_view name);
 
 /// Called once a frame: opens bundles, loads scenes, and lets those that are ready go live.

@@ -33,7 +33,7 @@ class Copier {
     o->behaviours.reserve(from.behaviours.size());
     for (auto& b : from.behaviours)
       if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
-    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // room for an effect
+    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // room for an added child
     for (auto& c : from.children) {
       if (!c->Alive()) continue;
       auto child = Clone(*c);

@@ -6,7 +6,7 @@ namespace Engine {
 
 class SceneObject;
 
-/// A layout places objects by a rule of its own, and brings them up to date before a transform is read.
+/// A layout calculates the position of an object. Settle updates the position whenever somebody reads it.
 class ILayout {
  public:
   virtual ~ILayout() = default;
@@ -48,7 +48,7 @@ class Transform {
   void SetRotation(Quat value);
   Vec3 Angles() const { return ToEuler(Rotation()); }
   void SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
-  /// Exact unless this or a parent is rotated within an unevenly scaled parent.
+  /// The product of the scales of the object and all its parents. Ignores rotations.
   Vec3 Scale() const;
 
   void Move(Vec3 by) { SetPosition(Position() + by); }

@@ -216,7 +216,7 @@ void World::FreeDestroyed() {
 
 // Loops by index, as a callback may add behaviours or children.
 void World::CallDestroyed(SceneObject& object) {
-  // Calls Disabled where that is still due, as another behaviour's Disabled may have destroyed this object.
+  // If the Disabled of one behaviour has destroyed this object, the others still need their call of Disabled.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
@@ -226,7 +226,7 @@ void World::CallDestroyed(SceneObject& object) {
     SceneObject* child = object.children[i].get();
     CallDestroyed(*child);
     // A callback may move children to another parent, as a screen does when it returns them to a pool. Then
-    // the loop starts again; a second call is harmless.
+    // the loop starts again. Calling CallDestroyed twice for a child is harmless.
     const bool stays = i < object.children.size() && object.children[i].get() == child;
     i = stays ? i + 1 : 0;
   }

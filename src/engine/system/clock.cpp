@@ -12,11 +12,12 @@
 namespace Engine {
 
 namespace {
-// Not part of the engine's State, since workers read them. When it ends, `Moved` resets the first three.
+// Workers read these values, so they are not part of the engine's State. But when the State ends, `Moved`
+// resets the next three.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
 std::atomic<std::int64_t> followedSince;         // in microseconds
-std::atomic<std::int64_t> followedMicroseconds;  // since 1970; BootMilliseconds returns this, too
+std::atomic<std::int64_t> followedMicroseconds;  // since 1970; also used as the time since boot
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
 std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
@@ -51,7 +52,8 @@ std::int64_t Clock::BootMilliseconds() {
 #ifdef CLOCK_BOOTTIME
   return Milliseconds(CLOCK_BOOTTIME) + skipped + bootError;
 #else
-  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;  // on such systems, this includes sleep
+  // On systems without CLOCK_BOOTTIME, this clock includes the device's sleep.
+  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;
 #endif
 }
 

@@ -28,7 +28,7 @@ class Clock {
   /// How far local time is ahead of UTC at that moment.
   static std::int64_t LocalOffsetSeconds(std::int64_t utcSeconds);
 
-  /// Simulates that time passes: time since boot, UTC and that of the time server jump forward together.
+  /// Simulates that time passes: all clocks except RealSeconds jump forward by the same time.
   static void Skip(double seconds);
   /// Simulates a device that is set wrong, or has just been switched on: adds these errors to its clocks.
   static void SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds);

@@ -112,8 +112,8 @@ std::optional<std::string> FromBase64(std::string_view text) {
     text.remove_suffix(1);
     bytes.pop_back();
   }
-  // OpenSSL also accepts blanks at the ends and characters after the padding. Only an exact text encodes to
-  // itself again.
+  // OpenSSL also accepts blanks at the ends and characters after the padding. To reject such a text, encodes
+  // the bytes again and compares.
   std::string again = ToBase64(bytes);
   while (again.ends_with('=')) again.pop_back();
   if (again != text) return {};

@@ -38,7 +38,7 @@ struct Database::Connection {
     sqlite3_close(handle);
   }
   sqlite3* handle = nullptr;
-  std::unordered_map<const char*, sqlite3_stmt*> statements;  // by the address of their literal
+  std::unordered_map<const char*, sqlite3_stmt*> statements;  // by the address of the SQL literal
 };
 
 Database::Rows::~Rows() { sqlite3_reset(Statement(statement)); }
@@ -89,7 +89,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
   // A simulation needs no protection from power cuts, and would mostly wait for the disk.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
   RunScript("PRAGMA cache_size = -256");  // KiB; little, as the system caches the file, too
-  // Retries, since this fails at once, whatever the time-out, while another program creates the same file.
+  // Retries: while another program creates the same file, this command fails without waiting.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
         SQLITE_BUSY)

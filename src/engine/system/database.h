@@ -96,7 +96,7 @@ class Database {
     Query(sql, values...).Next();
     return ChangedRows();
   }
-  /// Returns the first column of the first row; empty without a row, or when it is null.
+  /// Returns the first column of the first row. Empty if there is no row, or if the value is null.
   template <class... V>
   std::optional<std::int64_t> Int(Sql sql, const V&... values) {
     Rows rows = Query(sql, values...);

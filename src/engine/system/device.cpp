@@ -153,9 +153,9 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
-/// Reads user-dirs.dirs, which is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". The last such line
-/// counts; without one, the environment variable does. The home folder itself means that the user has no
-/// folder for pictures.
+/// Reads the line XDG_PICTURES_DIR="$HOME/Pictures" in user-dirs.dirs. Without this line, uses the
+/// environment variable of the same name. If the result is the home folder itself, the user has no folder for
+/// pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");

@@ -78,16 +78,16 @@ struct HttpRequest::Exchange {
   }
 
   HttpCall call;
-  Answer<const HttpReply&> then;  // main thread only, like the next two
+  Answer<const HttpReply&> then;  // only for the main thread, like `reply` and `done`
   HttpReply reply;
   bool done = false;
 
-  std::string package;             // set only if HttpThread has the exchange
+  std::string package;             // set only if HttpThread handles the request
   std::shared_future<void> saved;  // ready when all earlier saves are on the disk
   std::atomic<float> progress = 0;
   std::atomic<bool> givenUp = false, returned = false;
 
-  HttpReply arriving;  // for HttpThread alone, until the exchange returns
+  HttpReply arriving;  // only HttpThread uses this until it has called Return
   curl_slist* headers = nullptr;
   char trouble[CURL_ERROR_SIZE] = "";
 };
@@ -316,8 +316,8 @@ void HttpRequest::AskRoute(HttpRoute& route) {
     PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {
       if (const auto late = unanswered.lock()) late->End(HttpReply::Failure("timed out"));
     });
-  // Keeps the exchange until the route responds or the time is up, even if the handle and `respond` are
-  // dropped.
+  // Keeps the exchange alive until the route responds or the time is up, even if the caller drops the
+  // request.
   auto& waiting = State::Part<Waiting>().exchanges;
   std::erase_if(waiting, [](const auto& other) { return other->done || other->givenUp; });
   waiting.push_back(exchange);

@@ -50,8 +50,8 @@ struct HttpReply {
 
 class HttpRoute;
 
-/// The handle of a request, which runs on if the handle is dropped. Replies from the network longer than 64
-/// MB fail. Its progress can change at any time, everything else only at the start of a frame.
+/// The handle of a request. The request goes on even if the handle is destroyed. It fails if a server's reply
+/// is longer than 64 MB. Progress() can change at any time, everything else only at the start of a frame.
 class HttpRequest {
  public:
   HttpRequest() = default;
@@ -67,7 +67,7 @@ class HttpRequest {
   float Progress() const;
   /// Empty until it is done.
   const HttpReply& Reply() const;
-  /// No answer will come, and Done() stays false.
+  /// Cancels the request: no answer will come, and Done() stays false.
   void GiveUp();
 
  private:
@@ -79,8 +79,8 @@ class HttpRequest {
   std::shared_ptr<Exchange> exchange;
 };
 
-/// Answers requests to addresses with this prefix inside the process, as long as it lives. If several routes
-/// match, the newest answers.
+/// While a route exists, it answers all requests to addresses that begin with its prefix, without using the
+/// network. If several routes match, the newest one answers.
 class HttpRoute : public Tracked {
  public:
   /// The handler must call it once, now or later, from the main thread or a worker. Else the request times

@@ -13,7 +13,7 @@ namespace Engine {
 namespace {
 using Calls = std::vector<std::function<void()>>;
 
-// Shared with the workers: one may still run when the engine has ended.
+// Shared with the workers, which may still run when the engine's State has ended.
 struct Inbox {
   std::mutex guard;
   Calls arrived;
@@ -22,14 +22,14 @@ struct Inbox {
 
 struct Mail {
   ~Mail() {
-    Calls dropped;  // destroyed here: what they hold belongs to this thread
+    Calls dropped;  // destroyed on this thread, as the objects in them belong to it
     std::lock_guard lock(inbox->guard);
     inbox->open = false;
     dropped.swap(inbox->arrived);
   }
   std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
   Calls running;
-  double time = 0;  // the sum of all frames
+  double time = 0;  // total length of all frames so far
   std::multimap<double, std::function<void()>> timed;
 };
 

@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Called before the record is created, as State destroys its parts in reverse order: the folders must be
-  // deleted after the record.
+  // Files must be used before the record is created. Then State destroys the record first, which still writes
+  // into the folders.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

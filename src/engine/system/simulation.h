@@ -8,15 +8,15 @@ namespace Engine {
 /// Tests, robots and programs without a window run in one. Clocks follow the frames, and what would run in
 /// the background (a Worker's job, an HttpRequest, loading) is done before the next frame.
 ///
-/// A simulation in the data folder of an earlier one continues it: its clock never starts before the end of
-/// the last, and the same seed now leads to other ids.
+/// If an earlier simulation has used the same data folder, the new one continues it. The clock starts no
+/// earlier than the last simulation ended, and the same seed leads to new ids.
 class Simulation {
  public:
   static constexpr std::int64_t defaultDate = 1'803'895'200'000;  // Monday, 1 March 2027, 10:00 UTC
 
   struct Options {
     std::int64_t utcMilliseconds = defaultDate;
-    /// If set, both generators of Random and Crypto::RandomBytes follow from it, and so do all ids and keys.
+    /// If set, this determines all values from Random and Crypto::RandomBytes, and so all ids and keys.
     std::optional<std::int32_t> seed = {};
   };
   /// Call it after choosing the data folder, before anything else. The simulation ends with the engine's
@@ -30,7 +30,7 @@ class Simulation {
   static void Kill(int afterWrites = 0);
   /// From any thread.
   static bool Killed();
-  /// Called by Files before each write or deletion, which this counts. Returns false after the kill.
+  /// Called by Files before each write or deletion, to count them. Returns false after the kill.
   static bool AllowsWrite();
 
   static void FillDisk(bool full);

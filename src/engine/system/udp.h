@@ -21,7 +21,7 @@ class UdpSocket {
   bool Connected() const { return socket >= 0; }
   void SetTimeout(double seconds);  // of Send and Receive
   bool Send(std::string_view packet);
-  /// Returns a packet from that address alone, or nothing when none came in time.
+  /// Returns the next packet from the connected host, or nothing if none comes in time.
   std::optional<std::string> Receive();
   void Close();
 

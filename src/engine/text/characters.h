@@ -1,4 +1,4 @@
-// UTF-8, character by character.
+// Reads a UTF-8 text character by character.
 #pragma once
 #include <string_view>
 

@@ -1,5 +1,5 @@
-// Reads tables that spreadsheets have written: a,b,"with commas, ""quotes"" and line breaks". The separator
-// is ; if the first row uses it, as spreadsheets do in countries that write 1,5.
+// Reads tables that spreadsheets have written: a,b,"with commas, ""quotes"" and line breaks". Some
+// tables have semicolons between the fields instead of commas.
 #pragma once
 #include <string>
 #include <string_view>
@@ -19,7 +19,7 @@ class CsvRows {
   bool Take(char c);
   std::string Field();
   std::string_view rest;
-  const char* fieldEnds = ",\r\n";  // the first of them separates fields
+  const char* fieldEnds = ",\r\n";  // the first character is the separator
   int line = 0, next = 1;
 };
 

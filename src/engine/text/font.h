@@ -1,4 +1,4 @@
-// A typeface at run time. The game only places the letters, which were drawn when the content was packed.
+// A font. Its letters were already drawn when the content was packed.
 #pragma once
 #include <array>
 #include <set>
@@ -21,7 +21,7 @@ class Font : public Resource {
   /// Returns a box if the font lacks the character, and logs that once.
   const PackedGlyph& Letter(char32_t character) const;
   float Kerning(const PackedGlyph& first, char32_t next) const { return font.Kerning(first, next); }
-  /// The advance of the widest digit.
+  /// The width of the widest digit.
   float DigitWidth() const { return digitWidth; }
   const Texture& Page(const PackedGlyph& letter) const { return *pages[letter.page]; }
 

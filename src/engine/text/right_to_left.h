@@ -9,7 +9,7 @@ namespace Engine {
 bool IsRightToLeft(std::string_view language);
 
 struct RightToLeftFix {
-  /// Breaks lines with more letters than this, which must happen before they are reversed. 0: no limit.
+  /// Breaks lines with more letters than this before reversing them. 0: no limit.
   int maxLineLength = 0;
   bool ignoreNumbers = false;  // keeps digits as they are, even among Arabic letters
 };

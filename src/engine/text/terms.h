@@ -8,21 +8,21 @@
 namespace Engine {
 
 /// The table is content/game/Localization/terms.csv. Its first row is Key,English,German,… and quoted fields
-/// may contain commas and line breaks. Labels with a key show changes in the next frame.
+/// may contain commas and line breaks. Labels that show a term update themselves after a change.
 class Terms {
  public:
-  /// Returns the text of "Category/Term" in the current language, ready to be drawn even if that runs from
-  /// right to left. Empty if the table lacks it.
+  /// Returns the text of "Category/Term" in the current language. A right-to-left text is ready to be drawn.
+  /// Empty if the table lacks the term.
   static const std::string& Get(std::string_view key);
-  /// Exactly what the table says.
+  /// The same, but a right-to-left text is not prepared for drawing.
   static const std::string& AsWritten(std::string_view key);
   /// Returns the keys of a category's terms, without "Category/".
   static std::vector<std::string> In(std::string_view category);
   /// Adds terms to the table, replacing those with the same key.
   static void Import(std::string_view csv);
 
-  /// The current language's English name, as in the table. It starts as the player's choice, else as the
-  /// device's language, else as the table's first.
+  /// The English name of the current language. The game starts in the language that the player chose, or else
+  /// in the device's language. If the table lacks both, it starts in the table's first language.
   static const std::string& Language();
   /// "de", "en-US"
   static const std::string& Code();

@@ -7,11 +7,10 @@
 
 namespace Engine {
 
-/// What the layout of a text depends on.
 struct TextStyle {
   const Font* font = nullptr;
   float size = 42;
-  float width = 0;  // at which lines break; 0: only where the text does
+  float width = 0;  // longer lines are broken; 0: no limit
   float lineSpacing = 1;
   bool rich = false;        // applies <color=#RRGGBB>…</color>, <br> and <sprite name="coin"> (from icons/)
   bool evenDigits = false;  // all equally wide, so that counters don't jitter
@@ -40,7 +39,7 @@ class Typesetter {
   std::span<const Line> Lines() const { return lines; }
   /// Of the longest line.
   float Width() const;
-  /// From one base line to the next.
+  /// The distance from one baseline to the next.
   float Step() const { return step; }
   float Height() const { return step * static_cast<float>(lines.size()); }
 
@@ -59,7 +58,7 @@ class Typesetter {
   std::vector<Line> lines;
   std::vector<Colour> colours;  // of the tags that are open
   std::string path;
-  float step = 0, pen = 0, width = 0;  // of the current line
+  float step = 0, pen = 0, width = 0;  // `pen`: x of the next letter; `width`: of the line so far
   Break lastBreak;
 };
 

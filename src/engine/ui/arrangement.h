@@ -1,11 +1,11 @@
-// Rows, columns and grids: they place the children of their object, and grow with them.
+// Rows, columns and grids, which place the children of an object.
 #pragma once
 #include "engine/ui/rect.h"
 
 namespace Engine {
 
-/// Places all active children that have a rectangle, in order, except those that fill the parent. The object
-/// grows to hold them, but a row keeps a height that was set, and a column a width.
+/// Places all active children that have a rectangle, in order, except those that fill the parent. If they
+/// need more room, the object grows. But if a row's height or a column's width is set, it stays as it is.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);
@@ -44,8 +44,8 @@ class Arrangement : public Behaviour {
   std::uint32_t arranged = 0;
 };
 
-/// Puts children side by side or one below the other, in the middle of the object. On the other axis, each
-/// keeps its own place.
+/// The base of Row and Column: puts children in a line, in the middle of the object. A row only changes their
+/// horizontal positions, and a column only the vertical ones.
 class Line : public Arrangement {
  public:
   static void Describe(Description<Line>& d);
@@ -63,14 +63,14 @@ class Line : public Arrangement {
   float spacing = 0;
 };
 
-/// From left to right.
+/// Places children from left to right.
 class Row : public Line {
  public:
   static void Describe(Description<Row>& d) { d.Base<Line>(); }
   Row() : Line(0) {}
 };
 
-/// From top to bottom.
+/// Places children from top to bottom.
 class Column : public Line {
  public:
   static void Describe(Description<Column>& d) { d.Base<Line>(); }

@@ -101,7 +101,7 @@ const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().al
 
 void Canvas::Enabled() {
   Drawable::Enabled();
-  standpoint = {};  // a pool may have moved it, even if its camera stood still
+  standpoint = {};  // places the canvas anew, as a pool may have moved it
   State::Part<Shown>().all.push_back(this);
   UIEvents::Start();
 }
@@ -126,7 +126,7 @@ struct Canvas::Inherited {
       crop = own;
     }
   }
-  /// For a canvas that sorts itself: it fades with the objects above it, but their crops don't apply.
+  /// Returns what a whole canvas inherits from its parents: their opacity, but not their crops.
   static Inherited From(const SceneObject* object) {
     if (!object) return {};
     Inherited inherited = From(object->Parent());
@@ -138,7 +138,7 @@ struct Canvas::Inherited {
 void Crop::Frame(const Crop* outer) {
   open = Rect::Of(Object())->Area();
   if (outer) {
-    // Both are on the same canvas, so the outer one is a rectangle in these coordinates, too.
+    // Converts the outer area to these coordinates. It stays a rectangle, as both crops are on one canvas.
     const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
     const Box& o = outer->open;
     const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));
@@ -178,7 +178,7 @@ void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inh
   for (auto& child : object.Children()) Draw(list, look, *child, inherited);
 }
 
-/// Returns `look` with the crop, and with the graphic's role in a hole of the canvas (see Graphic::Mark).
+/// Returns `look` with the crop, and with the hole that the graphic cuts or leaves free (see Graphic::Mark).
 DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop) {
   const auto mark = graphic.GetMark();
   if (mark != Graphic::Mark::None && !look.holeNumber) look.holeNumber = list.NewHole();

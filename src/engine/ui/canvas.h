@@ -1,5 +1,5 @@
-// The canvas that screens are drawn on. It fills its camera's view. Its units are pixels of a screen 1080
-// wide and 1920 high, which always fits into the view.
+// The canvas that screens are drawn on. It fills its camera's view, and is at least 1080 units wide and 1920
+// units high.
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/render/draw_list.h"
@@ -13,7 +13,7 @@ class HitTest;
 
 /// Draws the graphics of its object and of all descendants, in the order of the hierarchy. Without a camera,
 /// the canvas is drawn over the finished frame, and its world positions are pixels. A canvas inside another
-/// one is drawn as a part of that, unless it sorts itself.
+/// canvas is drawn as a part of it, unless SortsItself() is true.
 class Canvas : public Drawable {
  public:
   static constexpr Vec2 area{1080, 1920};  // in units; always visible
@@ -22,12 +22,12 @@ class Canvas : public Drawable {
 
   Camera* GetCamera() const { return camera.Get(); }
   void SetCamera(Camera* value) { camera = value; }
-  /// How far in front of the camera.
+  /// The distance from the camera.
   float Distance() const { return distance; }
   void SetDistance(float value) { distance = value; }
 
-  /// A canvas with a greater order covers the others of its sorting layer. If it is below another canvas,
-  /// this counts only if it sorts itself.
+  /// A canvas with a greater order covers the others of its sorting layer. For a canvas inside another
+  /// canvas, the order only counts if SortsItself() is true.
   int Order() const { return order; }
   void SetOrder(int value) { order = value; }
   int SortingLayer() const { return sorting.id; }
@@ -48,8 +48,7 @@ class Canvas : public Drawable {
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
   bool IsScreen() const override { return true; }
-  /// If true, models in the world are not drawn, but those on screens are. For a canvas filled with a picture
-  /// of what is behind it.
+  /// Set this to true while the canvas covers the whole world, so that the world's models are not drawn.
   void SetHidesWorld(bool value) { hidesWorld = value; }
   bool HidesWorld() const override { return hidesWorld; }
 

@@ -6,7 +6,6 @@
 
 namespace Engine {
 
-/// How the target of a control is coloured.
 struct ControlColours {
   static void Describe(Description<ControlColours>& d);
   Colour normal, highlighted, pressed{0.8f, 0.78f, 0.82f}, disabled{0.75f, 0.73f, 0.8f, 0.75f};
@@ -24,10 +23,9 @@ class Control : public PointerTarget {
   bool Interactable() const { return interactable; }
   void SetInteractable(bool value);
   State GetState() const { return state; }
-  /// Called after the state has changed.
   Signal<State> OnState;
 
-  /// The graphic that it colours: by default, that of its own object.
+  /// The graphic whose colour shows the state. By default, it is the one on the same object.
   Graphic* Target() const { return targetGraphic ? targetGraphic.Get() : Get<Graphic>(); }
   void SetTarget(Graphic* graphic);
   const ControlColours& Colours() const { return colours; }

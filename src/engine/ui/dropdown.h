@@ -7,8 +7,8 @@
 
 namespace Engine {
 
-/// The value is the option's index. In content, the list is inactive and as high as it may get, and has one
-/// item, which is copied for each option.
+/// The value is the option's index. In content, make the list inactive and as high as it may get. Put a
+/// single item into it, which is copied for each option.
 class Dropdown : public ValueControl<int> {
  public:
   static void Describe(Description<Dropdown>& d);

@@ -30,15 +30,15 @@ class Graphic : public Renderer {
   friend class Rect;
   void Attached() override;
 
-  /// Adds the graphic's quads with AddQuad, in the object's coordinates. Called again only after something
-  /// has changed.
+  /// Called before drawing if the graphic has changed. Adds its quads with AddQuad, in the object's
+  /// coordinates.
   virtual void Build(const Box& area) = 0;
   void MarkOutdated() { current = false; }
   /// Whether Build must run again. Checked in every frame.
   virtual bool Outdated() const { return false; }
   void AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv, Rgba colour,
                float fatter = 0);
-  /// Its preferred length, when the Rect has no size.
+  /// Returns the width or height that the object gets if its Rect has none.
   virtual float Wanted(int axis) = 0;
   void ChangeLength();
   virtual bool TakesHitsByDefault() const { return true; }

@@ -23,12 +23,11 @@ class HitFinder {
 
  private:
   struct Way {
-    bool open = false;     // hits are taken here
-    bool claimed = false;  // a control above takes them
+    bool open = false;     // the objects at this point of the tree can be hit
+    bool claimed = false;  // a control above handles the presses on them
   };
 
-  /// For a canvas that sorts itself: updates `way` for the objects above it, from the root down. Their crops
-  /// don't apply.
+  /// Updates `way` for the object and all objects above it, from the root down. Ignores their crops.
   void Pass(const SceneObject* object, Way& way) const {
     if (!object) return;
     Pass(object->Parent(), way);
@@ -84,7 +83,7 @@ class HitFinder {
 
 namespace {
 
-/// True when the first one is drawn over the second.
+/// Whether canvas `a` is drawn over canvas `b`.
 bool LiesAbove(const Canvas* a, const Canvas* b) {
   const Camera *seesA = a->Outermost()->GetCamera(), *seesB = b->Outermost()->GetCamera();
   if (seesA != seesB) {

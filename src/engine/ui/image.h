@@ -42,7 +42,7 @@ class Image : public Graphic {
 };
 Enum<Image::Type::Sliced, Image::Type::Covering> Names(Image::Type);
 
-/// Shows any texture, such as what a camera has drawn or a photograph.
+/// Shows any texture, such as a photograph or the picture of a RenderTarget.
 class RawImage : public Graphic {
  public:
   static void Describe(Description<RawImage>& d);

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Every active child of `content` is a page as wide as this. A swipe or an arrow turns to the next one.
+/// Every active child of `content` is a page, as wide as this view. A swipe or an arrow turns the page.
 class PageView : public PointerTarget {
  public:
   static void Describe(Description<PageView>& d);

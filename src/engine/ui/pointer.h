@@ -13,9 +13,9 @@ struct Pointer {
   const Camera* camera = nullptr;  // of the canvas that was hit
 };
 
-/// Gets the pointer events of its rectangle or its Volume, and those of objects below it that have no target
-/// of their own. If several targets overlap, only the topmost gets events. The second half of a double tap is
-/// ignored if it hits another target than the first half.
+/// Gets the pointer events of its object, which needs a Rect or a Volume. Also gets those of descendants that
+/// have no target of their own. If several targets overlap, only the topmost gets events. If the second tap
+/// of a double tap hits another target than the first one, it is ignored.
 class PointerTarget : public Behaviour {
  public:
   static void Describe(Description<PointerTarget>& d);
@@ -27,8 +27,8 @@ class PointerTarget : public Behaviour {
   virtual void PointerEnter(const Pointer&) {}
   virtual void PointerExit(const Pointer&) {}
 
-  /// Whether this handles drags in this direction. Asked from the pressed object upwards: the first target
-  /// that returns true gets the whole drag, and no click follows.
+  /// Whether this handles drags in this direction. The pressed object is asked first, then its parents. The
+  /// first target that returns true gets the whole drag, and no click follows.
   virtual bool WantsDrag(Vec2 /*direction*/) const { return false; }
   virtual void DragBegan(const Pointer&) {}
   virtual void Dragged(const Pointer&) {}

@@ -43,7 +43,7 @@ void PressLook::Dim(bool dim) {
 }
 
 void PressLook::OnState(Control::State state) {
-  if (!Object().Active()) return;  // Enabled applies the state later
+  if (!Object().Active()) return;  // Enabled() will show the state
   using State = Control::State;
   if (auto* image = dynamic_cast<Image*>(Get<Control>()->Target()))
     image->SetOverride(state == State::Pressed ? pressed : state == State::Disabled ? disabled : nullptr);

@@ -145,7 +145,7 @@ void Rect::SetSize(Vec2 value) {
 }
 
 void Rect::Take(Vec3 wanted) {
-  const Vec3 now = GetTransform().LocalPosition();  // calls Settle first
+  const Vec3 now = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
   place.z = wanted.z;
   place.position += Vec2(wanted - now);
   Move();
@@ -224,7 +224,7 @@ void Rect::Settle() {
   settled = now;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
     if (Rect* around = Of(*o)) {
-      around->Settle();  // this one's world position depends on it
+      around->Settle();  // this object's position in the world depends on `around`
       break;
     }
   Move();

@@ -32,9 +32,9 @@ enum class Way { Right, Left, Up, Down };
 Enum<Way::Right, Way::Down> Names(Way);
 constexpr int AxisOf(Way way) { return way >= Way::Up; }
 
-/// Anchors are points of the parent's rectangle and the pivot is one of its own, from 0,0 (lower left) to 1,1
-/// (upper right). If the two anchors differ, the rectangle grows with its parent. The object's position is
-/// that of its pivot. Sizes and positions are calculated when they are read.
+/// Anchors are points of the parent's rectangle, and the pivot is a point of this rectangle. 0,0 is the lower
+/// left corner, and 1,1 the upper right one. If the two anchors differ, the rectangle grows with its parent.
+/// The object's position is that of its pivot. Sizes and positions are calculated when they are read.
 class Rect : public Behaviour, public ILayout {
  public:
   static void Describe(Description<Rect>& d);
@@ -43,8 +43,8 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The pivot's position relative to the anchor. If the two anchors differ, relative to the point between
-  /// them that corresponds to the pivot.
+  /// The pivot's position relative to the anchor. If the two anchors differ, the pivot selects a point
+  /// between them: 0 is the least anchor, 0.5 is halfway.
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
@@ -72,8 +72,8 @@ class Rect : public Behaviour, public ILayout {
 
   /// The outermost canvas that it is on, or null.
   Canvas* GetCanvas();
-  /// Converts a point of the screen to its own coordinates. Empty if the rectangle's plane is behind the
-  /// camera there. Without a camera, world positions are pixels.
+  /// Converts a point of the screen to this object's coordinates. Empty if the camera doesn't see the
+  /// rectangle's plane at this pixel. Without a camera, world positions are pixels.
   std::optional<Vec2> PointAt(Vec2 pixel, const Camera* camera) const;
   bool Contains(Vec2 pixel, const Camera* camera);
 
@@ -98,7 +98,7 @@ class Rect : public Behaviour, public ILayout {
   struct Place {
     Vec2 least{0.5f}, greatest{0.5f}, pivot{0.5f}, position{0}, difference{0};
     float z = 0;
-    bool sized[2] = {false, false};  // false: as long as what it shows
+    bool sized[2] = {false, false};  // false: fits its text or image
     bool fills[2] = {false, false};  // "size" says fill
     bool pivotGiven = false;
   };
@@ -110,7 +110,7 @@ class Rect : public Behaviour, public ILayout {
 
   void FindCanvas();
   bool IsRoot() const;
-  Arrangement* Arranging() const;  // places its children; null if disabled
+  Arrangement* Arranging() const;  // this object's Arrangement if it is enabled, else null
   bool Stretched(int axis) const { return place.least[axis] != place.greatest[axis]; }
   /// A child that fills its parent is a background: it stays out of the parent's row, column or grid.
   bool FillsParent() const { return Stretched(0) && Stretched(1); }
@@ -128,7 +128,7 @@ class Rect : public Behaviour, public ILayout {
   Ref<Graphic> graphic;
   Ref<PointerTarget> target;
 
-  Vec2 arranged{0};  // lower left corner in the parent, when that arranges its children
+  Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this
   float length[2] = {0, 0};
   // ILayout::Changes() when the canvas, the lengths and the position were last calculated.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;

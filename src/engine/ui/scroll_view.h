@@ -1,4 +1,4 @@
-// Shows a part of something larger, which the finger moves.
+// A view that shows a part of its content, and scrolls when it is dragged.
 #pragma once
 #include "engine/ui/value_controls.h"
 
@@ -33,8 +33,8 @@ class ScrollView : public PointerTarget {
   bool HandlesPressesBelow() const override { return false; }
 
  private:
-  /// `from` is the position of the content's lower or left end, measured from that end of this view. `hidden`
-  /// is the length of the content that doesn't fit into the view.
+  /// `from` is the distance from the view's lower or left end to the same end of the content. `hidden` is the
+  /// length of the content that doesn't fit into the view.
   struct Room {
     float from, hidden;
   };

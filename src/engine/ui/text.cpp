@@ -9,7 +9,7 @@ ENGINE_REGISTER(Text);
 
 namespace {
 
-/// Shared by all labels. Its result is valid until the next call of Set.
+/// All labels share this typesetter. The lines that it makes are valid until the next call of Set.
 Typesetter& Setter() { return State::Part<Typesetter>(); }
 
 struct Look {
@@ -100,7 +100,7 @@ float Text::FittingSize() const {
   return style.size;
 }
 
-/// Makes the lines as narrow as their number allows, since centred lines look best at about the same length.
+/// Makes centred lines about equally long: narrows the text until it would need another line.
 void Text::Balance(TextStyle& style) const {
   Typesetter& setter = Setter();
   const std::size_t lines = setter.Lines().size();
@@ -130,8 +130,7 @@ void Text::Build(const Box& area) {
   const Typesetter& set = Setter();
   const PackedFontHeader& header = face->Header();
   const float below = set.Height() - set.Step(), capital = header.capitalHeight * style.size;
-  // The baseline of the first line. Text in the middle is centred by the height of its capitals, which looks
-  // even.
+  // The baseline of the first line, for each alignment. In the middle, the capital letters are centred.
   const float top = area.Top() - header.ascent * style.size;
   const float middle = area.Centre().y + (below - capital) / 2;
   const float bottom = area.bottom + header.descent * style.size + below;

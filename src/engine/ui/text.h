@@ -13,7 +13,8 @@ class Text : public Graphic {
 
   /// Copies the text into a buffer, and allocates nothing once that is large enough.
   void Set(std::string_view value);
-  /// Shows a term such as "Misc/Cancel" in the current language. An empty key shows its own text again.
+  /// Shows a term such as "Misc/Cancel" in the current language. An empty key shows the label's own text
+  /// again.
   void SetKey(std::string_view value);
   const std::string& Key() const { return key; }
   /// The text that is shown now.
@@ -54,7 +55,7 @@ class Text : public Graphic {
   /// The text is drawn once for each layer: first its edge, then the letters.
   struct Layer {
     float fatter, lower;  // fractions of the size
-    const Colour* only;   // null: the letters' own
+    const Colour* only;   // colour of all letters; null: each has its own
   };
   void Write(const TextStyle& style, const Box& area, float base, const Layer& layer);
   void PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer);

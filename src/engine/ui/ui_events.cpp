@@ -43,8 +43,7 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Seconds since the tap, in frame time: a stall counts as a short frame, as the player sees nothing new
-  /// during it.
+  /// Frame time since the tap, in seconds. A stall adds little to it, as the player sees nothing new then.
   float passed = doubleTapTime;
 };
 
@@ -81,7 +80,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   }
 }
 
-/// Returns the object that handles presses on this one: itself or the nearest above it, or null.
+/// Returns the object that handles presses on `object`: the object itself, the nearest one above it, or null.
 SceneObject* ControlAbove(SceneObject* object) {
   for (; object; object = object->Parent()) {
     bool found = false;
@@ -112,8 +111,8 @@ void Events::Begin(const Touch& touch) {
   else if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
-  if (IsBlindTap(press)) press.object = nullptr;  // it can still become a drag
-  // Tells the scroll views above it, too, since a finger stops a gliding list.
+  if (IsBlindTap(press)) press.object = nullptr;  // but the press can still become a drag
+  // Scroll views above the object get the press, too, since a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
@@ -190,7 +189,7 @@ void Events::Hover() {
   Send(hover, &PointerTarget::PointerEnter);
 }
 
-/// Calls the update early in the frame.
+/// Calls UIEvents::Update early in the frame.
 class UIEventsRunner : public Behaviour {
  public:
   static void Describe(Description<UIEventsRunner>& d) { d.Base<Behaviour>().Order(-150); }

@@ -16,15 +16,15 @@ class UIEvents {
   /// While disabled, there are no pointer events, but HitsAt still works.
   static void SetEnabled(bool on);
   static bool Enabled();
-  /// For a system window: while the object exists and is active, only it and the objects below it get pointer
-  /// events, even if these are disabled. Meanwhile, the game should not react to Input.
+  /// For a system window: while this object is active, only it and its descendants get pointer events, even
+  /// after SetEnabled(false). The game should then ignore Input, too.
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
   /// Whether the object may get pointer events, given SetEnabled and SetModal.
   static bool MayReach(const SceneObject& object);
 
   /// Fills `hits` with all objects that take hits at this pixel, the topmost first: those on canvases, then
-  /// volumes that the main camera sees. Clears `hits` first, and allocates nothing once that has room.
+  /// volumes that the main camera sees. Clears `hits` first, but reuses its memory.
   static void HitsAt(Vec2 pixel, std::vector<UIHit>& hits);
 
   /// Makes Update run early in every frame, before the game reads input.
@@ -32,7 +32,7 @@ class UIEvents {
   static void Update();
 };
 
-/// Lets a canvas take hits. Without it, or while it is disabled, the canvases behind get them.
+/// Lets a canvas and the canvases inside it take hits. Otherwise hits go to what is behind them.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);

@@ -69,7 +69,7 @@ float Slider::Part() const { return greatest > least ? (Value() - least) / (grea
 void Slider::Show() {
   if (fill) {
     Span(*fill, way, 0, Part());
-    fill->Object().SetActive(Part() > 0);  // its round ends would still show
+    fill->Object().SetActive(Part() > 0);  // an empty bar would still show its round ends
   }
   if (handle) Span(*handle, way, Part(), Part());
 }

@@ -81,7 +81,7 @@ class Slider : public ValueControl<float> {
   Ref<Rect> fill, handle;  // they move within their parents
 };
 
-/// Its handle shows which part of something larger is visible, and scrolls it. The value is 0 to 1.
+/// The handle shows which part of the content is visible. Dragging the handle scrolls. The value is 0 to 1.
 class Scrollbar : public ValueControl<float> {
  public:
   static void Describe(Description<Scrollbar>& d);

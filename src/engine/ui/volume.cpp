@@ -75,8 +75,8 @@ Vec3 Volume::Nearest(Vec3 point) const {
   return transform.PointToWorld(local + centre);
 }
 
-// Alternates between the nearest points of both volumes. Since these are convex, the points converge to the
-// closest pair.
+// Goes back and forth between the volumes, and finds the point of one that is nearest to the last point of
+// the other. Since the volumes are convex, these points converge to the closest pair.
 bool Volume::Overlaps(const Volume& other) const {
   constexpr int mostRounds = 32;
   constexpr float touching = 1e-3f;

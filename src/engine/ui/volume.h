@@ -22,7 +22,7 @@ class Volume : public Behaviour {
   float radius = 0.5f;
   float height = 2;      // of an upright capsule, including its round ends
   Vec3 sides{1};         // of a box
-  bool trigger = false;  // an area that other volumes may be inside; rays still hit it
+  bool trigger = false;  // true for an area that detects other volumes; rays still hit it
 
   /// All enabled volumes.
   static const std::vector<Volume*>& All();
