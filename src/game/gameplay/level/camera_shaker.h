@@ -25,8 +25,7 @@ class CameraShakeSettings : public Engine::Resource {
   std::vector<BubbleType> ignoreList;  // they break without a shake
 };
 
-/// Runs one shake at a time, on gameplay time and around the camera's own position. Ignores requests
-/// meanwhile.
+/// Runs one shake at a time, in gameplay time. Requests during a shake are ignored.
 class CameraShaker : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CameraShaker>& d);

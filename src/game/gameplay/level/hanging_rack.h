@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 /// Returns the path of the bubble's template in the content.
 std::string TemplateOf(BubbleType type);
 
-/// Knows which fields big bubbles cover, where bosses will build their walls, and what holds what.
+/// Knows which fields big bubbles cover, where bosses will build their walls, and which bubbles hold others.
 class HangingRack {
  public:
   explicit HangingRack(const RackData& data);

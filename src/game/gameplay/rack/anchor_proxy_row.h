@@ -17,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Moves to the first row, from fromRow upwards, that is free of the cluster and forms one unbroken run.
-  /// Never moves down unless forced.
+  /// Searches from `fromRow` upwards for a row that forms one unbroken run and has no bubble of the cluster.
+  /// Only moves down if `forced`.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }
