@@ -45,7 +45,7 @@ class CameraShaker : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Camera> currentCamera;
   CameraShakeSettings::Shake shake;
   float elapsed = 0;
-  Engine::Vec3 place{0}, shaken{0};  // of the camera, without and with the shake
+  Engine::Vec3 place{0}, shaken{0};  // the camera's position without and with the shake
 };
 
 }  // namespace QIV::Gameplay

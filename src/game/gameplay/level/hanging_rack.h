@@ -17,7 +17,7 @@ class HangingRack {
   BubbleType At(IntVector2 field) const;
   /// "Wheel at column 4, row 2"
   std::string NameOf(IntVector2 field) const;
-  /// Whether a bubble, a part of one or a wall is there.
+  /// Whether a bubble, a part of a large bubble or a wall covers the field.
   bool Occupied(IntVector2 field) const;
   /// Counts the bubbles that neither the top row nor an anchor holds, directly or through others.
   int CountLoose() const;

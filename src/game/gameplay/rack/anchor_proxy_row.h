@@ -6,7 +6,7 @@ namespace QIV::Gameplay {
 class Rack;
 
 /// The bubbles of this row form one unbroken run that is connected to the top, so the search can stop at any
-/// of them. Ghosting bubbles may move the row up for the rest of the turn.
+/// of them. While bubbles are ghosting, a higher row may be used.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}

@@ -104,7 +104,7 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   search.abandoned.clear();
 }
 
-/// Ghosts hang on each other and on solid bubbles, but no solid bubble hangs on a ghost.
+/// Ghosting bubbles are held by each other and by solid bubbles, but they hold no solid bubble.
 void RackNode::CheckConnectionOfGhosts(int step, int matched, int proxyRow) {
   auto& ghosts = Searching().ghosts;
   ghosts.assign(1, this);
