@@ -105,7 +105,7 @@ void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // so that the launcher works normally again
+  SelectedSpecialPower().Clear();  // ends its override of the launcher
   launcher->DeactivateLauncherState();
 }
 
@@ -115,7 +115,7 @@ void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // so that the launcher works normally again
+  SelectedSpecialPower().Clear();  // ends its override of the launcher
   launcher->DeactivateLauncherState();
   host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.

@@ -202,8 +202,8 @@ class Rack : public Vexo::SceneBehaviour,
   Engine::Ref<Engine::SceneObject> topRowVisual;
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
-  int rackReactionDepth = 3;  // rings of bubbles that a hit pushes aside
-  float timeOffset = 0.3f;    // seconds until the outermost ring moves (less at a higher animationSpeed)
+  int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
+  float timeOffset = 0.3f;           // seconds until the outermost ring moves, divided by animationSpeed
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
   bool depthFalloff = false;         // weaker pushes further away
 
