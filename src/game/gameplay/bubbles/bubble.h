@@ -58,7 +58,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   HexFieldHighlightTypes HighlightType() const override { return highlightType; }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
-  /// Creates data for a bubble that has none from the level or the hopper.
+  /// Creates data that belong to this bubble, not to the level or the hopper.
   BubbleData& DataOfItsOwn(BubbleType type) { return ownData = BubbleData(type); }
   void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
                   bool initializationIsDone = true,
@@ -134,7 +134,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
 
   BubbleData* data = nullptr;
   BubbleData ownData;
-  float lifeTimeOverride = -1;  // seconds that a drop lasts; negative: from the shared settings
+  float lifeTimeOverride = -1;  // seconds that the bubble falls; if negative, the shared settings apply
   HexFieldHighlightTypes highlightType = HexFieldHighlightTypes::R1;
   Vexo::DurationGamePlay lerpingToParentHexfieldDuration{0.2f};
   std::vector<Engine::Ref<IIndestructibilityBubbleComponent>> indestructibilityComponents;

@@ -21,8 +21,7 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Returns whether any pauser was registered, and removes those that have finished. So the frame in which the
-// last one finishes still counts as paused.
+// Returns whether any object was pausing the bubbles, and then removes the objects that have finished.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

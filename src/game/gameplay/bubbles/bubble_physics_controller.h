@@ -21,7 +21,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   int NumberOfBounces() const override { return numberOfCollisions; }
   bool Active() const { return rigidBody->IsDynamic(); }
   State CurrentState() const { return currentState; }
-  /// Returns where the centre of a shot on this path crosses the lower edge of the top row's collider.
+  /// Returns the point where the line from `from` in the direction `way` crosses the lower edge of `topRow`.
   static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
   /// False lets shots pass through.
   void SetCollidable(bool collidable);

@@ -135,7 +135,7 @@ IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3
   return proxy;
 }
 
-// Examines only the first bubble of each family, as all its colours share one template.
+// Examines only the first bubble of each family, as all bubbles of a family have the same template.
 BubbleTemplatesPool::Facts BubbleTemplatesPool::FactsOf(BubbleType family, const IBubble& bubble) {
   Facts facts;
   if (!factsByFamily.TryGetValue(family, facts)) {

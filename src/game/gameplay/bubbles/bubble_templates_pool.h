@@ -53,8 +53,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
   void InterruptAllBubbles();
   void DespawnAllBubbles();
-  /// Destroys the unused bubbles and effects of kinds that few levels need: those without an entry in
-  /// bubbleCapacities or effectCapacities.
+  /// Destroys unused bubbles and effects, except kinds that have an entry in bubbleCapacities or
+  /// effectCapacities.
   void FreeRareKinds();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
 
@@ -75,7 +75,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
-  // Initial sizes of pools, for families that all levels need and for effects that often run many at a time.
+  // Initial pool sizes of the kinds that are often needed in large numbers.
   Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;
   Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;
 

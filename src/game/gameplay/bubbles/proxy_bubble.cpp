@@ -12,7 +12,7 @@ ENGINE_REGISTER(ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBu
 
 IBubble* ProxyBubble::ActualBubble() const {
   IBubble* bubble = actualBubble.Get();
-  if (!bubble) const_cast<ProxyBubble*>(this)->Despawn();  // no actual bubble is left to despawn the proxy
+  if (!bubble) const_cast<ProxyBubble*>(this)->Despawn();  // without its bubble, a proxy returns to its pool
   return bubble;
 }
 

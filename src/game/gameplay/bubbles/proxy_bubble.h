@@ -6,9 +6,9 @@
 
 namespace QIV::Gameplay {
 
-/// Looks like any other bubble to the rack, but forwards most calls to the actual bubble, whose events also
-/// reach the proxy's listeners. When the actual bubble is gone, the proxy answers like an empty field and
-/// returns to its pool.
+/// To the rack, a proxy is a bubble like any other. It forwards most calls to the actual bubble, and its
+/// listeners also hear the events of that bubble. When the actual bubble is gone, the proxy returns to its
+/// pool.
 class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                     public Vexo::PoolSystem::IPoolable,
                     public IBubble {
@@ -56,7 +56,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
-  /// The actual bubble is already initialized.
+  /// Only changes the state of the proxy, as the actual bubble is already initialized.
   void Initialize(BubbleData*, IGameplayServiceForBubbles*, IRackForBubbles*, bool, RackHexField*) override {
     currentState = State::Initialized;
   }
@@ -85,7 +85,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                                                        RackHexField* neighbour) override {
     Tell(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
   }
-  /// The actual bubble only moves when the push reaches its own field.
+  /// Does nothing, as the actual bubble is pushed in its own field.
   void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
   void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
   /// Does nothing, as the actual bubble acts in its own field.

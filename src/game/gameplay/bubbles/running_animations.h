@@ -8,8 +8,7 @@ class RunningAnimations {
   enum class Kind { Spawn, ActiveBlocker };
   static void Began(Kind kind);
   static void Ended(Kind kind);
-  /// Returns whether any animation is running. Some never report their end, so all animations of one kind
-  /// count as finished one second after the latest start.
+  /// Returns whether any animation is running. If none has started for a second, all count as finished.
   static bool Any();
   /// Called when a new level begins.
   static void Clear();

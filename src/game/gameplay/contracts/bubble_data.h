@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Settings of one kind of component; shared by all bubbles that use them, never changed by play. A level
-/// names BubbleComponentWheelData as "Wheel". AfterRead may throw, to refuse values that can't be played.
+/// Settings of one kind of component. Several bubbles can share them, so they don't change during a level.
+/// Level files call BubbleComponentWheelData "Wheel". AfterRead can throw to refuse invalid values.
 class BubbleComponentData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BubbleComponentData>& d) { d.Base<Resource>(); }
@@ -29,7 +29,6 @@ class BubbleData {
   QIV::Gameplay::BubbleType OriginalBubbleType() const { return bt; }
   float LaunchDelay() const { return launchDelay; }  // seconds
   const BubbleComponentDataList& BubbleComponentData() const { return bcd; }
-  /// Restores the type that the level gives.
   void Clear() { changeableBubbleType.reset(); }
 
  private:

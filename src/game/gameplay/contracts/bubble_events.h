@@ -29,7 +29,7 @@ struct PendingMatch {
   float delay = 0;  // seconds until it pops
 };
 
-/// The event lists of bubbles and their proxies. A proxy's lists follow those of its bubble.
+/// The event lists of a bubble or a proxy. FollowEventsOf connects a proxy to its bubble.
 class BubbleEvents {
  public:
   EventList<>& OnNeedToBeRevealed() { return onNeedToBeRevealed; }
@@ -67,7 +67,7 @@ class BubbleEvents {
   OrderedEventList<IBubble*>& OnDespawnedWithReference() { return onDespawnedWithReference; }
 
  protected:
-  /// Connects these lists to those of `actual`: a call of either reaches the listeners of both.
+  /// Connects these lists to those of `actual`, so that each call reaches the listeners of both.
   /// OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
   void FollowEventsOf(BubbleEvents* actual);
 

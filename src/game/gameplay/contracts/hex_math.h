@@ -38,7 +38,7 @@ struct AxialHex {
   int Q, R;
   float SizeInPixels, Width;
 };
-/// The vectors to the next hexagon along q and along r; y grows with the row.
+/// The vectors from a hexagon to the next one along q and along r. Positive y points down.
 struct AxialBasicVectors {
   explicit AxialBasicVectors(float width) : q(width, 0), r(width * 0.5f, GetRowDistance(GetHeight(width))) {}
   Engine::Vec2 q, r;

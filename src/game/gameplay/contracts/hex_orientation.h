@@ -37,7 +37,7 @@ float UpperAngleBoundary(Direction d);
 Engine::Vec2 ToVector2(Direction d);
 
 /// Returns the direction whose sector contains the vector, with `up` at 0 degrees. If that is `toAvoid`,
-/// returns the one before it.
+/// returns the next direction anticlockwise.
 Direction ToDirection(Engine::Vec2 vector, Engine::Vec2 up = {0, 1},
                       Direction preferred = Direction::Undefined, Direction toAvoid = Direction::Undefined);
 

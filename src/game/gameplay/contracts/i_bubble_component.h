@@ -33,7 +33,7 @@ Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHurtBossBee> Names(BubbleEvent
 
 struct AnimationRequest {
   BubbleEvent event;
-  bool atStart = false;  // the bubble starts in that state; it doesn't change to it
+  bool atStart = false;  // the bubble starts in this state, so no transition is played
 };
 
 class IBubbleComponentMarker {
@@ -43,7 +43,7 @@ class IBubbleComponentMarker {
   virtual void SetIsComponentActive(bool active) = 0;
 };
 
-/// Destroys bubbles that are placed next to its own, and reports each attempt.
+/// A component that destroys new neighbours of its bubble, and reports each attempt.
 class IDestroyNewNeigbours {
  public:
   virtual ~IDestroyNewNeigbours() = default;
@@ -68,7 +68,7 @@ class IBubbleComponentBiggerThan1Bubble {
   virtual ~IBubbleComponentBiggerThan1Bubble() = default;
   virtual bool CheckIfBubbleFitsOnRack(RackHexField& center) = 0;
   using DestroyAction = std::function<void(Engine::SceneObject& bubble)>;
-  /// Hands every other bubble under its shape to `destroy`.
+  /// Calls `destroy` for every other bubble in the fields that this bubble covers.
   virtual void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) = 0;
   virtual void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) = 0;
   virtual void DestroyProxies() = 0;

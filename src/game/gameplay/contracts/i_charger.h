@@ -12,7 +12,7 @@ class ICharger {
   virtual bool Charged() const = 0;
   virtual bool IsFinishedCharging() const = 0;     // no charge link is flying, and the bar shows its charge
   virtual bool WillBeChargedThisTurn() const = 0;  // a charge link is flying
-  virtual bool SacrificeWasMade() const = 0;       // from a sacrifice until its first charge link arrives
+  virtual bool SacrificeWasMade() const = 0;       // the first charge link of a sacrifice is flying
   virtual EventList<>& OnBubbleGotSacrificed() = 0;
   /// The bar's centre, in the plane of the rack.
   virtual Engine::Vec3 WorldPosition() const = 0;

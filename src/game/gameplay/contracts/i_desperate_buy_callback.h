@@ -15,8 +15,8 @@ namespace QIV::Gameplay {
 struct BoughtBubbles {
   int amount = 0;
   Engine::Listener<> onArrived{};     // called soon after the last bubble has reached the hopper
-  std::optional<ItemType> powerUp{};  // comes with them
-  bool immediate = true;              // false: when the objective banner has closed
+  std::optional<ItemType> powerUp{};  // a power-up that the player gets with the bubbles
+  bool immediate = true;              // false: the bubbles wait until the objective banner has closed
 };
 
 class IDesperateBuyCallback {

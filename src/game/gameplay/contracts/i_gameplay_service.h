@@ -1,4 +1,4 @@
-// The level session as rack, launcher, powers and screens see it.
+// The interface of the running level, for the rack, the launcher, powers and screens.
 #pragma once
 #include <vector>
 
@@ -29,7 +29,7 @@ class ITutorialsInLevel;
 struct PowerUpRequest {
   ItemType type;
   bool canBePutBack = false;
-  bool isTapped = false;  // armed by a tap just now, not by a purchase or a gift
+  bool isTapped = false;  // the player has just tapped the power-up's button
 };
 
 /// A level in play, and the lists by which its parts tell each other what happens.
@@ -47,12 +47,12 @@ class IGameplayService {
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
 
   virtual void RestartLevel() = 0;
-  /// Ends the level as lost, but tells its host nothing. The level stays on the screen.
+  /// Ends the level as lost, without a call to the ILevelHost. The level stays on the screen.
   virtual void Abandon() = 0;
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
   virtual void BoostAditionalBubbles(int amount) = 0;
-  /// The boosts used in this level, for its report. The caller that consumes one adds it.
+  /// The boosts used in this level. Code that consumes a boost must add it to this list.
   virtual std::vector<ItemType>& PreGameBoostersUses() = 0;
   /// Which of the special powers a full charge bar gives; kept in the settings.
   virtual int SpecialPowerIndex() const = 0;
@@ -75,7 +75,7 @@ class IGameplayService {
   // ---- in the order of a level
   virtual EventList<>& OnLevelStarted() = 0;  // before its rack is built
   virtual EventList<>& OnLevelRestarted() = 0;
-  virtual EventList<>& OnObjectiveUIClosed() = 0;  // the objective banner, at the start and after a win
+  virtual EventList<>& OnObjectiveUIClosed() = 0;  // called when the objective banner closes
   virtual EventList<>& FirstBubbleShot() = 0;
   virtual EventList<>& OnLevelEndConditionFailed() = 0;  // called after a turn if play goes on
   virtual EventList<bool /*won*/>& OnLevelEnded() = 0;
@@ -85,7 +85,7 @@ class IGameplayService {
   // ---- the special bubble of a full charge bar, and power-ups
   virtual EventList<QIV::Gameplay::Charger*>& OnSpecialBubbleIsRequired() = 0;
   virtual EventList<>& OnSpecialBubbleGotUsed() = 0;
-  /// Called for every shot from the level's first special bubble on.
+  /// Called for every shot after the level's first special bubble was loaded.
   virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;
   virtual EventList<>& OnSpecialBubblePutBack() = 0;
   virtual EventList<PowerUpRequest>& OnPowerUpIsRequired() = 0;

@@ -1,4 +1,4 @@
-// The level session as bubbles and their components see it.
+// The interface of the running level, for bubbles and their components.
 #pragma once
 #include "game/util/fresh.h"
 

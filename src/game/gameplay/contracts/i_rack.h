@@ -97,7 +97,7 @@ class IRackForBubbles {
 class IRackForPathfinding {
  public:
   virtual ~IRackForPathfinding() = default;
-  /// A change on the rack begins a new resolution step. RackNode keeps its answers for one step.
+  /// Counts the changes on the rack. The search results of RackNode are valid until this number changes.
   virtual int ResolutionStepNumber() const = 0;
   virtual ClusterInfo& Clusters() = 0;
   virtual int AdvanceResolutionStep() = 0;  // returns the new step

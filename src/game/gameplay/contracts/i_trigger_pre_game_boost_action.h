@@ -14,7 +14,7 @@ class ITriggerPreGameBoostAction {
  public:
   virtual ~ITriggerPreGameBoostAction() = default;
   virtual EventList<ItemType /*boost*/, int /*grantedInGamePlus*/>& OnPurchasedPreGameBoost() = 0;
-  virtual int GrantedInGamePlus(ItemType boost) const = 0;  // the amount it adds; 0 if it isn't on offer
+  virtual int GrantedInGamePlus(ItemType boost) const = 0;  // how much the boost adds; 0 if it isn't offered
 };
 
 }  // namespace QIV::Gameplay

@@ -19,7 +19,7 @@ class RackData {
   /// Returns null for an empty field. A rack with fewer columns is centred.
   BubbleData* Item(int column, int row);
   int AnimalAmount();
-  /// Weight of a random colour by the length of the chain that it would make.
+  /// Key: the length of the chain that a random colour would make. Value: the weight of that colour.
   const IntByInt& ChainProbabilities() const { return chainProbabilities; }
   void SetChainProbabilities(IntByInt value) { chainProbabilities = std::move(value); }
   /// How many chains of each length the random colours may make.
@@ -29,7 +29,7 @@ class RackData {
   /// Undoes what play has changed.
   void Clear();
 
-  /// Row after row, 11 and 10 fields in turn; BubbleType::None where nothing hangs.
+  /// Row after row: 11 fields in even rows, 10 in odd rows. Empty fields have BubbleType::None.
   void SetContent(std::vector<BubbleData> content) { rackContent = std::move(content), animalAmount = -1; }
   const std::vector<BubbleData>& Content() const { return rackContent; }
 

@@ -1,4 +1,4 @@
-// Effects that bubbles request by name. Content decides which of them show anything.
+// Effects that bubbles request by name. An effect without a template shows nothing.
 #pragma once
 #include <cstdint>
 

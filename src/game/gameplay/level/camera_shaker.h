@@ -25,8 +25,7 @@ class CameraShakeSettings : public Engine::Resource {
   std::vector<BubbleType> ignoreList;  // they break without a shake
 };
 
-/// Runs one shake at a time, on gameplay time and around the camera's own position. Ignores requests
-/// meanwhile.
+/// Runs one shake at a time, in gameplay time. Requests during a shake are ignored.
 class CameraShaker : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CameraShaker>& d);
@@ -46,7 +45,7 @@ class CameraShaker : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Camera> currentCamera;
   CameraShakeSettings::Shake shake;
   float elapsed = 0;
-  Engine::Vec3 place{0}, shaken{0};  // of the camera, without and with the shake
+  Engine::Vec3 place{0}, shaken{0};  // the camera's position without and with the shake
 };
 
 }  // namespace QIV::Gameplay

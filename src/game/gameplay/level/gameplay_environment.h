@@ -13,7 +13,7 @@ class GameplayEnvironment : public Vexo::SceneBehaviour {
   }
   void Activate() { Object().SetActive(true); }
   void Deactivate();
-  /// Returns the object with the GameplayPet of this background. Null: the pet stands at its usual place.
+  /// Returns the object with this background's GameplayPet. If null, the pet stands at its usual place.
   Engine::SceneObject* Pet() const { return pet.Get(); }
 
  private:

@@ -85,7 +85,7 @@ void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
   LeaveWithoutLevel(mode);
 }
 
-/// Returns to the metagame. An event may end after its level was offered, but before it starts.
+/// Returns to the metagame because there is no level to play, for example when an event has just ended.
 void GameplayService::LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode) {
   if (mode == GameplayMode::Standard)
     Engine::Log::Error("There is no level to play");
@@ -143,7 +143,7 @@ void GameplayService::BeginLevel(bool restart) {
   hopper->SetCountVisibility(true);
 
   rack->OnRackFinishedScrolling().RegisterOnce(Listen<&GameplayService::RackFinishedScrolling>(this));
-  // The seed comes before the first colour is drawn: it decides the whole level.
+  // Sets the seed before the first random colour is chosen, so that the seed decides the whole level.
   const int seed = setup.level->GetSeed();
   setup.level->SetActiveSeed(seed);
   Engine::Random::Rules().Seed(seed);

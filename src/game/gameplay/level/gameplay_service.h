@@ -25,11 +25,12 @@
 
 namespace QIV::Gameplay {
 
-/// All levels share one GameplayService. Listeners registered at the start of a level are removed at its end.
+/// All levels share one GameplayService. The listeners that it adds for a level are removed at the end of the
+/// level.
 ///
-/// After each turn, the level is won, goes on, or has run out of bubbles, in which case the player may buy
-/// more. At the end of a level, GameplayService pauses the input, celebrates a win, and lets the host show
-/// the result.
+/// After each turn, GameplayService checks whether the level is won. If the player has no bubbles left, the
+/// host offers more. At the end of a level, GameplayService pauses the input, celebrates a win, and lets the
+/// host show the result.
 class GameplayService : public Vexo::SceneBehaviour,
                         public LevelEvents,
                         public IGameplayServiceForBubbles,
@@ -156,7 +157,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Asset<AllPowerUps> allPowerUps;
   Engine::Ref<EndLevelCelebration> endLevelCelebration;
   std::vector<Engine::Ref<GameplayEnvironment>> gameplayEnvironments;
-  std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // empty: as for other levels
+  std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // if empty, the list above is used
 
   Engine::Ref<IGameService> game;
   Engine::Ref<ILevelHost> host;

@@ -20,8 +20,7 @@ int DistanceToBarrier(const BubbleData& boss) {
       rows = staging->DistanceToBarrier();
   return rows;
 }
-/// Any kind of bubble can be an anchor, not only those of the anchor family. Loads the template, so ask only
-/// where it matters.
+/// Whether bubbles of this type are anchors. This is slow, as it loads the template of the type.
 bool IsAnchorByItsTemplate(BubbleType type) {
   if (type == BubbleType::None) return false;
   const auto bubble = Engine::Template<Engine::SceneObject>::Load(TemplateOf(type));

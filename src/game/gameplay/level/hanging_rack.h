@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 /// Returns the path of the bubble's template in the content.
 std::string TemplateOf(BubbleType type);
 
-/// Knows which fields big bubbles cover, where bosses will build their walls, and what holds what.
+/// Knows which fields big bubbles cover, where bosses will build their walls, and which bubbles hold others.
 class HangingRack {
  public:
   explicit HangingRack(const RackData& data);
@@ -17,7 +17,7 @@ class HangingRack {
   BubbleType At(IntVector2 field) const;
   /// "Wheel at column 4, row 2"
   std::string NameOf(IntVector2 field) const;
-  /// Whether a bubble, a part of one or a wall is there.
+  /// Whether a bubble, a part of a large bubble or a wall covers the field.
   bool Occupied(IntVector2 field) const;
   /// Counts the bubbles that neither the top row nor an anchor holds, directly or through others.
   int CountLoose() const;

@@ -1,5 +1,5 @@
-// All that a level needs of the game around it. A level knows no account: lives, tuning, analytics,
-// purchases, rewards and the screens after a level are its host's business.
+// The interface between a level and the rest of the game. A level knows nothing of the player's account. Its
+// host handles lives, tuning, analytics, purchases, rewards and the screens after the level.
 #pragma once
 #include <span>
 
@@ -18,12 +18,12 @@ class ITutorialsInLevel;
 /// A level, and what is special about it for this player.
 struct LevelSetup {
   Engine::Asset<LevelData> level{};  // null if there is none to play
-  int number = 0;                    // shown to the player, whatever the level's id; 0: none
-  int tunedHopperSize = 0;           // in place of the level's own, in Standard mode; 0: not tuned
+  int number = 0;                    // the player sees this number, not the level's id; 0 for none
+  int tunedHopperSize = 0;           // replaces the level's hopper size in Standard mode, unless it is 0
   int hopperBonus = 0;               // bubbles added by the hopper experiment, in every mode
   bool hard = false;                 // it gets one of the hard environments
   int dailyChallengeLevelIndex = 0;
-  float delayDesperateBuy = 0.5f;  // seconds before the continue offer, from when everything is at rest
+  float delayDesperateBuy = 0.5f;  // seconds between the last movement and the continue offer
 };
 
 struct LevelStart {
@@ -37,8 +37,7 @@ struct ContinueOffer {
   GameplayMode mode;
   int objectiveValue, objectiveTarget;  // how near the player has come
   bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
-  /// Call its DesperateAction if the offer is bought, its OnCanceledDesperateBuy if it is declined, now or
-  /// later.
+  /// Call answer.DesperateAction if the player buys the offer, and answer.OnCanceledDesperateBuy if not.
   IDesperateBuyCallback& answer;
 };
 
@@ -68,7 +67,7 @@ struct LevelResult {
   int finalScore;  // with points for the bubbles left in the hopper
 };
 
-/// Called in this order. A level that the player quits gets neither report nor result.
+/// If the player quits a level before its end, neither LevelEnded nor ShowResult is called.
 class ILevelHost {
  public:
   virtual ~ILevelHost() = default;
@@ -87,13 +86,11 @@ class ILevelHost {
 
   /// Called at the moment of winning or losing.
   virtual void LevelEnded(const LevelReport& report) = 0;
-  /// Grants the rewards and the next level, returns the life, and saves. Called once for each win, in every
-  /// mode: after the celebration, or during it when the game is paused or quit. In that case, the score may
-  /// still change before ShowResult.
+  /// Grants the rewards and the next level, returns the life, and saves. Called once for each win: after the
+  /// celebration, or earlier if the game is paused or quit. An early call may not have the final score yet.
   virtual void GrantWin(const LevelResult& result) = 0;
-  /// Called at once after a loss, and after a win when the objective banner has closed. Returns the screen
-  /// that opens now or soon, or null. After a win, input stays paused until that screen has opened, and the
-  /// HUD hidden until it has closed.
+  /// Called immediately after a loss, or when the objective banner has closed after a win. Returns the screen
+  /// that shows the result, or null. After a win, the input stays paused until this screen is open.
   virtual Vexo::UIContainer* ShowResult(const LevelResult& result) = 0;
 };
 

@@ -14,9 +14,9 @@ class Bundle;
 
 namespace QIV::Gameplay {
 
-/// The file is a drawing: content/README.md shows one. "level 0" takes the number from the file's name
-/// (Level_12.level), and a kind of bubble may be named by its number. For tools, a level may name a picture
-/// of itself ("preview levels/12") and the index of the seed that ./dev bot plays ("testseed 2").
+/// content/README.md explains the format of the file. If it says "level 0", the number comes from the file's
+/// name (Level_12.level). Some lines are only for tools: "preview levels/12" names a picture of the level,
+/// and "testseed 2" the index of the seed that ./dev bot plays.
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
@@ -25,7 +25,7 @@ class LevelData : public Engine::Resource {
 
   QIV::Gameplay::GameMode GameMode() const { return gameMode; }
   int LevelId() const { return levelId; }
-  /// How many empty fields in the top row, animals or bosses win the level.
+  /// How many animals, bosses or empty fields in the top row the player needs to win.
   int WinConditionAmount() const { return winConditionAmount; }
   const std::vector<BubbleColor>& AvailableBubbleColors() const { return availableBubbleColors; }
   QIV::Gameplay::RackData& RackData() { return rackData; }

@@ -62,7 +62,7 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
   if (state != States::Playing) return;
-  // Meanwhile a special bubble may have come and been shot, or a boost may have added bubbles late.
+  // During the delay, the player may have shot a special bubble, or a boost may have added bubbles.
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
   if (!launcher->IsEmpty()) {
     if (!launcher->ActiveBubble()) launcher->Refresh();
@@ -86,7 +86,7 @@ void GameplayService::OfferContinue(bool cheated) {
 }
 
 void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> powerUp) {
-  if (!setup.level || state != States::Playing) return;  // the purchase has outlasted its level
+  if (!setup.level || state != States::Playing) return;  // the level ended before the purchase
   onSuccessfulDesperateBuy.CallListeners(
       {.amount = bubbles,
        .onArrived = Listen<&QIV::Gameplay::Launcher::Refresh>(launcher.Get()),
@@ -105,7 +105,7 @@ void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // ends its hold on the launcher
+  SelectedSpecialPower().Clear();  // ends its override of the launcher
   launcher->DeactivateLauncherState();
 }
 
@@ -115,7 +115,7 @@ void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // ends its hold on the launcher
+  SelectedSpecialPower().Clear();  // ends its override of the launcher
   launcher->DeactivateLauncherState();
   host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.
@@ -159,7 +159,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
 
 void GameplayService::CelebrationStarted() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
-  // Leaves out the launcher's bubbles: the launcher is empty by the time Result() counts what is left.
+  // Doesn't count the launcher's bubbles, as Result() won't count them either.
   const int paid = hopper->FinalRemainingBubbles() - launcher->FilledSlots();
   score->ShowBonus(paid, launcher->GetTransform().Position());
 }
@@ -188,7 +188,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// After the celebration, or as soon as the game is paused or quit, so that no win is lost.
+/// Called after the celebration, or as soon as the game is paused or quit, so that no win is lost.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
   host->GrantWin(Result());

@@ -121,7 +121,7 @@ class LevelReader {
     for (std::size_t i = 1; i < words.size(); ++i)
       level->availableBubbleColors.push_back(NameOf<BubbleColor>(i, &BubbleColorExtension::IsColor));
   }
-  /// Reads "3=80 4=50": numbers by the length of a chain.
+  /// Reads "3=80 4=50": a number for each length of a chain.
   RackData::IntByInt ReadChains() const {
     RackData::IntByInt numbers;
     for (std::size_t i = 1; i < words.size(); ++i) {

@@ -15,7 +15,7 @@ class ScoreData : public Engine::Resource {
   int scoreForMatch = 10, scoreForDrop = 20, scoreForDestroyingBubble = 10;  // for each bubble
   int scoreForBounce = 5, scoreForFiringSpecialPower = 50, scoreForSacrifice = 0;
   int scoreForRemaining = 100;            // for each bubble that is left when the level is won
-  std::vector<float> multiplierForCombo;  // of a match, by the length of the combo chain
+  std::vector<float> multiplierForCombo;  // for matches; the index is the length of the combo chain
   float timeTillScoreIsDespawned = 1;     // seconds that a number is seen
   int maxAmountOfScoreBillboardsToShow = 40;
   std::vector<BubbleType> bubblesWhichDontGiveScore;
@@ -70,7 +70,7 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   Engine::Ref<ScorePool> scorePool;
   std::vector<Engine::Ref<ScoreSwipePool>> swipeScorePools;  // for chains of 1 to 4, and for great matches
   std::vector<Engine::Ref<Engine::SceneObject>> swipeScorePositions;
-  std::vector<Engine::Vec2> bonusPositions;  // offsets for the numbers of ShowBonus, used in turn
+  std::vector<Engine::Vec2> bonusPositions;  // ShowBonus shows its numbers at these offsets
   Engine::Colour bonusColour;
 
   Vexo::Fresh<int> score{0};

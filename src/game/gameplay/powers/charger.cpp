@@ -197,7 +197,7 @@ void Charger::Update() {
       PlaySound(AudioActionNames::PlayEnergyFullSound);
     }
   }
-  // Without delay, or the player could shoot the bubble in front before the special one has come.
+  // Requests the special bubble at once, so that the player can't shoot the loaded bubble first.
   if (currentState == States::Full && rack->IsReadyForNextMove())
     gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
 }
@@ -251,8 +251,8 @@ void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();
 }
 
-/// The level may ask for the special bubble before the bar does. The new state then keeps the bar from asking
-/// again, as a full bar gives only one special bubble.
+/// Called when the charge bar or the level requests the special bubble. The new state prevents a second
+/// request.
 void Charger::SpecialBubbleRequired(Charger*) {
   currentState = States::FullAndSpecialBubbleTriggered;
   specialBubbleImage->SetActive(false);

@@ -1,5 +1,5 @@
-// Power-ups as a level sees them: a bubble that takes the front of the launcher. How many the player owns,
-// and what a use costs, is PowerUpUI's business.
+// A power-up in a level: a special bubble in the front of the launcher. PowerUpUI knows how many the player
+// owns and what they cost.
 #pragma once
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/contracts/bubble_data.h"
@@ -23,7 +23,7 @@ class PowerUp : public SpecialBubble {
   /// Called once, not for each level.
   void Initialize() override;
   void Deactivate() override;
-  /// Removes the listeners of OnFinished first, so that a power-up that is still armed costs nothing.
+  /// Removes the listeners of OnFinished first, so that they don't charge the player for an unused power-up.
   void Clear() override;
 
  private:
@@ -41,7 +41,7 @@ class PowerUp : public SpecialBubble {
   Engine::Ref<ILaunchableBubble> powerUpBubble;
 };
 
-/// In the order of their buttons.
+/// All power-ups, in the order of their buttons.
 class AllPowerUps : public Engine::Resource {
  public:
   static void Describe(Engine::Description<AllPowerUps>& d);

@@ -97,7 +97,7 @@ void SpecialPowerWithoutBubble::End() {
   if (State() != States::Active) return;
   Deactivate();
   UseUpCharge();
-  launcher->Refresh();  // it has kept a place free for the bubble of a full bar
+  launcher->Refresh();  // the launcher loads nothing while the charge bar is full
 }
 
 }  // namespace QIV::Gameplay

@@ -14,7 +14,7 @@ class SpecialPower : public SpecialBubble {
   void Eject();
   using SpecialBubble::Activate, SpecialBubble::Deactivate;
   virtual void Activate(Charger* charger);
-  /// Called for each launched bubble. The special one uses up the charge.
+  /// Called for each launched bubble. Uses up the charge if it is a special bubble.
   virtual void Deactivate(BubbleInformation launched);
   void Clear() override;
 
@@ -22,7 +22,7 @@ class SpecialPower : public SpecialBubble {
   void UseUpCharge();
 
  private:
-  Engine::Ref<Charger> charger;  // the one that gave the bubble
+  Engine::Ref<Charger> charger;  // the charge bar that activated this power
 };
 
 /// Loads a special bubble into an extra slot of the launcher.
@@ -58,8 +58,8 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Activates with the sound of a power-up. Doesn't set `charger`, as the charge bar also empties itself on
-/// OnSpecialBubbleGotUsed.
+/// Plays the sound of a power-up. Doesn't set `charger`, as OnSpecialBubbleGotUsed empties the charge bar,
+/// too.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }

@@ -6,7 +6,7 @@ namespace QIV::Gameplay {
 class Rack;
 
 /// The bubbles of this row form one unbroken run that is connected to the top, so the search can stop at any
-/// of them. Ghosting bubbles may move the row up for the rest of the turn.
+/// of them. While bubbles are ghosting, a higher row may be used.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
@@ -17,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Moves to the first row, from fromRow upwards, that is free of the cluster and forms one unbroken run.
-  /// Never moves down unless forced.
+  /// Searches from `fromRow` upwards for a row that forms one unbroken run and has no bubble of the cluster.
+  /// Only moves down if `forced`.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -8,8 +8,8 @@ namespace QIV::Gameplay {
 
 class IBasicBubbleInfo;
 
-/// Every field carries the id of its cluster. Ids count up from 1 and are never reused within a level. Sizes
-/// are updated at each change, so a match only reads a number.
+/// Every field has the id of its cluster. Ids count up from 1 and are never reused within a level. Each
+/// change updates the clusters' sizes, so that a match doesn't need to count bubbles.
 class ClusterInfo {
  public:
   struct Cluster {

@@ -8,8 +8,8 @@ class CollectibleBubbleSkin;
 class IBubble;
 class Rack;
 
-/// Replaces up to this many plain bubbles of a new rack, from the eleventh field on, and returns the new
-/// ones. The level's seed decides where. Without a skin, the new bubbles look like empty glass.
+/// Replaces up to `count` plain bubbles with collectible ones, and returns these. Chooses random fields, but
+/// none of the first ten. Without a skin, collectible bubbles look like empty glass.
 std::vector<IBubble*> PlaceCollectibles(Rack& rack, int count, const CollectibleBubbleSkin* skin);
 
 }  // namespace QIV::Gameplay

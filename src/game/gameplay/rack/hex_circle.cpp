@@ -61,8 +61,8 @@ void HexCircle::EnterRing() {
     ring.push_back({field, GetMinIDForCircle(radius) + place});
     return true;
   };
-  // Goes clockwise from each corner until a field is missing or already visited, then anticlockwise. Fields
-  // that the rack's edge cuts off from all corners come last.
+  // Goes clockwise from each corner until a field is missing or already visited, then anticlockwise. The last
+  // loop visits all fields that are left.
   for (int corner = 0; corner < places; corner += side)
     for (int step = 0; step <= side && visit((corner + step) % places);) ++step;
   for (int corner = 0; corner < places; corner += side)
@@ -73,7 +73,7 @@ void HexCircle::EnterRing() {
 
 bool HexCircle::MoveToNextField() {
   const auto& ring = lists->ring;
-  // Once a ring lies fully outside the rack, all wider ones do.
+  // Stops at a ring that is fully outside the rack, as all wider rings are outside, too.
   while (next == ring.size() && radius < maxRadius && minRadius >= 1 && (radius == 0 || !ring.empty())) {
     EnterRing();
     if (radius < minRadius) next = ring.size();

@@ -37,8 +37,8 @@ class HexCircle {
   int IndexOfCurrent() const { return indexOfCurrent; }
   void Reset();
 
-  /// Selects up to this many random fields, occupied or empty, and returns how many it found.
-  /// MoveToNextSelectedRandomField then visits them in the order of the walk.
+  /// Selects up to `amountOfFields` random fields, and returns how many it found. Call
+  /// MoveToNextSelectedRandomField to visit them.
   int SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields = false);
   int SelectRandomFieldsInRange(int amountOfFields, const std::function<bool(const RackHexField&)>& selector,
                                 bool onlyVisibleFields = false);

@@ -181,8 +181,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
       FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The bubbles of the proxy row must form one unbroken run. A new bubble may leave a gap: even a shot can
-  // settle beyond the end of the run, held only from below.
+  // The bubbles of the proxy row must form one unbroken run. The new bubble may be separate from them, so
+  // this row is chosen again.
   const bool placed = spawningState == SpawningState::Placed;
   if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
     anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
@@ -324,7 +324,7 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   gameplayService->CurrentTurn().Set(number + 1);
 }
 
-// Called at the end of the turn and by each bubble that has fallen: the last of these calls scrolls.
+// Scrolls if the turn has ended and no bubble is falling. Called at the end of the turn and after each fall.
 void Rack::ScrollWhenSettled() {
   if (!turn.scrollIsDue || turn.state != State::Idle || turn.BubblesAreFalling()) return;
   turn.scrollIsDue = false;

@@ -58,7 +58,7 @@ class Rack : public Vexo::SceneBehaviour,
   std::string OpenWaits() const;
 
   // ---- events beyond those of the interfaces
-  EventList<int> OnBubblesMatchedSound{1};  // once a shot, when the first bubble pops
+  EventList<int> OnBubblesMatchedSound{1};  // called for the first bubble that pops after a shot
   EventList<> OnTurnEndedWithoutMatch{2}, OnRackMoves{2}, OnBubblesDroppedAfterWinGame{2},
       OnAllBubblesFinishedDroppingAfterGameWasWon{2};
 
@@ -203,7 +203,7 @@ class Rack : public Vexo::SceneBehaviour,
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
   int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
-  float timeOffset = 0.3f;           // seconds until the outermost ring moves, at an animationSpeed of 1
+  float timeOffset = 0.3f;           // seconds until the outermost ring moves, divided by animationSpeed
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
   bool depthFalloff = false;         // weaker pushes further away
 

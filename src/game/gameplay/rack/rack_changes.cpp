@@ -159,7 +159,7 @@ void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
     for (int i = turn.checkGhostingAfterDropping.Count(); i-- > 0;)
       if (i < turn.checkGhostingAfterDropping.Count())
         field(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
-    dropWhatIsLoose();  // ghosting bubbles may have hung on the ones just dropped
+    dropWhatIsLoose();  // a dropped bubble may have held other ghosting bubbles
     turn.checkGhostingAfterDropping.Clear();
     anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
   }

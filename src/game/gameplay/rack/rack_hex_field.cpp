@@ -166,7 +166,7 @@ void RackHexField::Drop(ExecutedTurnAction action) {
     return;
   }
   rack->BubbleDropped(*dropped, *this);
-  for (RackHexField* n : neighbours)  // ghosting ones may have hung on this bubble alone
+  for (RackHexField* n : neighbours)  // this bubble may have held ghosting neighbours
     if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());
@@ -277,8 +277,8 @@ bool RackHexField::RemoveBubble(int step, Removing how) {
   }
   if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
 
-  // Gives the rest of the old cluster new ids before any field searches for an anchor. A field that kept the
-  // old id would record its result for the wrong cluster.
+  // Gives the rest of the old cluster new ids before any field searches for an anchor, because the search
+  // stores its results by cluster id.
   if (!matching)
     for (RackHexField* n : neighbours)
       if (n && n->currentBubble && n->clusterID == previous)
@@ -375,7 +375,7 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
                    rackReactionDepth, neighbourAmount);
 }
 
-// Reaches fields several times, but a bubble that is already moving ignores further pushes.
+// Pushes some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier,
                                     float timeOffset, int depth, int reactionDepth, int neighbourAmount) {
   const Vec3 from = start.GetTransform().Position();

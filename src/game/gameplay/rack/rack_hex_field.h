@@ -12,8 +12,8 @@ namespace QIV::Gameplay {
 
 class Bubble;
 
-/// Knows its place, its six neighbours, at most one bubble and the cluster that the bubble stands in. Pooled:
-/// the rack takes its fields when it is built and gives them back after the level.
+/// A field holds at most one bubble, and knows its six neighbours and its cluster. Fields are pooled: the
+/// rack takes them for a level, and returns them afterwards.
 class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<RackHexField>& d);
@@ -80,7 +80,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Moves matching neighbours to the new cluster, too, and splits the others off.
+  /// Moves the field into this cluster, with all matching fields that are connected to it.
   void SetClusterID(int id);
   /// Joins the clusters of matching neighbours and splits from others. Adds the sizes of the surrounding
   /// clusters to the counter, by type.
@@ -113,8 +113,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void HitByEffectBubble(std::function<bool()> effectFinishedCheck) {
     OnHitByEffectBubble.CallListeners(std::move(effectFinishedCheck));
   }
-  /// Pushes the surrounding bubbles aside, ring by ring. Each field passes the push on to its first
-  /// neighbourAmount neighbours, clockwise from the left.
+  /// Pushes the surrounding bubbles aside, ring by ring. Each field pushes only its first `neighbourAmount`
+  /// neighbours, clockwise from the left.
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 

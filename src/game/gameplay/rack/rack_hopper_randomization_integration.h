@@ -34,7 +34,7 @@ class RackHopperRandomizationIntegration {
   IHopperInfoForRack& hopper;
   const BubbleColorTypeConverter& converter;
   int freelyAccesibleSpaceID = -1;
-  /// Maps a cluster to the one through which a shot reaches it, or to the free space.
+  /// Key: a cluster. Value: the cluster that a shot must remove first to reach it, or the free space.
   Vexo::GCFree::Dictionary<int, int> reachedThrough{32};
   Vexo::GCFree::FastListOfUniques<int> directlyAccessible;
   std::array<BubbleType, 3> initialBubbleTypes{BubbleType::None, BubbleType::None, BubbleType::None};

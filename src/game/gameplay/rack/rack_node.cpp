@@ -18,7 +18,7 @@ struct ClusterRecord {
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
-  std::vector<RackNode*> abandoned;  // dead ends, which get the search's result at its end
+  std::vector<RackNode*> abandoned;  // dead ends of the search; they get its result in the end
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }
@@ -104,7 +104,7 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   search.abandoned.clear();
 }
 
-/// Ghosts hang on each other and on solid bubbles, but no solid bubble hangs on a ghost.
+/// Ghosting bubbles are held by each other and by solid bubbles, but they hold no solid bubble.
 void RackNode::CheckConnectionOfGhosts(int step, int matched, int proxyRow) {
   auto& ghosts = Searching().ghosts;
   ghosts.assign(1, this);
@@ -134,8 +134,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
 
   const int side = Sign(field.Row());
   Direction start = side > 0 ? Direction::UpRight : Direction::UpLeft;
-  // Stops at any anchor, not only at the one it looks for, as Anchors() may be incomplete for fields behind a
-  // big bubble.
+  // Any anchor on the way ends the search, not only `anchor`.
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
   const bool arrived = isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
   if (arrived) {

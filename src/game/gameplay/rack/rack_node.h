@@ -1,5 +1,5 @@
-// The search for a field's connection to an anchor. HeldFields (debug/rack_judge.cpp) states the same rule as
-// a plain flood fill; this one is fast enough to run at each change.
+// Finds out whether a field is connected to an anchor. This search is fast enough to run after each change.
+// HeldFields (debug/rack_judge.cpp) is a simpler version of it.
 #pragma once
 #include "game/gameplay/contracts/hex_orientation.h"
 
@@ -7,8 +7,8 @@ namespace QIV::Gameplay {
 
 class RackHexField;
 
-/// One for each field. Answers are kept for a whole cluster and one resolution step, so no cluster is
-/// searched twice in a step; a change on the rack begins a new step.
+/// Each field has a RackNode. The result of a search is stored for the whole cluster of the field. It is
+/// valid for one resolution step, which ends when the rack changes.
 class RackNode {
  public:
   enum class State {
@@ -25,7 +25,7 @@ class RackNode {
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Carries over what is known of the field's former cluster.
+  /// Applies the stored result of the field's old cluster to its new cluster.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.

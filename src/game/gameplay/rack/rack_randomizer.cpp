@@ -119,7 +119,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   field.CheckNeighbours(&adjacentTypesCounter);
   auto neighbours = [this](int slot) {
     int size = 0;
-    for (const auto [kind, count] : adjacentTypesCounter)  // a chain is counted as its first bubble's type
+    for (const auto [kind, count] : adjacentTypesCounter)  // `kind` is the type of the chain's first bubble
       if (BubbleTypeExtension::UnitDigit(kind) == slot) size += count;
     return size;
   };
@@ -141,7 +141,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   const int before = neighbours(static_cast<int>(converter->Convert(color)));
   field.CheckNeighbours();
   const int after = rack.Clusters().GetClusterSize(field.ClusterID());
-  // The chain has grown: one more chain may have its old length, and one fewer its new length.
+  // The chain has grown, so it counts towards the limit for its new length, and no longer for its old one.
   if (int* budget = maxChainCounts.Find(before)) ++*budget;
   if (int* budget = maxChainCounts.Find(after)) --*budget;
 }

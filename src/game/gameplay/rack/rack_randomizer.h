@@ -24,7 +24,7 @@ class RackRandomizer {
   void Clear();
 
  private:
-  struct PendingSetup {  // done once all fields exist
+  struct PendingSetup {  // done when all fields exist
     RackHexField* field;
     IBubbleComponentBiggerThan1Bubble* big;
     IAnchorPoint* anchor;

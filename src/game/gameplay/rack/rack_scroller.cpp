@@ -31,7 +31,7 @@ void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
 float RackScroller::HeightOfView() const {
   const Engine::Camera* camera = rack.GameplayCamera();
   if (!camera) return defaultHeightOfView;
-  // A notch moves the counters down, and the rack with them.
+  // The rack starts below the counters, which a notch moves down.
   const auto height = static_cast<float>(Engine::Screen::Height());
   const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
@@ -60,7 +60,7 @@ void RackScroller::StartIntro() {
   if (auto* view = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
     view->OnCameraUpdated.RegisterListener(Listen<&RackScroller::FollowView>(this));
   if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, {.gestures = true});
-  // A frame later, so that the tap that has started the level is over.
+  // Waits for one frame, until the tap that has started the level is over.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), 1);
   rack.CallLater(Listen<&RackScroller::MoveIntro>(this), rack.ScrollSettings().startMovementDelay);
 }

@@ -13,7 +13,7 @@ class GameModeConfiguration : public Engine::Resource {
   /// Returns null if the mode has no picture. In the mode RescueAnimals, returns the picture of the largest
   /// animal in `rack`, if that is given.
   Engine::Asset<Engine::Sprite> PictureOf(GameMode mode, const RackData* rack = nullptr) const;
-  /// The same for an objective that is complete.
+  /// Like PictureOf, but for an objective that is complete.
   Engine::Asset<Engine::Sprite> ReachedPictureOf(GameMode mode, const RackData* rack) const;
   /// Returns the animal without its glass, at the size that it has in the rack. Null for any other bubble.
   Engine::Asset<Engine::Sprite> FreedPictureOf(BubbleType animal) const;

@@ -180,7 +180,7 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   --lerpersInTransition;
   const IGameObjectiveTrackerReadOnly& goal = gameService->Gameplay()->ObjectiveTracker();
   if (currentObjectiveValueToBeDisplayed <= goal.TargetValue()) ++currentObjectiveValueToBeDisplayed;
-  // Fields of the top row may be empty from the start, and nothing flies from those.
+  // Also counts fields of the top row that were empty from the start, as nothing flies from them.
   if (!IsLerpingTheObjective())
     currentObjectiveValueToBeDisplayed =
         std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());

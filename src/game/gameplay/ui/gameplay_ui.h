@@ -43,14 +43,14 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   /// Called when the objective banner closes at the start of a level: shows the charge bar and the swap
   /// button.
   void RackFinishedScrolling();
-  /// Shows or hides both bars. They are hidden during a celebration and after a lost level.
+  /// Shows or hides the HUD. It is hidden during a celebration and after a lost level.
   void SetGameplayUIActive(bool active);
   void FadeOutTopBar(bool fadeOut);
   /// Called by the settings button. The settings let the player quit the level.
   void QuitGameplay();
   void OpenCheatMenu() { WantCheats(CheatMenu::Level); }
   void OpenProgressCheatMenu() { WantCheats(CheatMenu::Progress); }
-  /// Kept for the cheat menu.
+  /// Stores the information that the cheat menu shows.
   void Inject(const QIV::Gameplay::LevelSeedInfo& info) { levelSeedInfo = info; }
   const QIV::Gameplay::LevelSeedInfo& LevelSeedInfo() const { return levelSeedInfo; }
 

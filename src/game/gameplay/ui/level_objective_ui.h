@@ -26,7 +26,7 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
 
   using UIContainer::Show;
   void Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level = {});
-  /// Called when the player taps the banner away.
+  /// Called when the player taps the banner to close it.
   void Leave();
   void Update() override;
 

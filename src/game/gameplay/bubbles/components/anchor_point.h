@@ -17,9 +17,9 @@ class BubbleComponentAnchorPointData : public BubbleComponentData {
   bool s = false;
 };
 
-/// Adds its field to the Anchors() of every field that is connected to it, now or later. RackNode looks for a
-/// path to these anchors first, and then for one to the top row. An anchor that leaves the rack is removed
-/// from all lists. A field that is cut off from an anchor keeps it in its list until RackNode finds no path.
+/// Adds the anchor's field to the Anchors() of every field that is connected to it. RackNode searches for a
+/// path to these anchors, and then for one to the top row. When the anchor leaves the rack, its field is
+/// removed from all lists.
 class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorPointData>,
                                    public IAnchorPoint {
  public:
@@ -50,13 +50,14 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void NeighbourLeaves(IBubble& neighbour, bool showEffect);
 
   bool dropIfAlone = false;
-  /// One for each direction, clockwise from the left, shown while a bubble lies there. May be empty.
+  /// One object for each neighbouring field, clockwise from the left. An object is shown while its field has
+  /// a bubble.
   std::vector<Engine::Ref<Engine::SceneObject>> graphicsOverlappingOccupiedFields;
   SpecialPFX pfxOnNewNeighbours = SpecialPFX::AnchorBubbleSplashAdding;
   SpecialPFX pfxOnRemovedNeighbours = SpecialPFX::AnchorBubbleSplashRemoval;
   bool showPFXWhenNeighbourSpawned = true;
-  std::vector<RackHexField*> anchoredFields;  // including its own
-  std::vector<IBubble*> directNeighbours;     // that it listens to
+  std::vector<RackHexField*> anchoredFields;  // including the anchor's field
+  std::vector<IBubble*> directNeighbours;     // the anchor listens to their events
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -23,7 +23,7 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
     d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
   }
 
-  /// Called whenever IsIndestructible returns true, as it does for each match, destruction or drop.
+  /// Called when this component has protected the bubble: each time IsIndestructible returns true.
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;

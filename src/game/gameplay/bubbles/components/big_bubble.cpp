@@ -70,7 +70,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
-  // A match that came through a proxy has only emptied the proxy's field.
+  // The centre field still holds the bubble if the match reached one of the proxies first.
   RackHexField* center = std::exchange(matchedIn, nullptr);
   if (!center || center->CurrentBubble() != this->bubble.Get()) return;
   center->Rack()->AdvanceResolutionStep();

@@ -54,7 +54,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
 }
 
 void BubbleComponentBoss::ChangeBubbleColor() {
-  if (currentState != States::BossIsInDaHouse) return;  // he keeps the colour that has beaten him
+  if (currentState != States::BossIsInDaHouse) return;  // a defeated boss keeps his colour
   const int turn = gameplayService->CurrentTurn();
   if (std::exchange(lastTurnColorChanged, turn) == turn) return;
   PlaySound(AudioActionNames::BossColorChangedSound);
@@ -92,7 +92,7 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
     return;
   }
-  // If another component protects him, he stays and can be hit again.
+  // Another component has protected the boss. He stays, and can be hit again.
   indestructibilityComponent->SwitchDestructibility(true);
   currentState = States::BossIsInDaHouse;
 }

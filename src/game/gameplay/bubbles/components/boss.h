@@ -11,8 +11,8 @@ class BubbleComponentBossData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBossData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Only a bubble of the boss's colour that settles beside him defeats him. Any other bubble or harm makes him
-/// take the colour of the next shot, at most once a turn, and protects him for the rest of that turn.
+/// A bubble that settles beside the boss defeats him if it has his colour. Any other bubble or attack only
+/// gives him the colour of the next shot. After that, he can't be defeated in the same turn.
 class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
  public:
   enum class States {
@@ -61,8 +61,7 @@ class BubbleComponentStagingData : public BubbleComponentData {
   int r = 5;
 };
 
-/// Blocks the next stage with a barrier above the boss, which vanishes with him. At the end of a turn, the
-/// barrier's components act before the boss's.
+/// Builds a barrier above the boss, and removes it when he is destroyed.
 class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStaging>& d) { d.Base<BubbleComponent>(); }

@@ -1,4 +1,4 @@
-// The base of the components that make bubbles special. A level can give them settings of its own.
+// The base class of the components that make bubbles special.
 #pragma once
 #include "engine/base/state.h"
 #include "game/gameplay/contracts/i_bubble.h"
@@ -7,14 +7,15 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// The part of a component that doesn't depend on the type of its settings. Bubbles are pooled, so a
-/// component serves many uses of its bubble.
+/// The part of a component that doesn't depend on the type of its settings. Bubbles are reused, so their
+/// components are initialized again for each use.
 ///
-/// At the end of each turn, the rack lets components act, field by field: they listen to
-/// OnResolveBubbleComponents. A component that needs more time halts the event's propagation and is called
-/// again in the next frame, so it must remember what it has already done in this turn. If bubbles mustn't
-/// match before a component has finished, it passes a function to its field's HitByEffectBubble: the rack
-/// waits until that function returns true.
+/// At the end of a turn, the rack lets the components act, field by field: it calls
+/// OnResolveBubbleComponents. A component that needs more time halts the event's propagation. Then it is
+/// called again in the next frame, and must remember what it has already done.
+///
+/// A component can also delay the matches of a turn. For this it passes a function to HitByEffectBubble of
+/// its field. The rack waits until the function returns true.
 class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponentMarker {
  public:
   static void Describe(Engine::Description<BubbleComponentBase>& d) {
@@ -36,9 +37,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   virtual void Initialize() = 0;
   virtual void TakeData(const BubbleComponentDataList& records) = 0;
 
-  /// The component's order in the bubble's OrderedEventLists, where the highest is called first. A boss calls
-  /// first its staging, then the boss, then the spawner. A cover (a big bubble that hides others) calls first
-  /// BubbleComponentBiggerThan1Bubble, then the spawner. All other components come last.
+  /// The component's order in the bubble's OrderedEventLists, where the highest is called first. OrderOnBoss
+  /// applies to bosses, and OrderOnCover to covers (big bubbles that hide others).
   virtual int OrderOnBoss() const { return -1; }
   virtual int OrderOnCover() const { return -1; }
   int GetEventOrder() const;
@@ -49,7 +49,7 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   /// Shows the effect where the bubble is.
   void ShowEffect(SpecialPFX kind) const;
 
-  Engine::Ref<IBubble> bubble;  // on the same object, unless content names another
+  Engine::Ref<IBubble> bubble;  // by default the bubble on the same object
   bool isComponentActive = true;
   IGameplayServiceForBubbles* gameplayService = nullptr;
   IRackForBubbles* rack = nullptr;
@@ -84,8 +84,8 @@ class BubbleComponent : public BubbleComponentBase {
     };
     return *Engine::State::Part<Made>().record;
   }
-  Engine::Asset<T> data;     // the template's own
-  Engine::Asset<T> current;  // the level's
+  Engine::Asset<T> data;     // settings from the template; may be null
+  Engine::Asset<T> current;  // settings from the level; may be null
 };
 
 /// For components that read or change the colour of their bubble.

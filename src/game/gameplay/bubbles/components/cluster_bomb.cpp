@@ -124,7 +124,7 @@ void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
   if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) GiveSwarmBack();
 }
 
-/// Called before the splinters fly, when the bubble is gone, and again if the level is left while they fly.
+/// Called when the bubble returns to its pool, and again when the level is cleared.
 void BubbleComponentClusterBomb::BubbleCleared() {
   explosion.DespawnIdleEffect();
   if (currentState == States::SplintersAreFlying) GiveSwarmBack();

@@ -62,7 +62,7 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
 
   States currentState = States::Uninitialized;
   RackHexField* parentHexField = nullptr;
-  BubbleComponentFireBallExplosion explosion;  // of a splinter
+  BubbleComponentFireBallExplosion explosion;  // the blast of each splinter
   Engine::Ref<Vexo::SwarmLerperAnimation> swarm;
   int lerpingSplinters = 0;
 };

@@ -5,10 +5,10 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// A copy of an event's skin. A pooled object keeps it until an event needs another one.
+/// Holds a copy of an event's skin, and replaces it only when another skin is needed.
 class WornCollectibleSkin {
  public:
-  /// Puts a copy of the skin below `parent`. Returns false if the current copy is already of this skin.
+  /// Adds a copy of the skin as a child of `parent`. Returns false if this skin is already worn.
   bool Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
   void Show(bool show);
   const CollectibleBubbleSkin* Original() const { return original.Get(); }

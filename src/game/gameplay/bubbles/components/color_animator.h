@@ -1,4 +1,4 @@
-// Sets the animator parameter of the colour that a bubble shows.
+// Tells a bubble's animator which colour the bubble shows.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/gameplay/contracts/bubble_type.h"

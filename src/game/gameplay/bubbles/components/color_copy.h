@@ -14,16 +14,15 @@ class BubbleComponentColorCopyData : public BubbleComponentData {
   }
 };
 
-/// Starts without a colour, as a blocker, whatever the level says. The first coloured shot that settles
-/// beside it gives it its colour for good; then it matches like any other bubble. If several change in one
-/// turn, they do so one after another.
+/// Starts as a blocker without a colour, even if the level gives it one. The first coloured shot that settles
+/// beside the bubble colours it. From then on, it matches like any other bubble.
 class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentColorCopyData> {
  public:
   enum class States { Uninitialized, Initialized, WaitingForColorTransition, ColorTransition, Colored };
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// Copies this colour, as from a shot beside it. Random removes the colour again.
+  /// Colours the bubble, if it has no colour yet. Random removes the colour.
   void ChangeColor(BubbleColor to);
   /// Called by an animation clip when the new colour is fully shown. Without a colorSwitcher, the turn waits
   /// for this call.

@@ -21,7 +21,7 @@ class BubbleComponentEtherealData : public BubbleComponentData {
   bool f = false;
 };
 
-/// A level may give a ghost these settings or the ethereal ones. They differ in how often the ghost fades.
+/// Ghosts have their own number of turns until they fade.
 class BubbleComponentGhostData : public BubbleComponentEtherealData {
  public:
   static void Describe(Engine::Description<BubbleComponentGhostData>& d) {

@@ -7,9 +7,9 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// `r` is how far a blast reaches: 1 is its own field alone, 2 adds the neighbours, and so on. `i` is the
-/// ImpactType. Levels set it to 1 (radial), because the launcher refuses to fire a bubble with linear impact
-/// while its aim highlights no field.
+/// `r` is the radius of the blast: 1 hits only its own field, 2 also the neighbours, and so on. `i` is the
+/// ImpactType. Set it to 1 (radial): the launcher refuses to fire a bubble with linear impact while the aim
+/// highlights no field.
 class BubbleComponentExplosionBaseData : public BubbleComponentData {
  public:
   static void Describe(Engine::Description<BubbleComponentExplosionBaseData>& d) {
@@ -62,8 +62,8 @@ class BubbleComponentFireBallExplosion {
   SpecialPFX specialFXToBePlayedOnExplosion = SpecialPFX::None;
 };
 
-/// Explodes when it settles, when a shot settles beside it, or when it is about to be destroyed. It cooks for
-/// a moment first, even if the bubble is already gone, and the turn waits.
+/// Explodes a moment after the bubble settles or is destroyed, or after a shot settles beside it. The turn
+/// waits for the explosion.
 class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplosionBaseData>,
                                      public IImpactInfoProvider {
  public:
@@ -119,8 +119,9 @@ class BubbleComponentFireBall : public BubbleComponentExplosionBase {
   void Explode() override { explosion.Explode(*parentHexField); }
 
  private:
-  // These replace specialFXIdle and, if the rack began with this fireball, specialFXToBePlayed.
+  // Replaces specialFXIdle.
   SpecialPFX idlePFX = SpecialPFX::None;
+  // Replaces specialFXToBePlayed if the fireball is on the rack from the start.
   SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;
 };
 

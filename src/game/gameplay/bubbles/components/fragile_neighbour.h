@@ -12,9 +12,8 @@ class BubbleComponentFragileNeighbourData : public BubbleComponentData {
   }
 };
 
-/// Loses a hit point for each new neighbour, and is destroyed when none are left. The turn waits for that.
-/// suicideDelayingComponents delay the damage while they deal with the neighbour, and may prevent the
-/// destruction.
+/// Loses a hit point for each new neighbour, and is destroyed when none are left. The components in
+/// suicideDelayingComponents can delay the damage, and prevent the destruction.
 class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
  public:
   enum class States { Uninitialized, Initialized, SuicideDelayed, SuicidePrevented, CommitingSuicide };

@@ -153,8 +153,8 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (settings) Thaw(*own);
 }
 
-/// Thaws all connected ice. The neighbours are thawed first, because the field then looks for matches among
-/// them, and frozen bubbles match nothing.
+/// Thaws the bubble and all ice connected to it. Updates the clusters last, because frozen bubbles match
+/// nothing.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

@@ -62,8 +62,8 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   static void Describe(Engine::Description<BubbleComponentFrozenBubble>& d) {
     d.Base<BubbleComponent>().Fields<&BubbleComponentFrozenBubble::ice>();
   }
-  /// Called once when the ice breaks, or when it vanishes with its bubble. The id is that of the cluster that
-  /// the bubble formed when it froze.
+  /// Called when the ice breaks or its bubble is despawned. clusterID is the id that SetupComponent has
+  /// returned.
   EventList<BubbleComponentFrozenBubble*, int /*clusterID*/, IBubble*> OnRevealed{3};
 
   /// Freezes the bubble, with or without a freezer, and returns the id of its new cluster. The settings must
@@ -73,7 +73,7 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   /// Breaks the ice of this bubble alone. The caller must have set the bubble's new status. With
   /// revealOnDespawn, there is no effect and no sound.
   void Reveal(bool revealOnDespawn = false);
-  /// The freezer that made its last ice.
+  /// Returns the freezer that last froze this bubble.
   BubbleComponentFreezer* FreezerBubbleReference() const { return freezerBubbleReference.Get(); }
   bool IsFrozen() const { return settings; }
 

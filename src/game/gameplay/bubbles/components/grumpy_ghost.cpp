@@ -55,8 +55,8 @@ void BubbleComponentGrumpyGhost::RackWasConstructed() {
     if (RackHexField* neighbour = own->Neighbour(d)) BubbleWasPlacedInNeighbourHood(own, neighbour);
 }
 
-// A new neighbour starts in the state that neighbours have at the level's start, whatever the ghost's state
-// is by now. When the ghost next changes, the neighbour changes with it.
+// A new neighbour gets the state that all neighbours had at the start of the level. It keeps this state until
+// the ghost changes.
 void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour) {
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || !BubbleTypeExtension::IsBasicColoredOrRandomType(newcomer->Type())) return;

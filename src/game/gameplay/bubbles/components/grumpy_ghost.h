@@ -36,17 +36,16 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   Engine::Routine DelayVisualChange(bool transparent);
 
   float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
-  float delayBeforeStateChange = 0.3f;  // seconds, in which it yawns or stretches
-  // These animators receive transitionAnimationName when a change begins. "Opaque" describes the neighbours:
-  // the ghost itself becomes transparent.
+  float delayBeforeStateChange = 0.3f;  // seconds until the ghost's picture changes
+  // The animators of the ghost, by colour. "Opaque" and "Transparent" describe its neighbours, not the ghost.
   BubbleColorAnimationDictionary transitionToOpaqueAnimations, transitionToTransparentAnimations;
   std::string transitionAnimationName;
   std::vector<BubbleComponentDynamicEthereal*> surroundingBubbles;
   Engine::RoutineHandle visualChange;
 };
 
-/// Belongs on all plain bubbles. Does nothing until a grumpy ghost is beside it, or other code fades its
-/// bubble. With several ghosts, the last one that changed decides.
+/// Fades a plain bubble while a grumpy ghost beside it is solid. If there are several ghosts, the bubble
+/// follows the one that changed last.
 class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
@@ -57,7 +56,7 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   void Created() override;
 
   void SetupComponent(bool isFadedOnStart, float alphaWhileSolid = 1, float alphaWhileFaded = 0.5f);
-  /// Does nothing to a frozen bubble. With updateRack, the bubble joins other clusters at once.
+  /// Does nothing to a frozen bubble. If `updateRack` is true, also updates the clusters.
   void ChangeState(bool solid, bool updateRack);
 
   bool Follows(const BubbleComponentGrumpyGhost& ghost) const;

@@ -53,7 +53,7 @@ void BubbleComponentObscured::Clear() {
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
-  // Some neighbours can't be found through their fields, as a despawned proxy no longer knows its bubble.
+  // LeftItsField misses large bubbles whose proxies are already despawned.
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));

@@ -12,9 +12,8 @@ class BubbleComponentObscuredData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentObscuredData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// The layer clears when a shot settles beside it, when its bubble or a neighbour is about to be matched, and
-/// on OnNeedToBeRevealed. While it clears, the turn waits and no match pops. Layers on matched bubbles
-/// clear first, and layers beside a match a moment later.
+/// The oil clears when a shot settles beside the bubble, or when the bubble or a neighbour is matched.
+/// Matches wait until the oil has cleared.
 class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
                                 public IAmPausingTheBubbleManager {
  public:

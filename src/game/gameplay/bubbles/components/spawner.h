@@ -12,8 +12,9 @@ class BubbleComponentSpawnerData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentSpawnerData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Every few turns while on the screen, spawns bubbles in free fields around it. If there are too few, it
-/// replaces plain bubbles. The animator's "Stage" counts the turns from 1 to spawnerTurnAmount.
+/// Every few turns while on the screen, spawns bubbles in free fields around it. If there aren't enough free
+/// fields, it also replaces plain bubbles. The animator's parameter "Stage" counts the turns from 1 to
+/// spawnerTurnAmount.
 class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData> {
  public:
   enum class State { Uninitialized, Initialized, SpawningDelayed };

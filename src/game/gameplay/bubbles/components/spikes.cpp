@@ -54,7 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // A shot of three can bring several neighbours: the turn waits once, and only the last is destroyed.
+  // A shot of three bubbles can add several neighbours. Only the last of them is destroyed.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 

@@ -23,8 +23,8 @@ class BubbleComponentStateSwitcherData : public BubbleComponentData {
   }
 };
 
-/// Changes its nature at the end of each turn while on the screen. The change takes effect when its clip
-/// ends. Each nature has its own object, whose component acts only while that object is shown.
+/// Switches between Static and Hazardous at the end of each turn while on the screen. Only the object of the
+/// current nature is shown, and only its component is active.
 class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentStateSwitcherData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStateSwitcher>& d);

@@ -49,7 +49,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   void Clear();
 
   Engine::Ref<Engine::SceneObject> visualsToRotate;
-  /// Drawn for a wheel that turns clockwise. Mirrored if the wheel turns the other way.
+  /// The pictures of a clockwise wheel. Other wheels show them mirrored.
   std::vector<Engine::Ref<Engine::SceneObject>> visualsWithDirection;
 
   Engine::Ref<Engine::SceneObject> wind;  // shown while it turns

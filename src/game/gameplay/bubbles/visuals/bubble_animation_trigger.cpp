@@ -24,7 +24,7 @@ void BubbleAnimationTrigger::SetupEvents() {
   item.OnDespawned().RegisterListener(Listen<&BubbleAnimationTrigger::Despawned>(this));
 
   // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
-  // have left the screen. Bosses trigger it themselves.
+  // have left the screen. Bosses play it when they are defeated.
   const BubbleType type = bubble->Type();
   const auto destroyed = Listen<&BubbleAnimationTrigger::Happened>(this, BubbleEvent::OnDestroy);
   if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||

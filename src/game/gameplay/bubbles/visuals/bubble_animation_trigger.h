@@ -58,7 +58,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   IBubble* bubble = nullptr;  // on this object or one above
   Engine::RoutineHandle currentQueue;
   bool initialized = false;
-  std::array<bool, 2> counted{};  // by kind
+  std::array<bool, 2> counted{};  // whether an animation is counted, for each Kind
 };
 
 }  // namespace QIV::Gameplay

@@ -26,8 +26,8 @@ void BubbleTrailEffect::BubbleLaunched(BubbleInformation bubble) {
   spawnedTrails.push_back({bubble.BubbleTransform, &trail});
 }
 
-/// Moves each trail with its bubble, and lets it fade when the bubble is gone. As a child of the bubble, the
-/// trail would vanish with it.
+/// Moves each trail with its bubble. The trail isn't a child of the bubble, so it can fade after the bubble
+/// is gone.
 void BubbleTrailEffect::LateUpdate() {
   std::erase_if(spawnedTrails, [](const BubbleAndTrailEffect& pair) {
     const bool flies = pair.bubble && pair.bubble->Active() && pair.trail;

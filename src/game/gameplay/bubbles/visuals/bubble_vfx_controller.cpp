@@ -33,7 +33,7 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
   bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
 }
 
-/// Despawns the running effects, except those with another parent, which may serve another bubble by now.
+/// Despawns the running effects. Skips an effect with another parent, as another bubble may use it by now.
 void BubbleVFXController::Begin(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();

@@ -15,7 +15,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
       d.Fields<&ParticleCycle::particle, &ParticleCycle::timeOffset>();
     }
     SpecialPFX particle = SpecialPFX::None;
-    float timeOffset = 0;  // seconds after it is placed on the launcher
+    float timeOffset = 0;  // seconds after the bubble is placed on the launcher
   };
   static void Describe(Engine::Description<BubbleVFXController>& d);
   BubbleVFXController() { currentActiveItems.reserve(5); }
@@ -45,8 +45,9 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> bubbleVisuals;  // hidden until timeTillBubbleAppears
   std::vector<ParticleCycle> introductionParticles;
   ParticleCycle idleParticle, trailParticle, explosionParticle;
-  float timeTillBubbleAppears = 0;             // seconds
-  Engine::Ref<Engine::SceneObject> vfxParent;  // of effects that move with the bubble; null: the bubble
+  float timeTillBubbleAppears = 0;  // seconds
+  // Effects that move with the bubble are children of this object. If null, they are children of the bubble.
+  Engine::Ref<Engine::SceneObject> vfxParent;
 
   IBubble* bubble = nullptr;  // on this object or one above
   IGameplayServiceForBubbles* gameplayService = nullptr;
