@@ -7,8 +7,7 @@
 namespace QIV::Gameplay {
 
 /// Stays open until the player buys or declines. If a purchase is confirmed after the player has declined,
-/// the next offer is free. If a win would no longer count, as the event has ended, the level is lost without
-/// an offer.
+/// the next offer is free. If the level's event has ended, the level is lost without an offer.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;

@@ -41,7 +41,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // when the rest after its reward ends, in server time; 0: no reward yet
+  std::int64_t restsUntil = 0;  // end of the rest that follows a reward, in server time; 0: none
 };
 
 }  // namespace QIV::Gameplay

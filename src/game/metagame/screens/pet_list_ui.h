@@ -16,7 +16,7 @@ class PetListUI : public QIV::UI::UIContainer {
   /// Values for Show's `sectionToJumpTo`, instead of the level of a drop table.
   static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
   static void Describe(Engine::Description<PetListUI>& d);
-  /// Tells the island which bought pet arrives next, or None if it won't come.
+  /// Tells the island which bought pet arrives next, or None if the pet wasn't bought.
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;

@@ -6,9 +6,8 @@
 
 namespace QIV::FTUE {
 
-/// Shows how to aim. During the step StartLevel1Step5DisplayFinger, the launcher reacts to this finger like
-/// to a real touch. The finger disappears when the player touches the screen, and returns if no bubble was
-/// shot.
+/// Shows how to aim. During the step StartLevel1Step5DisplayFinger, the launcher treats this finger as a real
+/// touch. The finger disappears when the player touches the screen, and returns if no bubble was shot.
 class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);
