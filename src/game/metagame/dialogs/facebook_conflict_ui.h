@@ -7,14 +7,13 @@
 
 namespace QIV {
 
-/// A button closes the dialog and then runs its callback. The dialog also closes, without a callback, when
-/// the game returns from the background.
+/// Closes without an answer when the game returns from the background.
 class FacebookConflictUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<FacebookConflictUI>& d);
   using UIContainer::Show;
   void Show(std::function<void()> restore, std::function<void()> cancel);
-  /// Called by both buttons. `restore` chooses the account's game, after asking once more.
+  /// Called by both buttons. To restore the account's game, the player must confirm in a second dialog.
   void OnButtonClicked(bool restore);
 
   void BackButtonPressed() override {}

@@ -38,7 +38,7 @@ void RateUsUI::ShowRating(int stars) {
 }
 
 void RateUsUI::OnRateUsButtonTapped() {
-  // Closes first: when offline, ShowConversation opens a notice, and popups must close from the top down.
+  // Closes first, as ShowConversation may open a popup, and only the topmost popup can close.
   Close();
   if (currentPlayerStarRating >= RATING_THRESHOLD_STORE_REVIEW)
     RateUsService::Instance().OpenMarketPage();

@@ -25,7 +25,7 @@ class RateUsUI : public UI::UIContainer {
   void ShowRating(int stars);
 
   Engine::Ref<Engine::SceneObject> rateButton;
-  std::vector<Engine::Ref<Engine::SceneObject>> ratingStars;  // the GoldStar object of each star
+  std::vector<Engine::Ref<Engine::SceneObject>> ratingStars;  // each covers a grey star when active
   int currentPlayerStarRating = -1;
 };
 

@@ -97,7 +97,7 @@ void SettingsUI::ChangeLanguage(int option) {
   const LanguageVO& language = BackendSettings::Instance().languages.at(static_cast<std::size_t>(option));
   Terms::SetLanguage(language.internalName, language.languageCode, true, true);
   OnLanguageChanged().CallListeners();
-  UserService::Instance().Coins.NotifySubscribers();  // each language has its own way to write thousands
+  UserService::Instance().Coins.NotifySubscribers();  // the thousands separator depends on the language
   UserService::Instance().Gems.NotifySubscribers();
   UpdateFacebookButton();
   HelpshiftService::Instance().SetLanguage(language.languageCode);

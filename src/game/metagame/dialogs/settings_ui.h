@@ -10,7 +10,7 @@ namespace QIV {
 class SettingsUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<SettingsUI>& d);
-  /// Called after every change of language. Labels with a key update by themselves.
+  /// Called after every change of language, to update texts that weren't set with Text::SetKey.
   static EventList<>& OnLanguageChanged();
 
   EventList<> OnQuitWanted{1};

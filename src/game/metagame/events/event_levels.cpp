@@ -13,7 +13,7 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   auto& challenge = DailyChallengeService::Instance();
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
-  // A challenge that began while the level was loading must be announced before the player can lose it.
+  // Returns no level until the player has been told of the challenge, as a lost level ends the challenge.
   if (challenge.IsIntroductionDue() && !challenge.IsIntroDialogDone()) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};

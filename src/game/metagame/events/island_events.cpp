@@ -55,8 +55,8 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
   if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
 }
 
-/// The welcome chain opens popups when the player arrives on the island. This runs it again when a challenge
-/// begins or ends later, and then once more for rewards that had to wait.
+/// Runs the welcome chain again when a challenge has begun or ended since the player's arrival. Then runs it
+/// once more if rewards are still pending.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float secondsOfRest = 0.75f;  // longer than one popup takes to close and the next to open
   float rested = 0;

@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 class IslandEvents : public Engine::Tracked, public IIslandEvents {
  public:
-  /// Registers with the island, and from then on reports the events' changes to it.
+  /// Makes this object IIslandEvents::Current(), and starts to watch the live events.
   void Initialize();
 
   // ---- The daily challenge

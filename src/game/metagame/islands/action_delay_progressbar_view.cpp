@@ -51,7 +51,7 @@ void ActionDelayProgressbarView::CloseView(bool success) {
   completionCallback(success);
 }
 
-// Popups must close from the top down, so the bar closes before the new one covers it.
+// Only the topmost popup can close, so the bar closes before the new popup covers it.
 void ActionDelayProgressbarView::PopupOpenedOnTop(UIContainer& popup) {
   UIContainer::PopupOpenedOnTop(popup);
   if (isCountdownActive) CloseView(false);

@@ -31,8 +31,7 @@ bool CameraIsAtRest() {
 }
 QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
 
-// Completes FTUEPlayLevelThreeWait, unless the camera is still flying: IslandUpgrade then completes that step
-// when the camera is back.
+// Completes FTUEPlayLevelThreeWait. During a camera flight, IslandUpgrade does that later.
 void OnColorStepCompleted(FTUEStep step) {
   if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
     Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
@@ -94,7 +93,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   pressState = PressState::WaitingForColliders;
 }
 
-/// Each trigger is notified only once.
+/// Disables each trigger after its first event.
 void ColorTintApplierView::SendPointerEnter() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().GetAllBelow(triggers);
@@ -117,7 +116,8 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
     return EndPress();
   if (pressState == PressState::WaitingForColliders) {
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
-    // Other recolourable objects under the finger do the same now, so the next frame shows which is in front.
+    // All recolourable objects under the finger enable their colliders now. The next hit test finds the front
+    // one.
     ActivateColliders(true);
     pressState = PressState::CollidersActive;
     return;

@@ -29,7 +29,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void ApplyColor(Engine::Colour color, bool keepAsCurrent);
   Engine::Colour CurrentTintColor() const { return currentTintColor; }
   void ActivateColliders(bool on);
-  /// Shows a random colour, which is neither kept nor saved.
+  /// Shows a random colour without saving it.
   void CheatApplyRandomTintColor();
 
   void Created() override;

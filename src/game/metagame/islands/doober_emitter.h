@@ -1,4 +1,4 @@
-// Effects over a pet: the sign that it has something to give, and what it gives.
+// Effects above a pet: the sign that it has a gift, and the items in that gift.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/collections/dictionary.h"

@@ -12,8 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// The implementation calls the MetagameService when a challenge ends (OnDailyChallengeEnded), and when the
-/// player is invited too early (OnCollectionEventLevelNotReached).
+/// The implementation also calls OnDailyChallengeEnded and OnCollectionEventLevelNotReached of the
+/// MetagameService.
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -57,7 +57,7 @@ class IIslandEvents {
   virtual bool IsAllowedToPlayCollectionEvent() const = 0;
   /// Returns how many items the whole group has collected.
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
-  /// Whether the end of a collection event has brought this pet, and the island has yet to show that.
+  /// Whether a finished collection event has granted this pet, but the player hasn't been told yet.
   virtual bool IsPetWaiting(PetId pet) const = 0;
   /// Set after an invitation to an event that needs a higher level, until the player reaches that level or
   /// the warning is cleared.

@@ -24,8 +24,7 @@ class IIslandService {
   virtual PetSpawnPoint* PetFeedingSpawnPoint() const = 0;
   virtual Metagame::IslandData* IslandData() const = 0;
 
-  /// Hides threats and the coins over pets, so that the player sees one thing: what the camera flies to, or
-  /// what is being painted.
+  /// Hides threats and the coins over pets, so that nothing distracts the player.
   virtual void KeepViewClear(bool clear) = 0;
   /// Flies to one of the pets, which then waits for a tap.
   virtual void FeedPets() = 0;

@@ -16,7 +16,7 @@ constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1
 // Distances from the camera, as multiples of the object's radius. When the object begins to shrink, it covers
 // a fifth of a phone's width.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-// While nothing is built, each colour of the sky takes on this much of the one above it.
+// While nothing is built, each sky colour is mixed with the one above it by this fraction.
 constexpr float coldSky = 0.35f;
 
 }  // namespace
@@ -65,7 +65,7 @@ void StartsWithMajor::Update() {
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 
-// Late, as the object's Motion sets its size anew in each frame.
+// Scales the object after its Motion, which resets the scale in each frame.
 void GivesWayToCamera::LateUpdate() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;

@@ -21,7 +21,7 @@ class IslandLife : public Engine::Behaviour {
  private:
   struct Progress {
     int built = 0;
-    bool building = false;  // one of them is only just being built
+    bool building = false;  // one major is being built right now
   };
   Progress CountMajors() const;
   void ColourSky();
@@ -37,7 +37,7 @@ class IslandLife : public Engine::Behaviour {
   bool easing = false;
 };
 
-/// Starts the Motion on its object once `major` majors are built: an unfinished landmark doesn't move.
+/// Keeps the object's Motion still until `major` major upgrades are built.
 class StartsWithMajor : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<StartsWithMajor>& d) {
@@ -49,8 +49,7 @@ class StartsWithMajor : public Engine::Behaviour {
   int major = 1;
 };
 
-/// Shrinks its object, which a Motion flies round the island, before it comes so near the camera that it
-/// would hide what the player should see, such as an upgrade being built.
+/// Shrinks a flying object near the camera, so that it doesn't hide the island.
 class GivesWayToCamera : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<GivesWayToCamera>& d) {

@@ -163,8 +163,7 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
   upgradeToasterIsOpen = true;
-  // Closes the toaster when a popup opens above it: a late answer from the backend may open one while the
-  // camera is still flying back.
+  // Closes the toaster if a late answer from the backend opens a popup above it.
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
@@ -183,7 +182,7 @@ void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformatio
   UpgradeToaster().Close();
 }
 
-// Popups must close from the top down, so the toaster closes before the new one covers it.
+// Only the topmost popup can close, so the toaster closes before the new popup covers it.
 void IslandService::OnPopupOpenedOnToaster(Vexo::UIContainer*, Vexo::UIContainer*) {
   CloseUpgradeToasterAtOnce();
 }

@@ -16,8 +16,8 @@ namespace QIV::Metagame {
 
 class MetaGameElementPools;
 
-/// Pets stand on the island while it is in view, and go back to their pools for a level. Each block names its
-/// source file.
+/// Pets stand on the island while it is in view, and go back to their pools for a level. Each heading below
+/// names the source file of its functions.
 class IslandService : public Vexo::SceneBehaviour, public IIslandService {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -122,7 +122,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
   Engine::RoutineHandle givingWay;  // runs GiveWayToPopup while the fed pet waits for the tap
   PetId latestPurchasedPet = PetId::None;
-  Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // while it arrives
+  Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // only set while the pet arrives
 };
 
 }  // namespace QIV::Metagame

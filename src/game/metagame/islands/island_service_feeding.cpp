@@ -31,7 +31,7 @@ bool IsToasterOnTop(Vexo::UIService& ui) {
 }  // namespace
 
 void IslandService::FeedPets() {
-  // Not while a popup is open: the flight would disable its buttons, and it would block taps on the gift.
+  // Does nothing while a popup is open, as the camera flight would disable the popup's buttons.
   if (gameService->UI()->PopupCount() > 0) return;
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;

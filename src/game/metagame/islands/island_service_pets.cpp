@@ -23,7 +23,7 @@ using FTUE::FTUEStep;
 
 namespace {
 constexpr int lastLevelOfFirstPets = 4;
-constexpr std::size_t firstPets = 3;  // the tutorial's pets, which are the first in the first drop table
+constexpr std::size_t firstPets = 3;  // the tutorial's pets come first in the first drop table
 
 /// During the first levels the island shows only the pets that the tutorial knows.
 bool MayBeShown(IslandService::PetId pet) {
@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // the next pets show their coins
+  viewIsClear = false;  // newly placed pets show their coins
 }
 
 // ---- Pets
@@ -111,7 +111,7 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // a pet that has missed its arrival is placed with the others
+  latestPurchasedPet = PetId::None;  // so a bought pet that hasn't arrived yet is placed with the others
   PlaceWaitingPets(DrawDooberableCount());
 }
 
@@ -139,7 +139,7 @@ void IslandService::SpawnLatestPurchasedPet() {
   if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
       spawnPointForLatestPurchasedPet)
     return;
-  // Beneath a popup nobody would see the flight, and the popup would take no taps meanwhile.
+  // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons.
   if (Steps::IsComplete(FTUEStep::FTUEEndFTUE) && gameService->UI()->PopupCount() > 0) {
     latestPurchasedPet = PetId::None;
     return UpdatePets();

@@ -64,7 +64,7 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> cameraFlashPool;
   Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPool;
 
-  std::vector<Engine::Ref<PetSpawnPoint>> usedSpawnPoints;  // they hold what was spawned
+  std::vector<Engine::Ref<PetSpawnPoint>> usedSpawnPoints;  // the places of all spawned pets
   Engine::Ref<IGameService> gameService;
 };
 

@@ -17,7 +17,8 @@
 
 namespace QIV::Metagame {
 
-/// Available as ServiceLocator::GetMetagameService() from Initialize on. Each block names its source file.
+/// Available as ServiceLocator::GetMetagameService() from Initialize on. Each heading below names the source
+/// file of its functions.
 class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -30,9 +31,9 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   bool Activated() const { return activated; }
   /// Whether the player is free to act on the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
-  /// Calls `show` once IsAtRest, so that a late answer from the backend interrupts neither a level nor the
-  /// player. Calls run one at a time, in order. If `show` presents a new pet, name it as `newPet`, so that
-  /// the island doesn't place it before.
+  /// Calls `show` as soon as IsAtRest() is true, so that a late answer from the backend doesn't interrupt a
+  /// level. If `show` presents a new pet, pass that pet as `newPet`. The island then doesn't place it too
+  /// early.
   void WhenAtRest(Action show, PetId newPet = PetId::None) {
     waitingForRest.push_back({std::move(show), newPet});
   }
@@ -52,7 +53,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }
-  /// `state` may be that of an event, whose next level can be played even when no main level is left.
+  /// `state` selects a standard level or an event's level.
   void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
@@ -147,7 +148,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
     PetId newPet;
   };
   std::vector<WaitingForRest> waitingForRest;
-  std::vector<Action> onLoadDone;  // of the running load and of all that were asked for meanwhile
+  std::vector<Action> onLoadDone;  // all called at the end of the last load
   Engine::RoutineHandle pullUserData;
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;

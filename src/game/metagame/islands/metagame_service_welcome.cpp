@@ -97,7 +97,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
-      // A lesson that leads to the daily free gems, with which the player also gets event items.
+      // Shows the player the daily free gems, which come with event items.
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
                 Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&
@@ -216,7 +216,7 @@ void MetagameService::ShowPromotionWhenStoreIsReady() {
 }
 
 void MetagameService::ShowPromotionUIDelayed() {
-  if (activated) ui->ShowPromotion();  // which opens nothing above a popup or a toaster
+  if (activated) ui->ShowPromotion();  // does nothing while a popup or a toaster is open
 }
 
 // ---- Introductions

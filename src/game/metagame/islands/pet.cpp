@@ -40,7 +40,7 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
   waveRandomStart.Start();
 }
 
-// This holder's next pet must not continue what the last one was doing. The model may go to another holder.
+// Resets the state, as the pool reuses this object for another pet.
 void Pet::Clear() {
   dooberable = petIsPlayingOnBackAnimations = false;
   additionalDooberingCollider->SetEnabled(false);

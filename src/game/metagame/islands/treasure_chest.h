@@ -37,7 +37,7 @@ class TreasureChest : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Animator> animator;
   Engine::Ref<CameraTarget> cameraTarget;
   float triggerOpenSFXAfterSeconds = 1;
-  bool treasureChestContentsGranted = false;  // also while the grant is on its way
+  bool treasureChestContentsGranted = false;  // true even before the backend has confirmed it
 };
 
 }  // namespace QIV::Metagame

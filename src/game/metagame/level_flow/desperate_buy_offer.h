@@ -6,16 +6,14 @@
 
 namespace QIV::Gameplay {
 
-/// Stays open until it is bought or declined, even if a purchase fails or the player is offline. If a
-/// purchase is confirmed after the player has declined, the next offer is free, even after a restart. If the
-/// level's event has ended, or another device has won the challenge level, there is nothing to sell: the
-/// offer closes or doesn't open, and the level is lost.
+/// Stays open until the player buys or declines. If a purchase is confirmed after the player has declined,
+/// the next offer is free. If the level's event has ended, the level is lost without an offer.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
 
-  /// Returns a text that says how much of the goal is left. If the player has made no progress yet, says how
-  /// many event items are left to collect; empty if there are none.
+  /// Says how much of the goal is left, if the player has made any progress. Otherwise, says how many event
+  /// items are left, or returns an empty text.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
 
   void Show(const ContinueOffer& offer, int collectiblesLeft);

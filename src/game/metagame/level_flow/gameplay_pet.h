@@ -8,9 +8,9 @@
 
 namespace QIV::Gameplay {
 
-/// Jumps in once the player sees the level, cheers for good shots, and brings bubbles or a power-up before it
-/// has to rest. The rest begins when the first turn ends: a player who leaves the level before that gets the
-/// reward again.
+/// Jumps in when the player can see the level, and cheers for good shots. Also brings a reward, unless this
+/// pet is resting. A pet starts to rest after the first turn, so the reward isn't lost if the player leaves
+/// before.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -18,7 +18,6 @@ class GameplayPet : public PetBase {
 
   /// A pet without a model is ignored: the level then has no pet and no pet reward.
   void Initialize(PetId pet, IGameService& game);
-  /// PetId::None when the level has no pet.
   PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }
   void Clear() override;
   void Update() override;
@@ -42,7 +41,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // set after its reward: when it can bring one again, in server time
+  std::int64_t restsUntil = 0;  // end of the rest that follows a reward, in server time; 0: none
 };
 
 }  // namespace QIV::Gameplay

@@ -40,8 +40,8 @@ struct LevelToBeginWith {
   int number = 0;  // 0: none
 };
 
-/// The key of a setting that is stored while the level could still return the life that it took, until its
-/// first turn is over. So the life is also returned if the app is killed.
+/// The key of a setting that exists until the first turn is over. If the app is killed before that, the life
+/// that the level took is returned later.
 std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
 int TunedHopperSize(int levelId) {
@@ -151,7 +151,7 @@ void LevelPlay::ReactivateSupershotFTUE() {
   DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
 }
 
-/// Also called after a win, and when the player leaves the level: both close the objective banner.
+/// Also called after a win and when the player leaves the level, as that closes the objective banner.
 void LevelPlay::ObjectiveUIClosed() {
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
@@ -183,7 +183,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch wholeWin;  // one write for the rewards and the next level
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // tells the tutorials; -1, as this is no standard level
+  else  // for the tutorials; event levels have the index -1
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);

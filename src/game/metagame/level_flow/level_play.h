@@ -26,8 +26,9 @@ struct PostGameReward {
 
 namespace QIV {
 
-/// A standard level takes a life when it begins. A win returns it, pays, and leads to the next level. The
-/// life is also returned when the player leaves the level, or closes the game, before the first turn is over.
+/// A standard level takes a life when it begins. A win returns the life, grants rewards and unlocks the next
+/// level. The life is also returned if the player leaves the level, or closes the game, before the first turn
+/// is over.
 class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  public:
   static void Describe(Engine::Description<LevelPlay>& d);

@@ -25,7 +25,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(PostGameUI);
 
 namespace {
-/// A tutorial step that ends when the player leaves the result of one of the first levels.
+/// A tutorial step that ends when the player leaves this screen after one of the first levels.
 struct PostGameStep {
   int currentLevel;
   FTUEStep step;
@@ -56,7 +56,7 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // CurrentLevel is the next level's index by now, and so the won level's number. Event levels have none.
+  // CurrentLevel counts from 0 and has already increased after the win, so it is the number of the won level.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));

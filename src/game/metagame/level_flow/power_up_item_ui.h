@@ -36,12 +36,12 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
   void DisableButton() { button->SetInteractable(false); }
 
-  /// Called when the button's power-up is armed. Moves the button onto the panel; `showUses` keeps the number
-  /// of uses left visible.
+  /// Called when the button's power-up is armed. Moves the button onto the panel that explains the power-up.
+  /// `showUses` keeps the number of uses visible.
   void ShowPowerUpInfo(bool showUses);
   /// Hides the button while another power-up is armed.
   void HideFromPowerUpInfo();
-  /// Returns the button to the bar, from the panel or from being hidden.
+  /// Shows the button in the bar again.
   void ReturnFromPowerUpInfo();
   /// Returns the button to its place without animation.
   void Clear();

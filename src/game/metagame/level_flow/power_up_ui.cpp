@@ -169,8 +169,7 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
-/// Returns false while the launcher is empty, as the continue offer is about to open then. It wouldn't open
-/// if the player armed a power-up and took it back.
+/// Returns false while the launcher is empty, as an armed power-up could prevent the continue offer.
 bool PowerUpUI::CanArm() const {
   return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();
@@ -197,8 +196,8 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// Whether a free power-up must wait, as a tutorial is explaining one. That tutorial's step lasts until the
-/// win, but the wait ends when the panel has closed once.
+/// Whether free power-ups must wait for a tutorial about power-ups. They only wait until the panel has closed
+/// once, although the tutorial lasts until the win.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }

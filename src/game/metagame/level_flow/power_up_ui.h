@@ -13,7 +13,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Hidden until LevelPlay calls Initialize. So levels played without LevelPlay, as by robots, have no bar.
+/// Hidden until LevelPlay calls Initialize.
 class PowerUpUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PowerUpUI>& d);
@@ -23,23 +23,22 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// If false, a power-up's tutorial gives only amountOfFreeFTUEItemsToGrant uses for free.
   bool grantInfinitAmountofFreePowerupsForFTUE = true;
 
-  /// Called at every start of a level. `restart` keeps the number of free uses that a tutorial has left.
+  /// Called at every start of a level. With `restart`, the free uses of a tutorial aren't refilled.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
   /// True from arming until the power-up's bubble is gone and the rack is at rest.
   bool HasActivePowerup() const { return panelIsOpen; }
   PowerUpItemUI* FindPowerUpDataByItemType(ItemType type) const;
 
-  /// Arms a free power-up as soon as the launcher is ready and uncovered, bought bubbles have arrived, and no
-  /// other power-up is armed or being explained. Dropped when the level ends.
+  /// Arms a free power-up as soon as the player can use it, unless the level ends first.
   void ActivatePowerUp(ItemType type);
-  /// Opens the panel for the armed power-up. For the special power it only hides the bar, and nothing can be
-  /// armed until HidePowerUpInfo.
+  /// Opens the panel that explains the armed power-up. With `isSpecialPower`, only hides the bar. No power-up
+  /// can be armed until HidePowerUpInfo.
   void ShowPowerUpInfo(bool isSpecialPower);
   void HidePowerUpInfo();
   /// Called by the take-back button.
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
-  /// Nothing can be armed until UnPause, or the next level. Free power-ups wait.
+  /// No power-up can be armed until UnPause or the next level. Free ones are armed after UnPause.
   void Pause() { pause = true; }
   void UnPause() { pause = false; }
   void Clear();
@@ -80,7 +79,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayService> level;
   Engine::Ref<PowerUpItemUI> activeButton;
-  Source source = Source::Gift;                     // of the armed power-up
+  Source source = Source::Gift;                     // where the armed power-up comes from
   std::vector<ItemType> gifts;                      // waiting to be armed
   Vexo::DurationGamePlay beforeGift{0.3f};          // seconds to wait, as a tutorial may still open
   int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited

@@ -28,14 +28,13 @@ class PreGameBoostSettings : public Engine::Resource {
 
 namespace QIV::Gameplay {
 
-/// Selected boosts work from the start of the level, but cost a use only at its first shot: leaving before
-/// that is free.
+/// Selected boosts work from the start of the level, but are only used up by the first shot.
 class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostAction {
  public:
   using PreGameBoost = Backend::UserService::PreGameBoost;
 
-  /// Returns the tutorial step that introduces this boost, which is free until the step is saved. None for
-  /// other items.
+  /// Returns the tutorial step that introduces this boost, or None. The boost is free until the step is
+  /// saved.
   static FTUE::FTUEStep TutorialStepOf(ItemType boost);
 
   void Inject(IGameService& game) { service = &game; }

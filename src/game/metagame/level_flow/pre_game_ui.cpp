@@ -111,10 +111,10 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   game.Input()->Pause(this, {.gestures = true});
   Show();
-  const bool standard = gameplayMode == GameplayMode::Standard;  // events don't start a level's tutorials
+  const bool standard = gameplayMode == GameplayMode::Standard;  // event levels start no tutorials
   FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
   if (user.CurrentLevel <= lastLevelToStartAtOnce) return StartGameplay(/*immediately=*/true);
-  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // FireLevelEvent may have started a tutorial
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
 }
@@ -240,7 +240,7 @@ void PreGameUI::StartGameplay(bool immediately) {
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have opened in the meantime
                                if (Open()) InstantClose();
-                               // Only behind the loading screen, as closing the HUD closes all popups.
+                               // Closing the HUD closes all popups, so this waits for the loading screen.
                                if (!gameService->IsMetagameActive())
                                  gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },
@@ -250,7 +250,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Event levels don't get the reward of an ad. So removes the listeners that the last level may have left.
+  // Removes listeners of the previous level, as an event level must not get the reward of an ad.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));

@@ -129,7 +129,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::SceneObject> lifeUnlimitedSymbol, adButtonGroup, adButton, noAdButton, adText;
   Engine::Ref<Metagame::PreGameCollectionEventUI> collectionEventUI;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
-  Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;  // panels by state
+  // The panel that is shown in each state.
+  Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;
 
   Engine::Ref<IGameService> gameService;
   GameplayMode gameplayMode = GameplayMode::Standard;

@@ -58,7 +58,7 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
                                Look look) {
   boost = boostType;
   BoostLesson lesson = LessonOf(boost);
-  // Where tutorials are off, a running one counts as past, so that the boost isn't free.
+  // In event levels, the boost isn't free during its tutorial.
   if (!look.lessons && lesson != BoostLesson::Ahead) lesson = BoostLesson::Past;
   const bool locked = lesson == BoostLesson::Ahead;
   free = lesson == BoostLesson::Running || lesson == BoostLesson::JustDone;

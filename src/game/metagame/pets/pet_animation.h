@@ -68,13 +68,13 @@ void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& 
 
 }  // namespace AnimationParameterExtension
 
-/// Tells when a pet should start another idle motion: when the last one has ended. The animator's time jumps
-/// back at the end of a motion, but also at its start, so every second jump is skipped.
+/// Tells when a pet's idle motion has ended, so that another one can start. The animator's time restarts at
+/// the beginning and at the end of a motion, so every second restart is ignored.
 class IdleAnimationTimer {
  public:
   /// Call once a frame.
   bool Due(const Engine::AnimatorState& state);
-  /// Remembers the state without checking for an end.
+  /// Call this instead of Due if no new motion may start yet.
   void Watch(const Engine::AnimatorState& state);
   void SetSkipNextExecution(bool value) { skipNextExecution = value; }
 

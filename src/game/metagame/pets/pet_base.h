@@ -15,7 +15,6 @@ class PetBase : public Vexo::PoolSystem::ScenePoolItem,
 
   void Spawned() override {}
   void Despawned() override { Clear(); }
-  /// Plays random idle motions, if the pet has a state machine.
   void Update() override;
   void Clear() override {}
 
@@ -23,7 +22,7 @@ class PetBase : public Vexo::PoolSystem::ScenePoolItem,
   /// True while the pet rolls over or walks, so that a tap doesn't interrupt that.
   bool IgnoresTappedAnimation() const;
 
-  Engine::Ref<Engine::Animator> animator;  // of the model
+  Engine::Ref<Engine::Animator> animator;  // belongs to the pet's model
   Engine::Asset<Metagame::PetAnimationSettings> settings;
   /// One of the tables of `settings`.
   Metagame::PetAnimationSettings::PetAnimationProbabilityRange* randomAnimationProbabilities = nullptr;

@@ -31,8 +31,8 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
-/// Checks names, and that each island has as many places as pets that aren't Mythic, so that the player can
-/// fill it and open its chest.
+/// Checks that pets have the names in terms.csv, and that each island has exactly one place for each pet that
+/// isn't Mythic.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);

@@ -46,7 +46,7 @@ PetGraphicsTemplate* PetGraphicsPools::Spawn(PetId id, Engine::Vec3 position, En
   PetGraphicsPool* pool = nullptr;
   if (!petGraphicsPoolDictionary.TryGetValue(id, pool)) return nullptr;
   PetGraphicsTemplate& model = pool->Spawn(parent ? parent : &Object(), position, rotation);
-  // Its last user may have left it at scale 0, where position and rotation get lost.
+  // Resets the scale first, as a scale of 0 would spoil position and rotation.
   model.GetTransform().SetLocalScale(1);
   model.GetTransform().SetPosition(position);
   model.GetTransform().SetRotation(rotation);

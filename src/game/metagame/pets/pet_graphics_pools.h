@@ -5,7 +5,7 @@
 
 namespace QIV::Metagame {
 
-/// A pool of one pet's models, which share one clone of each of its materials.
+/// A pool of one pet's models. They all share the same materials.
 class PetGraphicsPool : public Vexo::PoolSystem::ScenePool<PetGraphicsTemplate> {
  public:
   static void Describe(Engine::Description<PetGraphicsPool>& d);

@@ -24,7 +24,7 @@ const PetShaderIds& ShaderIds() {
   return ids;
 }
 
-/// Checks that a model's state machine has the parameters and clips that code names.
+/// Checks that a model's state machine has the parameters and clips that the code uses.
 void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell& tell) {
   using Kind = Engine::Machine::Kind;
   namespace Extension = Metagame::AnimationParameterExtension;
@@ -97,8 +97,8 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Only islands have lamps and dusk. Set for each renderer, not on the shared materials, as another model of
-  // the same pet may be in a screen.
+  // Only islands have lamps and dusk. The materials are shared with models in screens, so this sets each
+  // renderer.
   for (const auto& renderer : renderers)
     if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
@@ -155,7 +155,7 @@ void PetGraphicsTemplate::PlayInitialAnimationWithRandomizedStartTime() {
   if (animationTimeRandomizer) animationTimeRandomizer->RandomizeInitialAnimation();
 }
 
-// Lists the shared materials. The pool then replaces them with its own copies, on which the cutoffs are set.
+// Lists the materials, which the pool then replaces with its own copies.
 void PetGraphicsTemplate::InitializeOnAddedToPool() {
   ScenePoolItem::InitializeOnAddedToPool();
   materialsToSet.clear();

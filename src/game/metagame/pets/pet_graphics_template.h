@@ -10,7 +10,7 @@
 
 namespace QIV {
 
-/// All models of one pet share their materials: cutoffs and shadowing of one show on all of them.
+/// All models of one pet share their materials, so cutoffs and shadowing always affect all of them.
 class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   using DisplayEnvironment = PetDisplayEnvironment;

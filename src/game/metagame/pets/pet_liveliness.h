@@ -17,7 +17,7 @@ class PetLiveliness : public Engine::Behaviour {
 
   void Created() override;
   void Enabled() override;
-  /// Undoes the changes of LateUpdate, as the state machine blends from the clip's own pose.
+  /// Undoes the changes of LateUpdate before the animator moves the bones again.
   void Update() override;
   void LateUpdate() override;
 
@@ -56,8 +56,8 @@ class PetLiveliness : public Engine::Behaviour {
   };
 
   void FollowThrough(float seconds);
-  /// `first` is Eyes or Mouth, which the next two bones show in other moods. Shows only the largest of the
-  /// three, at full size: while two clips blend, half-sized ones would lie inside the head.
+  /// The eyes and the mouth have three bones each, for different moods. Of the three that begin with `first`,
+  /// shows only the largest one.
   Bone ChooseOne(Bone first);
   /// Keeps the bone `held` from turning and growing with the `arm`.
   void KeepUpright(Bone held, Bone arm, float swing);

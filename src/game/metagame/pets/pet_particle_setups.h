@@ -1,4 +1,4 @@
-// Effects beside a pet's body, chosen by place: sparks, halo, ground shadow.
+// A pet's particle effects, such as sparks. Each environment shows some of them.
 #pragma once
 #include "engine/render/renderer.h"
 

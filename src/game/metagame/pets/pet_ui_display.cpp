@@ -9,7 +9,7 @@ ENGINE_REGISTER(PetUIDisplay);
 
 namespace {
 constexpr float modelHeight = 2;    // units, with a small hat
-constexpr float modelDepth = 0.9f;  // behind its middle, when it leans back
+constexpr float modelDepth = 0.9f;  // from the middle to the back, when the pet leans back
 constexpr std::string_view sleepingParameter = "sleeping";
 }  // namespace
 
@@ -176,7 +176,7 @@ void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camer
   if (bottomViewPortPosition)
     cutoffs.lower = camera.WorldToViewport(bottomViewPortPosition->GetTransform().Position()).y;
   petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
-  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // the list moves while it opens, and with the window
+  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // in every frame, as the list may move
 }
 
 void PetUIDisplay::ParentContainerClosing(Vexo::UIContainer*) {

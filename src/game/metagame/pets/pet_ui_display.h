@@ -1,5 +1,5 @@
-// Shows a 3D pet in a screen. Set the screen's PhysicalThickness to 2 for a height of 350, or 3.5 for 600, or
-// the pet sticks out through popups that open above the screen.
+// Shows a 3D pet in a screen. The screen needs enough PhysicalThickness, so that the pet doesn't stick out
+// through popups above: 2 for a pet's height of 350, and 3.5 for 600.
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //
@@ -69,8 +69,8 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
 
   Engine::Ref<Engine::SceneObject> petHolder, petBasePosition;
   float zDistanceToCanvas = 1, sizeFactor = 0.75f;
-  /// The height of a pet with sizeFactor 1, in units of the canvas, whatever the camera. If this is 0,
-  /// sizeFactor is the pet's scale in the world instead.
+  /// The height of a pet with sizeFactor 1, in units of the canvas. If this is 0, sizeFactor is the pet's
+  /// scale in the world instead.
   float height = 0;
   float rotationFixDegrees = -20;  // its tilt at the top of the screen
   Vexo::DurationUI delayFor3DPets{0.5f}, upscaleDurationFor3DPets{0.1f}, downscaleDurationFor3DPets{0.5f};

@@ -1,4 +1,4 @@
-// What Play leads to when all levels are won.
+// The screen that the play button opens when all levels are won.
 #pragma once
 #include "engine/ui/control.h"
 #include "engine/ui/image.h"

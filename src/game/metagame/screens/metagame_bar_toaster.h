@@ -8,7 +8,7 @@ namespace QIV::Metagame::UI {
 
 class MetagameProgressBar;
 
-/// LockedChess: the island is complete, and its chest waits.
+/// LockedChess: the island is complete, but the player hasn't opened its chest yet.
 enum class MetagameProgressState { BarNotFull, LockedChess, Complete, FirstIntroFTUE };
 
 /// Any tap closes it.

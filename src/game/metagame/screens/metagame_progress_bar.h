@@ -21,7 +21,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   void SetIslandData(const IslandData* island) { islandData = island; }
   /// Shows the island's icon, stars and fill. The bar jumps to its new width.
   void ShowIsland(const IslandData& island);
-  /// With `tween`, the bar fills up and restarts for a new star, which bursts.
+  /// With `tween`, animates the change. For a new star, the bar fills up and then starts again from empty.
   void UpdateWidth(const IslandData* island, bool tween);
   /// -1: the player's current island.
   void UpdateIcon(int islandIndex);
@@ -68,8 +68,7 @@ class MetagameBarSlideInDone : public Engine::StateBehaviour {
   void Enter(Engine::Animator&, const Engine::AnimatorState&) override;
 };
 
-/// The progress bar of the island selection, without animation: it shows the island of the current page. On
-/// any other screen it copies the island screen's bar.
+/// The progress bar of the island selection. Shows the island of the current page, without animation.
 class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);

@@ -26,7 +26,7 @@ using Steps = FTUE::DurationExtensions;
 ENGINE_REGISTER(MetagameUI);
 
 namespace {
-constexpr int firstLevelWithWholeScreen = 6;  // index; from here on with progress bar and support chat
+constexpr int firstLevelWithWholeScreen = 6;  // index of the first level with progress bar and support chat
 constexpr int valueHolders = 50;
 }  // namespace
 

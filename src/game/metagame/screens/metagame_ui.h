@@ -20,8 +20,8 @@
 
 namespace QIV::Metagame::UI {
 
-/// Laid out in content/game/screens/MetagameUI.tree, and owned by the MetagameService. Each section below
-/// names its source file.
+/// Laid out in content/game/screens/MetagameUI.tree, and owned by the MetagameService. Each heading below
+/// names the source file of its functions.
 class MetagameUI : public Vexo::UIContainer {
  public:
   /// Whether an offer may open by itself.
@@ -138,7 +138,7 @@ class MetagameUI : public Vexo::UIContainer {
   std::vector<Engine::Ref<Engine::Button>> buttons;  // those with a click sound
   Engine::Ref<Engine::Rect> frameImage;              // around the shared picture
   std::vector<PromotionButton> promotionButtons;
-  Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // of the play button
+  Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // parts of the play button
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,
       swarmLerperForCollectionEventParticles;
   Engine::Ref<HelpshiftConversationIconView> helpshiftConversationView;  // may be null

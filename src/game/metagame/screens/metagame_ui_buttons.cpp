@@ -113,7 +113,7 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits for the intro zoom to begin, or the camera would return to the zoom's start and stay there.
+// Waits until the intro zoom has begun. Otherwise, the camera would later return to the start of the zoom.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

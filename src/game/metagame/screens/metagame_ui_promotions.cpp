@@ -1,4 +1,4 @@
-// The button of a running offer, and when the offer opens unasked.
+// MetagameUI: the buttons of special offers, and the offers that open by themselves.
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_ui.h"

@@ -63,7 +63,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   bool isMinor = false;
   int nextIslandCost = 0;
   std::function<void()> onBought;
-  /// In a tutorial, the order board: popups above it leave this item visible.
+  /// The order board, only set during a tutorial. Popups above the board then leave this item visible.
   Engine::Ref<Vexo::UIContainer> maskedFor;
 };
 

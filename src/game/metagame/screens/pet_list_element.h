@@ -28,7 +28,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   /// Called by a tap on the card. If the pet is for sale, this only points at the price button, so that
   /// nobody buys it by accident. In a tutorial that sells the pet, the card acts like that button.
   void TapCard();
-  /// Called when the page is unlocked: a pet in the player's reach loses its shadow, and is for sale.
+  /// Called when the page is unlocked. Removes the pet's shadow if the player owns or can buy the pet.
   void UpdatePetShadowing();
   /// Called by the price button. TapCard also calls it if the pet is owned, out of reach, or sold by a
   /// tutorial.

@@ -1,4 +1,4 @@
-// One page of the pet shop: the pets that arrive at one level.
+// One page of the pet shop, with the pets that are unlocked at the same level.
 #pragma once
 #include "engine/ui/scroll_view.h"
 #include "game/metagame/screens/pet_list_element.h"

@@ -16,7 +16,7 @@ class PetListUI : public QIV::UI::UIContainer {
   /// Values for Show's `sectionToJumpTo`, instead of the level of a drop table.
   static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
   static void Describe(Engine::Description<PetListUI>& d);
-  /// Tells the island which pet to bring in next; None withdraws it.
+  /// Tells the island which bought pet arrives next, or None if the pet wasn't bought.
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;
@@ -81,7 +81,7 @@ class PetListUI : public QIV::UI::UIContainer {
   std::size_t currentTable = 0;
   std::array<PageRef, 3> pages;  // from left to right
   std::vector<Engine::Ref<Engine::Image>> navigationBalls;
-  float shift = 0;           // of all pages, to the right
+  float shift = 0;           // how far all pages are moved to the right
   Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed
   PagePosition currentPagePosition = PagePosition::Current;
   bool newPageSelected = false;

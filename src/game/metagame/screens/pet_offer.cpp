@@ -54,8 +54,7 @@ void PetWasPurchased(const PetOffer& offer) {
   Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
 }
 
-/// After a wrong price, fetches the catalog anew, for the next opening of the shop. The notice waits until
-/// the island is at rest, as the backend may answer late.
+/// Tells the player as soon as the island is at rest. If the price was outdated, also updates the catalog.
 void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");
@@ -94,7 +93,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // like a Mythic pet, one that the catalog lacks isn't for sale
+    offer.data.rarity = PetRarity::Mythic;  // not for sale, as it isn't in the catalog
   }
   return offer;
 }

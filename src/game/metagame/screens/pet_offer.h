@@ -26,15 +26,14 @@ struct PetOffer {
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;
-  ItemVO item;  // of the catalog
+  ItemVO item;  // the pet in the catalog
   PetData data;
   ItemPriceCurrency cost;
   bool owned = false;
   int missingLevels = 0;  // negative when the player is past its level
 };
 
-/// Whether all islands are built and full. The shop still sells pets then, but they get no place: Mythic pets
-/// may have taken those that were meant for them.
+/// Whether all islands are built and full. The shop still sells pets then, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
 /// Whether the current island has a free place, or AllPlacesForPetsAreTaken.
 bool ShopHasRoomForPet();

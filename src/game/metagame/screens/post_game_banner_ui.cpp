@@ -46,7 +46,7 @@ void PostGameBannerUI::Show(IGameService& game) {
     SetUpAndShow();
     UIContainer::Opened();
   } else if (!StepHasStarted(firstBannerStep)) {
-    // Opens and closes the banner at once, unseen. Each of these fires an event that the tutorial waits for.
+    // Only fires the events that the tutorial waits for. The player doesn't see the banner.
     UIContainer::Show();
     Opened();
     InstantClose();
@@ -62,8 +62,7 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  // Waits until no popup is open. The banner wouldn't cover that popup's buttons, and popups must close from
-  // the top down.
+  // Waits until all popups are closed. A popup below the banner could be tapped, but not closed.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());

@@ -10,8 +10,7 @@
 
 namespace QIV::Metagame::UI {
 
-/// Waits, lets the coins fly, lingers and closes by itself; a tap closes it at once. Then the welcome chain
-/// runs. While the counter on the island screen goes up, the banner's amounts don't go down.
+/// Closes by itself after the coins have flown, or on a tap. Then the welcome chain runs.
 class PostGameBannerUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameBannerUI>& d);

@@ -36,7 +36,7 @@ class PromotionUI : public UI::UIContainer {
   using UIContainer::Show;
   /// Nothing happens while another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
-  /// The item on sale: the bundle's, or its fallback if the player already owns the exclusive pet.
+  /// The item on sale. If the player already owns the bundle's exclusive pet, this is another item.
   const std::string& ItemId() const { return itemId; }
 
   /// Called by the button. Checks first whether a pet in the offer has room.

@@ -147,7 +147,7 @@ void AskForLivesUI::ConnectToFacebook() {
 
 void AskForLivesUI::AcceptLives() {
   if (!PurchaseFlow::CheckOnline()) return;
-  // Lives may have refilled, or another device accepted them, while the dialog was open.
+  // By now the lives may be full, or another device may have accepted the friends' lives.
   if (LivesService::Instance().IsAtMaxLives() || !LivesWait())
     return ShowWhatHelps(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");

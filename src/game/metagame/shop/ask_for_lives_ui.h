@@ -26,9 +26,8 @@ class AskForLivesUI : public UI::UIContainer {
   static void Describe(Engine::Description<AskForLivesUI>& d);
 
   using UIContainer::Show;
-  /// `source` is for analytics, and `onDone` may be empty. With `autoAskForLives`, asks friends at once
-  /// instead of opening the dialog, or only connects to Facebook if the player isn't connected. The dialog
-  /// still opens if lives are full or waiting to be accepted.
+  /// With `autoAskForLives`, asks friends or connects to Facebook without opening the dialog. The dialog
+  /// still opens if lives are full or can be accepted. `source` is for analytics.
   void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
 
   // ---- from the controls

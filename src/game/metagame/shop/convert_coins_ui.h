@@ -8,12 +8,13 @@
 
 namespace QIV {
 
-/// Can't be declined until the player owns the tutorial's second pet, or a conversion fails offline.
+/// The player can't decline before owning the tutorial's second pet, unless the conversion has failed
+/// offline.
 class ConvertCoinsUI : public UI::UIContainer {
  public:
   static constexpr std::string_view CLOSE_BUTTON_NAME = "CloseButton";
   static void Describe(Engine::Description<ConvertCoinsUI>& d);
-  /// Returns -1 if the table has no cost for it.
+  /// Returns -1 if the table has no price for this amount.
   static int CalculateGemCosts(int missingCoins);
 
   using UIContainer::Show;

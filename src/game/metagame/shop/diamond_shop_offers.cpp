@@ -42,7 +42,7 @@ DiamondShopItemVO OfferFor(const ItemVO& regular) {
                           .isSpecialOffer = promoted != nullptr};
   if (forGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
     offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
-  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // without a price it is free
+  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // daily gems are free
     Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
   if (promoted) {
     const InAppPurchaseService& store = InAppPurchaseService::Instance();

@@ -15,7 +15,7 @@ std::vector<DiamondShopItemVO> GetDiamondShopOffers();
 inline bool IsFree(const DiamondShopItemVO& offer) {
   return offer.priceCurrency == realMoneyCode && offer.priceAmount == 0;
 }
-/// Returns the discount in steps of 5, halves to even; 0 if either price is unknown.
+/// Rounds the discount to a multiple of 5. Returns 0 if a price is unknown.
 int DiscountPercent(double newPrice, double oldPrice);
 
 }  // namespace QIV::Metagame::UI

@@ -36,8 +36,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
       item, success, std::move(onClosed), coins);
 }
 
-/// False when the player has left before the answer came: nothing may open over the next screen then, and
-/// only the counters change.
+/// Whether the shop is still open. If the player has left before the answer came, no popup may open.
 bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
@@ -144,8 +143,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
-/// Called before the popup with the purchase's status opens. Makes that popup call Show's `onStorePurchase`
-/// when it closes.
+/// PurchaseStatusUI opens next. When it closes, it calls the `onStorePurchase` that was passed to Show.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
       std::exchange(afterStartedPurchase, {}));

@@ -17,8 +17,8 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   EventList<> OnPurchaseStarted{2};
 
   using UIContainer::Show;
-  /// Opens a notice instead when offline, or if the store doesn't answer. `onStorePurchase` is called once if
-  /// the player buys for money in this showing, after the purchase status has closed.
+  /// Opens a notice instead if the game is offline or the store doesn't answer. `onStorePurchase` is called
+  /// after a purchase with money, when the popup with the result has closed.
   void Show(IGameService& game, std::function<void()> onStorePurchase = {});
   void Close() override;
   void Created() override;

@@ -232,7 +232,7 @@ void OutOfLivesUI::Close() {
 }
 
 void OutOfLivesUI::Closed() {
-  ServiceLocator::GetInputService()->UnPause(this);  // InstantClose does not pass through Close
+  ServiceLocator::GetInputService()->UnPause(this);  // also here, as InstantClose doesn't call Close
   StopListeningToAds();
   onDoneCallback = {};
   UIContainer::Closed();

@@ -34,9 +34,8 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
       Call(act, answer...);
     };
   }
-  /// A callback for a refused purchase, for callers that have nothing to undo. It hides the spinner, and
-  /// calls `notice` if the player is still waiting. Otherwise the failure doesn't matter, as nothing was
-  /// paid.
+  /// A callback for a refused purchase. It hides the spinner, and calls `notice` only if the player is still
+  /// waiting. Nothing was paid, so a player who has left needs no notice.
   template <class Notice = void (*)()>
   auto WhenRefused(Notice notice = ShowFailure) {
     return [purchase = shared_from_this(), notice = std::move(notice)](const auto&... error) {

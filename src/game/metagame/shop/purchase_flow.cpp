@@ -95,7 +95,7 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
 
 void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
                                        PurchaseCallback onDone) {
-  // Lives may refill while the dialog is open, during a gem purchase, or before a late answer.
+  // A refill is useless if the lives have become full in the meantime.
   const auto isUseless = [type = ItemTypeStringExtension::ToItemType(item.ItemId)] {
     return type == ItemType::RefillLivesBundle && LivesService::Instance().IsAtMaxLives();
   };

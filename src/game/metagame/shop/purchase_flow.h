@@ -21,20 +21,22 @@ class PurchaseFlow {
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
-  /// Returns a callback for the dialog's confirm button: it calls `buy` once the player can pay, if the
-  /// dialog still shows its offer. Offline, it shows a notice, then closes the dialog and calls `onOffline`.
+  /// Returns a callback for the confirm button. It calls `buy` when the player can pay the price, unless the
+  /// dialog has closed or changed in the meantime. Offline, it shows a notice, closes the dialog and calls
+  /// `onOffline`.
   static PurchaseConfirmUI::Callback WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline = {});
   /// Asks the player, checks the price, and buys.
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                            PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel = {},
                            Action onOffline = {});
-  /// Buys behind the spinner, and closes the screen after a success. At full lives it buys no refill.
+  /// Buys the item, shows the spinner, and closes the screen after a success. Buys no refill if lives are
+  /// full.
   static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
 
   /// Reports NotOutOfLives at once, or else what the player did in the out-of-lives dialog.
   static void CheckForLives(LivesCallback onDoneCallback);
   static void OutOfLivesPurchase(PurchaseCallback onDone);
-  /// Null if the catalog lacks it.
+  /// Null if the catalog has no such item.
   static const ItemVO* RefillLivesItem();
 
   static ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) {

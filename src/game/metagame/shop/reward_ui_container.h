@@ -58,10 +58,10 @@ class RewardUIController : public UI::DynamicUIContent {
   void ReskinForCollectionEvent();
 
   Engine::Ref<Engine::Text> text;
-  Engine::Ref<Engine::Image> background;                 // of the collection event's skin
+  Engine::Ref<Engine::Image> background;                 // only set in the collection event's skin
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
-  Engine::Ref<Engine::Rect> slots;  // scaled to slotsWidth: fewer rewards are larger
+  Engine::Ref<Engine::Rect> slots;  // the fewer rewards there are, the larger they are shown
   float slotsWidth = 802, largestSlots = 1.5f;
 };
 

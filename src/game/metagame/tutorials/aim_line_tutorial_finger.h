@@ -6,8 +6,8 @@
 
 namespace QIV::FTUE {
 
-/// Sends the launcher touches that follow the finger's tip, while the step StartLevel1Step5DisplayFinger
-/// shows. Disappears when the player touches the screen, and returns if that shoots no bubble.
+/// Shows how to aim. During the step StartLevel1Step5DisplayFinger, the launcher treats this finger as a real
+/// touch. The finger disappears when the player touches the screen, and returns if no bubble was shot.
 class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);

@@ -20,11 +20,11 @@ using FTUE::FTUEStep;
 
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
-/// Steps that lead from an arrow on the island through other screens.
+/// Tutorial steps that lead the player from the island through other screens.
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
-  /// Whether the player has already done what the arrows lead to, or can't do it now. Null if they lead to
-  /// the play button.
+  /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
+  /// to the play button.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
@@ -126,8 +126,8 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A player who was offline may already have won the level that the flow leads to. Skip it now, so that the
-  // next level's lesson comes in time.
+  // A player who was offline may already have won the level that this lesson leads to. If so, skips the
+  // lesson.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
@@ -144,7 +144,7 @@ void MetagameFTUE::Update() {
   Resume(*lesson);
 }
 
-// Called when the flow waits for something that nothing on the screen leads to.
+// Called when the player can't continue the lesson, for example after closing a screen.
 void MetagameFTUE::Resume(const Lesson& lesson) {
   int before = 0;
   repairs.TryGetValue(lesson.first, before);
@@ -184,9 +184,9 @@ void MetagameFTUE::ResumeColorCustomization() {
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
-// During the main tutorial, the buttons ignore taps until the island has been at rest for a moment, as a
-// quick tap would slip between two steps. They also ignore taps while something waits to be shown, such as a
-// new pet.
+// During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.
+// So a quick tap can't disturb the change to the next step. The buttons also ignore taps while something
+// waits to be shown, such as a new pet.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
   MetagameService& metagame = *ServiceLocator::GetMetagameService();
   const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&

@@ -29,7 +29,7 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
   float secondsAtRestBeforeRepair = 0.6f;  // longer than any gap between two screens of a lesson
   float secondsAtRest = 0;
-  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int> repairs;  // count since the start, by a lesson's first step
+  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int> repairs;  // how often each lesson was resumed
   bool askedForReward = false, playedALevel = false, hasRested = false;
 };
 

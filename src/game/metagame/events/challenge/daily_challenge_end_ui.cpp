@@ -64,12 +64,11 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
-  // Checks this later, as the next challenge may begin in this frame, after the popup has opened.
+  // Delayed, as the next challenge may still begin in this frame.
   CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
 }
 
-/// If the next challenge is already running, says so instead of counting down, as the countdown would be for
-/// the challenge after that.
+/// If the next challenge is already running, replaces the countdown with a text that says so.
 void EndOfChallenge::TellOfRunningChallenge() {
   if (!DailyChallengeService::Instance().IsAbleToPlay()) return;
   StopRoutines();

@@ -107,7 +107,7 @@ Engine::Routine Overview::RunTimer() {
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");
-  // Waits until no level is loading, which closes the overview, and no purchase is pending.
+  // Waits while a level is loading or a purchase is pending.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
   RunWhileOpen(&Overview::RunIsOverFlow);
@@ -227,7 +227,7 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  // Must come after Show: if the toaster was still closing, Show ends that, and OnClosed is called.
+  // Must come after Show, which calls OnClosed if the toaster was still closing.
   WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 

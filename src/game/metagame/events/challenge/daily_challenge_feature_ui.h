@@ -73,13 +73,13 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
-  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label; shown while play can go on
+  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label, shown if CanPlayOn()
   Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
-  std::vector<Engine::Ref<Engine::Button>> buttons;  // the back key works while the first is interactable
+  std::vector<Engine::Ref<Engine::Button>> buttons;  // if the first is disabled, so is the back key
   std::vector<Engine::Ref<DailyChallengeFeatureUIProgressWaypoint>> progressWaypoints;
 
-  DailyChallengeVO challenge;  // of the snapshot
+  DailyChallengeVO challenge;  // the shown challenge, which may have ended by now
   State state = State::Default;
   bool isGamePlayActive = false;
   Step stepAfterPopup = nullptr;

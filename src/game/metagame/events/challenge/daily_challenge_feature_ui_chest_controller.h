@@ -14,12 +14,12 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   static constexpr std::string_view CHEST_ANIMATOR_FAILED_TRIGGER = "Failed";
   static void Describe(Engine::Description<DailyChallengeFeatureUIChestController>& d);
 
-  /// Called when the chest's animation has ended, and when its animator leaves that state. Called right after
-  /// Setup if the theme has no chest, or the chest's animator no AnimatorStateEvents.
+  /// Called when the chest's animation has ended, possibly more than once. If there is no chest, or its
+  /// animator has no AnimatorStateEvents, called right after Setup.
   EventList<> OnAnimationComplete{10};
 
-  /// Shows the chest as it was before the level, with the `challenge` and `player` of that time, and then
-  /// animates the change to `state`.
+  /// Shows the chest as it was before the level, and then animates the change to `state`. `challenge` and
+  /// `player` are the records from before the level.
   void Setup(const DailyChallengeVO& challenge, const DailyChallengePlayerVO& player,
              DailyChallengeFeatureUIState state);
   void LoadChest(DailyChallengeThemeId theme);

@@ -81,7 +81,7 @@ void IconView::ShowButton(ThemeId theme, bool asSignPost) {
                                              : config->MetagameButtonSprite());
 }
 
-/// Without a valid stored date, tracks at once, as ParseDateTime then returns the earliest date.
+/// If the stored date is missing or invalid, tracks at once.
 void IconView::TrackSignPostOnceADay() {
   const Vexo::DateTime now = ServerNow();
   if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;

@@ -24,7 +24,7 @@ class DailyChallengeUIPetController : public Vexo::SceneBehaviour {
   Metagame::AnimationParameter petAnimation = Metagame::AnimationParameter::none;
   bool threatened = false;  // plays the theme's animation instead of petAnimation
 
-  Engine::Ref<PetGraphicsTemplate> petGraphicsTemplate;  // the model that already plays its animation
+  Engine::Ref<PetGraphicsTemplate> petGraphicsTemplate;  // the model whose animation has been started
 };
 
 }  // namespace QIV::DailyChallenge

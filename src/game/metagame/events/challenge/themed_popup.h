@@ -18,12 +18,13 @@ std::optional<DailyChallengePlayerVO> CurrentPlayer();
 /// Returns null for the theme None, without logging an error.
 Engine::Asset<DailyChallengesThemeConfig> ConfigOf(DailyChallengeThemeId theme);
 
-/// Each opening uses a new container. If there is nothing to show, Show returns false and destroys it.
+/// A new popup is created for each opening. If there is nothing to show, Show returns false and destroys the
+/// popup.
 class ThemedPopup : public UI::DynamicUIContainer {
  public:
   static void Describe(Engine::Description<ThemedPopup>& d);
   float PhysicalThickness() const override { return physicalThickness; }
-  /// Available as soon as the content's Initialize runs.
+  /// Already set when the content's Initialize is called.
   const DailyChallengesThemeConfig& Theme() const { return *theme; }
 
  protected:

@@ -115,8 +115,8 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // Leaves the level if Close wasn't called, as when all popups close at once. Does so later, as the code
-  // that closes this screen may go to the island anyway.
+  // Leaves the level even if Close wasn't called. This is delayed, as the caller may return to the island
+  // itself.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 
@@ -205,10 +205,9 @@ void CollectionEventMainUI::OnDooberingComplete() {
   if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(total);
   progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
-  // Updates the entries, too. The bar calls OnReachedNewArea only if the number of full areas differs from
-  // the last call, which may have been for an earlier event or account.
+  // Updates all rewards, as the bar may not have called OnReachedNewArea for each of them.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
-  UpdateTopCollectorsArea();  // its picture may have loaded since the opening
+  UpdateTopCollectorsArea();  // the top collector's picture may have loaded by now
   EndCounterAnimation();
 }
 
@@ -253,7 +252,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
     return UI::PetStatsUI::Present(pet);
   }
-  if (!InitializedOrOpen()) return;  // closed before the answer came: the next opening shows the tick
+  if (!InitializedOrOpen()) return;  // the screen was closed before the answer came
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();

@@ -67,7 +67,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<Vexo::UI::MultiAreaProgressBar> progressBar;
   Engine::Ref<CollectionEventDoobering> doobering;
   Engine::Ref<Engine::SceneObject> counter, rewardEntriesParent;
-  std::vector<Engine::Ref<Engine::SceneObject>> honours;  // of the top collector
+  std::vector<Engine::Ref<Engine::SceneObject>> honours;  // shown if there is a top collector
   Engine::Ref<Engine::SceneObject> noTopCollectorYet;     // shown instead until somebody has found an item
   Engine::Ref<Engine::Text> itemCounterText, facebookButtonText;
   Engine::Ref<Engine::Image> topCollectorPicture;
@@ -77,7 +77,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<IGameService> gameService;
   std::string shownEventId;
   std::vector<RewardVO> rewards;                                       // cheapest first
-  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // one for each reward, then spare ones
+  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // at least one for each reward
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
   // How many items the group has, and how many the counter shows.
   int total = 0, counted = 0;

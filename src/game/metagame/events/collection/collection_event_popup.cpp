@@ -44,7 +44,7 @@ void CollectionEventPopup::Close() {
 }
 
 void CollectionEventPopup::Closed() {
-  ServiceLocator::GetInputService()->UnPause(this);  // InstantClose skips Close
+  ServiceLocator::GetInputService()->UnPause(this);  // also here, as InstantClose doesn't call Close
   playCallback = closeCallback = {};
   UIContainer::Closed();
 }

@@ -29,7 +29,7 @@ void CollectionEventRewardEntry::Setup(CollectionEventMainUI& mainUI, const Reco
   if (!petAnchorInTemplate) petAnchorInTemplate = petAnchor->AnchoredPosition();
 
   const Reward& granted = reward.Reward;
-  const bool known = granted.itemType != ItemType::Undefined;  // the catalog may lack it
+  const bool known = granted.itemType != ItemType::Undefined;  // the item may be missing in the catalog
   costText->Set(std::to_string(reward.cost));
   if (IsPetReward())
     rewardNameText->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(

@@ -22,7 +22,8 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
   const Record& RewardVO() const { return rewardVO; }
   /// Shows at once whether the reward is locked, reached or claimed.
   void UpdateEntry();
-  /// Plays the claimed or the reached animation. Does nothing once the claim has been shown.
+  /// Marks the reward as claimed or reached, with an animation. Does nothing if it is already marked as
+  /// claimed.
   void Unlock(bool claimed);
   void ToggleClaimButton(bool on) { claimButton->SetInteractable(on); }
   void ClaimButtonClicked() { claimCallback(); }
@@ -44,7 +45,7 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
   Record rewardVO;
   std::function<void()> claimCallback;
   std::optional<Engine::Vec2> petAnchorInTemplate;
-  bool unlockedState = false;  // the claim has been shown
+  bool unlockedState = false;  // the reward is marked as claimed
 };
 
 }  // namespace QIV::Metagame

@@ -33,7 +33,7 @@ class FillingVessel : public Vexo::SceneBehaviour {
  private:
   void Fill(bool animated);
 
-  Engine::Ref<Engine::SceneObject> finds;  // the last child, which is in front, is shown first
+  Engine::Ref<Engine::SceneObject> finds;  // its children are the items; the last one appears first
   Engine::Ref<CollectionEventMainUI> screen;
 };
 

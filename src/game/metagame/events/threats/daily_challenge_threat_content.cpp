@@ -98,8 +98,7 @@ bool DailyChallengeThreatContent::HasFlownBack(State state) {
   return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
 }
 
-// If the challenge ends while the camera is at its threat, the threat's CameraTarget can no longer send the
-// camera back, so this does.
+// Flies the camera back if it still looks at the threat, as the threat's CameraTarget no longer can.
 void DailyChallengeThreatContent::Destroyed() {
   CameraService* cameras = ServiceLocator::GetCameraService();
   if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;

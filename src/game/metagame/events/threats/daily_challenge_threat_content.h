@@ -12,24 +12,22 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);
 
-  /// Called after the outro, in which the threats leave, when the toaster about it has closed. The last
-  /// theme's outro has no toaster, as the overview has already shown its text.
+  /// Called when the threats can be removed: after the outro, and after the toaster that may follow.
   EventList<> OnOutroThreatRemovalNeedsToHappen;
 
   Engine::SceneObject* SpawnpointsRoot() const { return spawnpointsRoot.Get(); }
-  /// The first one found on cameraTargetRoot or its descendants.
+  /// The first CameraTarget on cameraTargetRoot or its descendants.
   Metagame::CameraTarget& CameraTarget() const;
   /// Moves each child of SpawnpointsRoot to the child of `places` that has the same name. If there is none,
   /// deactivates the child.
   void MoveToPlaces(const Engine::SceneObject& places);
 
-  /// Both return false and do nothing while the camera is on another flight. The welcome chain tries again.
+  /// Returns false and does nothing while the camera is on another flight. The welcome chain tries again.
   bool PlayIntroductionAnimation();
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// Called after the introduction or the outro, when the camera has flown back. Without threats to fly to,
-  /// called instead of the flight.
+  /// Called after the flight of the introduction or the outro, or at once if there is no flight.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -38,7 +38,7 @@ void DailyChallengeThreatController::Created() {
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
-    RemoveThreat();  // if its introduction was cancelled, it must arrive again
+    RemoveThreat();  // the threat must arrive again if its introduction was cancelled
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
@@ -128,7 +128,7 @@ void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
   Init();
   const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
-  if (!threatContent) {  // nothing to fly to, and the welcome chain must not wait for it
+  if (!threatContent) {  // nothing to fly to, so the flight is skipped
     if (isOutro) {
       RemoveThreat();
       return DailyChallengeThreatContent::GoOnAfterOutro();

@@ -15,9 +15,8 @@ struct DailyChallengeThemeIdSpawnPointsPair {
   Engine::Template<DailyChallengeThreatContent> spawnPointsTemplate;
 };
 
-/// Every island has one (content/game/islands/Threats.tree), but a threat only shows on the island of the
-/// record's AffectedIslandIndex: from the theme's introduction to its outro, or until the challenge fails or
-/// ends.
+/// Part of every island (content/game/islands/Threats.tree). Threats are only shown on the island of the
+/// record's AffectedIslandIndex. They stay until the theme's outro, or until the challenge fails or ends.
 class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
  public:
   using ThemeId = DailyChallengeThemeId;

@@ -43,7 +43,7 @@ void DailyChallengeThreatSpawner::SkipArrival() {
 void DailyChallengeThreatSpawner::SetThreatVisibility(bool visible) {
   auto* animator = Object().GetBelow<Engine::Animator>();
   if (!animator) return;
-  // A trigger that no transition has used is still set, and would undo this one.
+  // Resets the opposite trigger first, as it may still be set.
   animator->Unfire(visible ? EXIT_ANIMATION_TRIGGER : RESPAWN_ANIMATION_TRIGGER);
   animator->Fire(visible ? RESPAWN_ANIMATION_TRIGGER : EXIT_ANIMATION_TRIGGER);
 }

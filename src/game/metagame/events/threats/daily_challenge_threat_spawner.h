@@ -26,7 +26,7 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
  private:
   bool WaitsForUpgrade() const;
 
-  Engine::Template<Engine::SceneObject> overrideThreatTemplate;  // instead of one of the theme's
+  Engine::Template<Engine::SceneObject> overrideThreatTemplate;  // replaces the theme's threats
   std::string islandUnlockDependencyId;                          // threats wait for this major upgrade
 };
 

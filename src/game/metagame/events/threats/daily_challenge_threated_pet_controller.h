@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Keeps the record's AffectedPetId here, or the island's first pet if that one isn't on the island. When
-/// destroyed, sends the pet back to its own place.
+/// Moves the threatened pet to this place, and back when destroyed. If the record's AffectedPetId isn't on
+/// the island, takes the island's first pet.
 class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatedPetController>& d) {
