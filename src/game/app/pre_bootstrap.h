@@ -29,7 +29,7 @@ class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
   std::string adjustToken;
 };
 
-/// Starts the analytics client, once the player's id is known.
+/// Starts the analytics client when the player's id is known.
 class PreBootstrapDeltaDNAInitializer : public PreBootstrapInitializer {
  public:
   static void Describe(Engine::Description<PreBootstrapDeltaDNAInitializer>& d) {

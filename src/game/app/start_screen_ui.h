@@ -24,7 +24,7 @@ class StartScreenUI : public UIContainer {
   void Show(IGameService& game);
   /// Called by the Play button. Players who haven't won a level yet can't start offline.
   void StartGame();
-  /// Called by the Connect button. Once the account is linked, the game starts.
+  /// Called by the Connect button. After the account is linked, the game starts.
   void FacebookConnect();
   void BackButtonPressed() override;
 

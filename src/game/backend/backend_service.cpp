@@ -45,7 +45,7 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Engine::Guarded(this, [this] { Initialize(); });  // the login reports a missing title id
+  Engine::Guarded(this, [this] { Initialize(); });  // if the title id is missing, the login fails, too
   ProgressionRestarted();
 }
 

@@ -26,7 +26,7 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void Destroyed() override;
 
  private:
-  /// Null once the prompt is closed.
+  /// Null after the prompt is closed.
   const Platform::Prompts::Shown* Shown() const;
   void Show(const Platform::Prompts::Shown& shown);
   void ShowItems(const Platform::Prompt& prompt);

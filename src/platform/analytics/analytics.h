@@ -1,4 +1,4 @@
-// The client of an analytics service. The game starts it once the player's id is known.
+// The client of an analytics service. The game starts it when the player's id is known.
 #pragma once
 #include <string>
 #include <vector>

@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Receives the answer to the login below.
+/// Receives the login's answer in RunAsFriend.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

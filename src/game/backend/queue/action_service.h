@@ -39,8 +39,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// answered them, but after `longestWait` seconds at the latest. `hasFlushed` is false if there were none.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
-  /// Called after a login. Sets aside other accounts' actions until those accounts log in again. Drops
-  /// actions that aren't persisted.
+  /// Called after a login. Sets other accounts' persisted actions aside until those accounts log in again,
+  /// and drops their other actions.
   void FollowAccount();
 
   /// Whether an action of exactly this class is waiting.
@@ -82,8 +82,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether an inventory change has ended while another is still running. The balances in that one's answer
-  /// may be outdated.
+  /// Whether an inventory change has ended while another is still running. The other's answer may contain
+  /// outdated balances.
   bool HasOvertakenInventoryChange() const;
   /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
