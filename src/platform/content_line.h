@@ -28,7 +28,7 @@ class ContentLine {
   /// Refuses other keys, duplicate keys and child lines.
   void AllowOnly(std::initializer_list<std::string_view> keys) const;
   std::optional<std::string_view> Find(std::string_view key) const;
-  /// Without the key, these return an empty text, false, or no words.
+  /// If the key is missing, Text returns an empty text, Flag false, and Words an empty list.
   std::string Text(std::string_view key) const { return std::string(Find(key).value_or("")); }
   bool Flag(std::string_view key) const;
   std::vector<std::string> Words(std::string_view key) const;

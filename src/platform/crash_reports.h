@@ -18,7 +18,7 @@ class ICrashReports {
 
 /// Reports leave the device: never include a player's record, password or token.
 void ReportCrash(std::string_view name, std::string_view reason);
-/// The same with another stack. In a catch block, pass StackOfThrow().
+/// Reports `stack` instead of the caller's own. In a catch block, pass StackOfThrow().
 inline void ReportCrash(std::string_view name, std::string_view reason, const Engine::Stack& stack) {
   Provided<ICrashReports>::Get().Send(name, reason, stack);
 }

@@ -11,8 +11,8 @@
 
 namespace Platform {
 
-/// While it lives, answers every HttpRequest whose address begins with the prefix, and applies the Faults of
-/// its service. Declare it after the members that its handler uses: its destructor waits for the handler.
+/// Answers every HttpRequest whose address begins with the prefix. Faults::Of(service) can make requests
+/// fail. Declare a server after the members that its handler uses, as the destructor waits for the handler.
 class EmbeddedServer : public Engine::Tracked {
  public:
   /// Handles one request at a time. An exception is logged, and answered with status 500.

@@ -21,8 +21,8 @@ struct Fault {
   Kind kind = Kind::None;
   /// HTTP status of a failed call; 200 imitates a hotel's login page. 0: no connection.
   int status = 0;
-  double delay = 0;        // seconds in frame time before the call is carried out
-  double answerDelay = 0;  // seconds from then to the answer; only for services called over HTTP
+  double delay = 0;        // seconds before the call is carried out
+  double answerDelay = 0;  // more seconds until the answer; only for services called over HTTP
 };
 
 /// One service's faults, kept in Engine::State. Main thread only.
@@ -38,9 +38,9 @@ class Faults {
   void DelayNextAnswers(int calls, double seconds) { delayed = calls, answerDelay = seconds; }
   double Delay() const { return delay; }
   void FailNext(int calls, int status = 503) { failures = calls, failureStatus = status; }
-  /// Begins after the calls that FailNext affects.
+  /// If FailNext was called, too, the failures come first.
   void LoseNextAnswers(int calls) { losses = calls; }
-  /// Begins after the calls that LoseNextAnswers affects.
+  /// If LoseNextAnswers was called, too, the lost answers come first.
   void CutNextAnswers(int calls) { cuts = calls; }
   /// How many faults are still to come.
   int Pending() const { return failures + losses + cuts + delayed; }

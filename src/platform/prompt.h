@@ -14,7 +14,7 @@
 namespace Platform {
 
 struct Prompt {
-  /// Each kind has a headline and a note of its own in the window, and uses the fields named here.
+  /// Each kind has a window of its own, which shows the fields listed here.
   enum class Kind {
     Purchase,  // picture, title: the product, detail: its price
     Ad,        // seconds: its length, detail: which ad it is, in debug builds only
@@ -51,11 +51,11 @@ struct Prompt {
   Pick pick = Pick::None;
   bool hasField = false;  // for a line of text
   std::vector<Choice> choices{};
-  /// The answer after `seconds`, or when no viewer shows the window. Needn't be one of `choices`, and always
-  /// closes the window.
+  /// The answer when `seconds` are over, or when there is no viewer. Always closes the window. Needn't be the
+  /// name of one of the `choices`.
   std::string defaultChoice{};
-  /// What the back key and the close button answer. Needn't be one of `choices` either. If empty, the back
-  /// key does nothing, and there is no close button.
+  /// The answer of the back key and the close button. If this is empty, the back key does nothing, and there
+  /// is no close button.
   std::string backChoice{};
   double seconds = 0;  // 0: as long as the player likes
 };
@@ -74,14 +74,14 @@ class Prompts {
   static void Withdraw(Id id);
   static bool IsOpen(Id id);
 
-  // For the viewer, or a test that plays its part:
+  // For the viewer, or for a test that answers in its place:
   struct Shown {
     Id id;
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// Makes the viewer responsible for prompts that are posted while it lives: it must call Answer, even when
-  /// their time is up. Without a viewer, prompts answer themselves.
+  /// While the viewer exists, it must answer all new prompts, even when their time is up. Without a viewer,
+  /// prompts answer themselves.
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();

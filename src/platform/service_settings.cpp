@@ -88,8 +88,8 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   return secret;
 }
 
-/// If another profile has stored a secret of the same name meanwhile, that one comes first in the file, and
-/// is used from the next start on.
+/// Appends the secrets to the file. If another profile has just stored a secret of the same name, the next
+/// start uses that one, as it comes first in the file.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

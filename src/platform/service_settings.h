@@ -18,8 +18,8 @@ class ServiceSettings {
   static std::string Text(std::string_view name, std::string_view otherwise = {});
   /// A secret that isn't set is made of random hexadecimal digits, and kept in the file beside the profiles.
   static std::string Secret(std::string_view name, int length = 32);
-  /// Writes the secrets that a full disk kept from being saved. While this returns false, don't encrypt files
-  /// with them: after a restart they would be unreadable.
+  /// Saves new secrets that couldn't be written before. While this returns false, don't encrypt files with
+  /// them: the files would be unreadable after a restart.
   static bool SaveSecrets();
   /// Sets a value for this run only.
   static void Set(std::string_view name, std::string_view value);

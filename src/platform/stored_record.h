@@ -21,8 +21,8 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  /// Returns false if the write fails. Bypasses an open Files::Transaction: if that is discarded, the
-  /// embedded store must still know its orders.
+  /// Returns false if the write fails. Bypasses an open Files::Transaction: discarding it must not undo
+  /// orders that the player has paid for.
   bool Save() {
     const Engine::Files::PastTransaction past;
     return Engine::Files::Write(path, Engine::ToJsonText(record));

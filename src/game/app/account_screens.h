@@ -18,7 +18,7 @@ class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
   Engine::Ref<IGameService> game;
 };
 
-/// Provides profile pictures, and those of the collection event.
+/// Provides the players' profile pictures, and the icons of the collection event.
 class PictureSource : public Engine::Tracked, public IPictureSource {
  public:
   Engine::Asset<Engine::Sprite> CollectionItemSprite() override;

@@ -65,8 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// "backend events" must come before "user events": event lists call the newest listener first, and a pause
-/// has to save the player's record before the action queue.
+/// Keep "backend events" before "user events". A pause calls their listeners in reverse order: first the
+/// player's record is saved, then the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},
@@ -112,7 +112,7 @@ void App::OnProgressIsDone() {
 namespace Vexo {
 
 namespace {
-constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // loading stops there until Release()
+constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // the progress at which loading waits for Release()
 }
 
 void AsyncSceneLoader::Describe(Engine::Description<AsyncSceneLoader>& d) {

@@ -171,7 +171,7 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   Backend::UserService::Instance().CurrentIslandId = island.Id();
   if (!Metagame())
     metagame->Initialize(*this, loadIslandOnInitialize);
-  else if (loadIslandOnInitialize)  // the metagame was set up earlier, to connect an account
+  else if (loadIslandOnInitialize)  // the start screen's Connect button has already set up the metagame
     metagame->TravelTo(island.Index());
 }
 
@@ -202,7 +202,7 @@ void GameService::SwitchExperiment(bool experimentA) {
 
 void GameService::OnReturnToMetagame() {
   Backend::InAppPurchaseService::Instance().Finalize();  // tries again if the store was unreachable
-  if (metagame->IsLoadingIsland()) return;               // the caller that loads it hides the loading screen
+  if (metagame->IsLoadingIsland()) return;  // the code that loads the island also hides the loading screen
   const int index = IslandToShow().Index();
   if (metagame->IslandLoaded() && index == Backend::UserService::Instance().CurrentIsland)
     LoadingScreen::Hide(framesToSettle);

@@ -1,4 +1,4 @@
-// The game root: puts the scene's services together, and leads from the start screen to island and level.
+// The game's root object: sets up the scene's services, and switches between islands and levels.
 #pragma once
 #include "game/app/account_screens.h"
 #include "game/app/experiment_groups.h"
@@ -26,7 +26,7 @@ class PetGraphicsPools;
 class GameService : public Vexo::SceneBehaviour, public IGameService {
  public:
   static void Describe(Engine::Description<GameService>& d);
-  /// Called once in each run, when the player first enters the game.
+  /// Called when the player enters the game for the first time in this run.
   static EventList<>& OnFinishedInitialization();
 
   Vexo::Input::IEventInput* Input() const override;
@@ -78,7 +78,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<LevelPlay> levels;
   Engine::Ref<Metagame::MetagameService> metagame;
-  Engine::Ref<Engine::SceneObject> startCamera;  // shows the screens until the island has its own
+  Engine::Ref<Engine::SceneObject> startCamera;  // renders the screens until the player enters the game
   Engine::Asset<TextureConfiguration> textureConfig;
   Engine::Template<FTUE::FTUEService> tutorials;
   Engine::Asset<RewardData> rewardData;

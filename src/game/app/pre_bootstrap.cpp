@@ -130,7 +130,8 @@ void PreBootstrap::OpenTermsOfService() {
 }
 
 void PreBootstrap::AcceptTermsOfService() {
-  // The player's sound setting isn't loaded yet, but at the first start nothing is muted.
+  // Play the sound only at the first start. Later the player may have muted the game, and that setting isn't
+  // loaded yet.
   if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0)
     Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
   Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);

@@ -29,7 +29,7 @@ class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
   std::string adjustToken;
 };
 
-/// Starts the analytics client, once the player's id is known.
+/// Starts the analytics client when the player's id is known.
 class PreBootstrapDeltaDNAInitializer : public PreBootstrapInitializer {
  public:
   static void Describe(Engine::Description<PreBootstrapDeltaDNAInitializer>& d) {
@@ -41,7 +41,7 @@ class PreBootstrapDeltaDNAInitializer : public PreBootstrapInitializer {
   Platform::IAnalytics::Configuration configuration;
 };
 
-/// Its buttons call PreBootstrap.
+/// PreBootstrap handles this popup's buttons.
 class TermsOfServicePopup : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<TermsOfServicePopup>& d);
@@ -52,8 +52,8 @@ class TermsOfServicePopup : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Text> headline, text, termsOfServiceButtonText, okButtonText;
 };
 
-/// Asks the player to accept the terms that come with the game, or newer ones from a server, which are then
-/// stored. Waits for that server for PreBootstrapTimeout at most.
+/// Asks the player to accept new terms of service. First waits up to PreBootstrapTimeout seconds for the
+/// terms on a server.
 class PreBootstrap : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION =
@@ -79,7 +79,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
   Engine::Asset<PreBootstrapConfig> localConfig;
   Engine::Ref<TermsOfServicePopup> termsOfServicePopup;
   std::vector<Engine::Ref<PreBootstrapInitializer>> initializers;
-  PreBootstrapConfigVO config;  // the newest one known
+  PreBootstrapConfigVO config;  // the newest known terms
   Engine::HttpRequest configRequest;
 };
 

@@ -22,9 +22,9 @@ class StartScreenUI : public UIContainer {
   using UIContainer::Show;
   /// Called after loading. New players who are online go straight on into the game.
   void Show(IGameService& game);
-  /// Called by the Play button. Offline it only works once the first level is won.
+  /// Called by the Play button. Players who haven't won a level yet can't start offline.
   void StartGame();
-  /// Called by the Connect button. Once the account is linked, the game starts.
+  /// Called by the Connect button. After the account is linked, the game starts.
   void FacebookConnect();
   void BackButtonPressed() override;
 

@@ -6,7 +6,7 @@
 
 namespace QIV {
 
-/// To start a new service, add a step to the list where its turn comes.
+/// To start a new service, add a step to a list in App or GameService.
 struct StartStep {
   std::string_view name;
   std::function<void()> run;

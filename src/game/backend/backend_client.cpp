@@ -125,7 +125,7 @@ void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& on
   }
   if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
     std::string id = TextOf(data, "PlayFabId");
-    if (id.empty()) {  // without an account id, all queued actions would count as another account's
+    if (id.empty()) {  // the action queue must know whose actions it may send
       if (onError) onError(ErrorOf(reply, {}));
       return;
     }

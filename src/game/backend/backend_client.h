@@ -23,11 +23,11 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // so long ago that the backend has forgotten its answer
+  ActionAlreadyDone = 9006,  // and the backend no longer has its answer
 };
 
 struct PlayFabError {
-  /// 503 can also mean that no answer came from the backend, which may or may not have carried out the call.
+  /// Also 503 when the backend didn't answer. It may have carried out the call nevertheless.
   int HttpCode = 0;
   std::string HttpStatus;
   PlayFabErrorCode Error = PlayFabErrorCode::Unknown;
@@ -76,7 +76,6 @@ class BackendClient : public Vexo::Singleton<BackendClient> {
   void Call(std::string_view operation, const Engine::Json& request, OnResult onResult, OnError onError);
   void ExecuteCloudScript(std::string_view function, const Engine::Json& parameter, OnScriptResult onResult,
                           OnError onError);
-  /// The request that ExecuteCloudScript posts.
   static Engine::Json ScriptRequest(std::string_view function, const Engine::Json& parameter);
 
  private:

@@ -45,7 +45,7 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Engine::Guarded(this, [this] { Initialize(); });  // if the title id is missing, the login reports it
+  Engine::Guarded(this, [this] { Initialize(); });  // if the title id is missing, the login fails, too
   ProgressionRestarted();
 }
 
@@ -153,8 +153,8 @@ void BackendService::HandleFailedPlayfabLogin() {
     FinishProgression();
 }
 
-/// Reports the error, and shows it on the loading bar if that is still open. But if the player's data has
-/// been imported and the player could play offline, the game starts, as a retry would only be refused again.
+/// Reports the error, and shows it on the loading bar. But if the player's data has been imported and allows
+/// offline play, starts the game: a retry would fail again.
 void BackendService::GoToErrorState(const std::string& message) {
   if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
     FinishProgression();
@@ -166,8 +166,7 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // Wait until the loading bar has closed. Its own dialog would stay open over the game, without blocking
-  // input.
+  // Wait until the loading bar has closed. Its own dialog wouldn't block the game's input.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();

@@ -45,8 +45,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   void StartProgression() override;
   void Update() override;
-  /// Whether this part of the loading bar has finished. It never starts again, as the player may be in the
-  /// middle of a level.
+  /// True after this part of the loading bar has finished, until the game quits.
   bool HasFinishedLoading() const { return hasFinishedLoading; }
   /// The number of StartSteps that are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
@@ -61,8 +60,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   /// Runs a prioritized action at once, and queues any other.
   void Execute(const ActionPtr& action);
-  /// Returns the shared SlackMessenger, or a new action if IsStandalone is true for its class. Throws for any
-  /// other class.
+  /// Returns a new action. For SlackMessenger, returns the shared one. Throws if IsStandalone is false for
+  /// the class.
   template <class T>
   std::shared_ptr<T> GetAction();
 
@@ -88,18 +87,17 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetAdConfigJson() const;
   std::string GetRateUsConfigJson() const;
 
-  /// Pulls title data, inventory and balances, but not the player's record. With `afterInventoryChanges` the
-  /// pull waits until the backend has answered all inventory changes. `onApplied` is called once its
-  /// inventory, or a newer one, has been applied.
+  /// Pulls title data, inventory and balances, but not the player's record. With `afterInventoryChanges`,
+  /// first waits until the backend has answered all inventory changes. Calls `onApplied` when the inventory
+  /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // how many ended inventory changes the answer includes
-    const ActionBaseGeneric* change = nullptr;  // the change that it answers, if any
+    int changesBefore = 0;                      // how many EndedInventoryChanges() the answer includes
+    const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
-  /// Replaces balances and items with those in `info`, the answer to a pull, a login or a redeemed order. But
-  /// if `info` lacks one of the player's own changes, ignores it, and pulls again after that change.
-  /// `onApplied` is called once this answer or a later one has been applied.
+  /// Replaces balances and items with those in `info`. If `info` lacks a recent change by the player, pulls
+  /// again instead. Calls `onApplied` when the inventory is up to date.
   void ApplyInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onApplied = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
@@ -193,10 +191,10 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   Engine::RoutineHandle playfabLoginTimeoutRoutine;
   EventList<> InitializationDoneEvent{2};
   bool isInitialized = false, hasFinishedLoading = false;
-  bool loginHasFailed = false;   // since the bar last started
-  bool waitsForNetwork = false;  // restarts the bar when the device is online
+  bool loginHasFailed = false;   // since the loading bar last started
+  bool waitsForNetwork = false;  // restarts the loading bar when the device is online
 
-  int newestLogin = 0;  // steps of older logins are ignored
+  int newestLogin = 0;  // number of the latest login; steps of older ones are ignored
   bool isCurrentlyInTheProcessOfRelogin = false;
   std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // set while it runs
   std::optional<CombinedInfo> playFabPlayerInfo;

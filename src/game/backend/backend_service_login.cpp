@@ -59,8 +59,8 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
   return {};
 }
 
-/// Merges in what is ahead in another copy of the same account: the newer record, the higher level, the later
-/// end of unlimited lives, and the island upgrades that are further on. Returns whether anything changed.
+/// Merges another copy of the account's data into `info`: keeps the newer record, the higher level, the
+/// longer unlimited lives and the more advanced island upgrades. Returns whether `info` has changed.
 bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   using Upgrades = IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
@@ -93,7 +93,7 @@ bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::
   return hasTaken;
 }
 
-/// Merges in an unanswered save, as if the backend had received it. Returns whether there is one.
+/// If a save is still waiting for the backend's answer, merges it into `info` and returns true.
 bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo& info) {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(accountId);
@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // Still loading. If a request was refused (no spinner), let the loading bar offer a retry. If the player
-    // has only returned to the game (spinner), do nothing.
+    // The game is still loading. Treat a lost session as a failed login, but not a return to the game, which
+    // shows the spinner.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -179,8 +179,8 @@ void BackendService::PlayfabLogin() {
       [this] { loginHasFailed = true; });
 }
 
-/// Uses the stored Facebook token if it belongs to the person to whom the account is linked. Otherwise, or if
-/// that login fails, logs in to the same account with the device id. Clears the token only if it is rejected.
+/// Logs in with the stored Facebook token if the account is linked to its owner. Otherwise, or if that fails,
+/// logs in to the same account with the device id.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
   const std::string& person = UserService().PlayFabFacebookId;
@@ -209,8 +209,8 @@ void BackendService::TakeLogin(const LoginResult& result) {
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
-  // End a Facebook session that the record has no token for. It can be another person's, if the game was
-  // killed while it changed to that person's account.
+  // If the record has no token, log out of Facebook. The session may be another person's, if the game was
+  // killed during a change of account.
   auto& social = Platform::Provided<Platform::ISocial>::Get();
   if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
@@ -227,8 +227,8 @@ void BackendService::LoggedIn(const LoginPtr& login) {
     else
       MigratePlayerData(login, hasFlushed);
   };
-  // If the player has changed to another account, limit the wait for the queue: the spinner covers the game
-  // until the new account's data is imported.
+  // After a change of account, limit the wait for the queue: the spinner covers the game until the new
+  // account's data is imported.
   if (login->accountSwitch)
     ActionService::Instance().FlushActionQueue(flushed, longestFlushOfSwitch);
   else
@@ -249,14 +249,14 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       });
 }
 
-/// The hooks answer with the player's info when they are asked to, or have changed it.
+/// The hooks return the player's data if they have changed it, or if "forceUserDataReturn" is set.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // The flushed save may have overwritten a newer one from another device, but the login's info still
-        // has it.
+        // The save from the queue may have overwritten newer data from another device. The login's answer
+        // still contains that data.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
@@ -267,8 +267,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     AfterLogin(login);
   };
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
-    // Continue with the login's own info. If a flushed save has overwritten some of it, the next save
-    // restores that.
+    // Continue with the data from the login. If a save from the queue has overwritten some of this data,
+    // AfterLogin saves it again.
     login->backendCopyIsBehind = hasFlushed;
     if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
@@ -291,7 +291,7 @@ void BackendService::CallLoginStep(const LoginPtr& login, const char* function, 
   BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, failed);
 }
 
-/// If there is no loading bar to offer a retry, continues with the login's own info.
+/// Continues with the data from the login, unless the loading bar can offer a retry.
 void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
   if (login->accountSwitch || hasFinishedLoading) return AfterLogin(login);
   GoToErrorState(error.ToString());
@@ -304,13 +304,13 @@ void BackendService::AfterLogin(const LoginPtr& login) {
   if (login->isMigrated && UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  // A player who is already in the game keeps the progress made since, unless the backend has a newer copy.
+  // If the player is already in the game, don't overwrite newer progress.
   const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
   ProcessPlayerCombinedInfoResultPayload(
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  UpdateDropTableList();  // before the catalog, for which the bar waits
+  UpdateDropTableList();  // before the catalog, so that the loading bar waits for both
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();
   if (HasFacebookToken() && IsOnline()) {
@@ -350,13 +350,14 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
     UpdateProgress(StartStep::Import);
 }
 
-/// Skips flush, migration and hooks: the queue sends its actions anyway.
+/// Does less than LoggedIn, as the game is already running: doesn't wait for the queue, and skips migration
+/// and hooks.
 void BackendService::ReLoggedIn(const LoginResult& result, int changesBefore) {
   TakeLogin(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
                                          {.changesBefore = changesBefore});
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
-    UserService().SaveUserData();  // the queued save lacks what was just imported
+    UserService().SaveUserData();  // replaces the queued save, which lacks the imported data
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }
 

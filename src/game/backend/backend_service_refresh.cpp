@@ -74,8 +74,8 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // The answer also lacks changes that have ended since its request was sent: on a real network, a later
-  // request may be answered first.
+  // The answer may also lack changes that ended after its request was sent, as requests can overtake each
+  // other.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

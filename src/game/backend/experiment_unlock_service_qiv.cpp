@@ -14,7 +14,8 @@ namespace com::kvib::qiv::service {
 namespace Experiments = util::ExperimentConstants;
 
 namespace {
-/// The experiments that were reported as joined. Never cached, as the setting is deleted with the account.
+/// Returns the experiments that were reported as joined. Reads the setting on each call, because a change of
+/// account deletes it.
 std::vector<std::string> JoinedExperiments() {
   std::vector<std::string> names;
   std::istringstream stored(Engine::Settings::Text(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST));
@@ -60,7 +61,7 @@ void ExperimentUnlockServiceQiv::ProcessExperimentTracking(const std::string& na
   std::vector<std::string> joinedExperiments = JoinedExperiments();
   const bool joined = std::ranges::count(joinedExperiments, name) > 0;
   if (name.empty() || unlocked == joined) return;
-  std::string variant;  // empty means that the player has left
+  std::string variant;  // empty if the player has left the experiment
   if (unlocked) {
     variant = lib::expmgr::service::ExperimentManagerService::Instance().GetVariant(name);
     if (variant.empty()) return;

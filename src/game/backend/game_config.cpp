@@ -32,7 +32,7 @@ void GameConfig::LoadFromDisk() {
   if (!config) config.emplace();
   if (!Engine::Files::Exists(ConfigPath())) return;
   const auto text = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());
-  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // neither it nor its older copy can be read
+  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // the file and its older copy are damaged
   try {
     vo::GameConfigVO read;
     Engine::FromJsonText(read, *text);

@@ -27,8 +27,8 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  /// Its levels are added to `levels`. If content already lists n levels there, the folder's first n are
-  /// skipped.
+  /// Continues the list `levels` with the levels of this folder. After three listed levels, the folder's
+  /// fourth level comes next.
   std::string folder;
   int first = 1;  // the number of the folder's first level
 };

@@ -7,7 +7,7 @@
 
 namespace QIV::Overlays {
 
-/// A template sets only the fields that its kind of row shows.
+/// Fields may be null: a question has no picture, for example.
 class PromptItemView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PromptItemView>& d) {

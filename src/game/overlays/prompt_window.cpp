@@ -48,12 +48,12 @@ void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
               &Self::showsListEnd, &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton,
               &Self::closeButton, &Self::timeBar, &Self::musicVolume>()
       .Operations<&Self::Back, &Self::OnClosed>()
-      .Order(1);  // after the field, so that Enter sends the letters typed in the same frame
+      .Order(1);  // updates after TextField, so that Enter also sends letters typed in the same frame
 }
 
 void PromptWindow::Open(const Prompts::Shown& shown) {
   id = shown.id;
-  Engine::Input::LetGo();  // a finger that aims must not stay down behind the window
+  Engine::Input::LetGo();  // ends touches that began in the game, such as aiming
   Engine::UIEvents::SetModal(&Object());
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
   Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);

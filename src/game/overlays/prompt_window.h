@@ -10,8 +10,8 @@
 
 namespace QIV::Overlays {
 
-/// Takes all input while it is open, updates with its prompt, and closes with it. A template sets only the
-/// fields that its kind shows. Buttons are named after their choices, rows "Item0", "Item1" and so on.
+/// Blocks all other input while its prompt is open. Each kind of prompt has a template, which sets only the
+/// fields that it needs.
 class PromptWindow : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PromptWindow>& d);
@@ -26,7 +26,7 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void Destroyed() override;
 
  private:
-  /// Null once the prompt is closed.
+  /// Null after the prompt is closed.
   const Platform::Prompts::Shown* Shown() const;
   void Show(const Platform::Prompts::Shown& shown);
   void ShowItems(const Platform::Prompt& prompt);
@@ -42,7 +42,7 @@ class PromptWindow : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Animator> animator;
   /// The blurred game. Sets this window apart from a popup behind it.
   Engine::Ref<Engine::RawImage> backdrop;
-  Engine::Ref<Engine::Text> headline;  // shows the prompt's title if there is no `title`
+  Engine::Ref<Engine::Text> headline;  // shows the prompt's title if the field `title` is null
   Engine::Ref<Engine::Text> title, text, detail;
   Engine::Ref<Engine::Image> picture;
   Engine::Ref<Engine::ScrollView> list;

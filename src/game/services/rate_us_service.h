@@ -25,7 +25,7 @@ class RateUsService : public Vexo::Singleton<RateUsService> {
   void Initialize();
   /// Called after a level. Calls OnRateUsDue if it is time to ask.
   void ShowRateUsPopup();
-  /// Once it is open, the player is not asked again.
+  /// Opens the game's page in the store. After that, the player is no longer asked for a rating.
   void OpenMarketPage();
   const std::string& GetMarketURL() const;
 };

@@ -19,7 +19,7 @@ class IZoneAdNetwork {
     std::string identifier{};  // may be empty
     bool enabled = true;
   };
-  /// Can be shown once.
+  /// A loaded ad, which can be shown once.
   struct Ad {
     std::string zoneId{};
   };
@@ -27,7 +27,7 @@ class IZoneAdNetwork {
    public:
     /// `zones` are in the order of Configure's `zoneIds`.
     virtual void OnConfigurationCompleted(const std::vector<Zone>& zones) = 0;
-    /// Each request ends with one of these two. A failure is for the zone that was requested last.
+    /// Each request ends with OnRequestSucceeded or OnRequestFailed. A failure is that of the latest request.
     virtual void OnRequestSucceeded(const Ad& ad) = 0;
     virtual void OnRequestFailed() = 0;
     virtual void OnClosed(const Ad& ad) = 0;

@@ -12,7 +12,7 @@ namespace Platform {
 namespace {
 class AdPlayer : public Engine::Tracked {
  public:
-  /// `where`: network and placement, for ads.txt.
+  /// `where` names the network and the placement, and is written to ads.txt.
   void Play(const std::string& where, const std::function<void(AdResult)>& then) {
     serviceLog.Write("shows " + where);
     EmbeddedAds& steering = EmbeddedAds::Instance();

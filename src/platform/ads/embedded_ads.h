@@ -8,13 +8,12 @@
 
 namespace Platform {
 
-/// Controls both networks. The Faults of Service::Ads affect only the zone network's requests. An ad ends by
-/// itself; debug builds have a button for every outcome, and one that pauses and resumes the game.
+/// Controls both embedded networks. In debug builds, an ad has a button for every outcome, and one that
+/// pauses the game. The Faults of Service::Ads affect only requests of the zone network.
 struct EmbeddedAds {
   static EmbeddedAds& Instance();
 
   double adSeconds = 5;
-  /// How long an ad takes to load. The next video begins to load when one ends.
   double loadSeconds = 1;
   /// Ends the next ad this way, without a Prompt.
   std::optional<AdResult> nextOutcome;

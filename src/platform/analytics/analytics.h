@@ -1,4 +1,4 @@
-// The client of an analytics service. The game starts it once the player's id is known.
+// The client of an analytics service. The game starts it when the player's id is known.
 #pragma once
 #include <string>
 #include <vector>
@@ -17,7 +17,7 @@ class IAnalytics {
     std::string developmentKey, liveKey;
     std::string collectAddress;
     bool live = false;        // uses liveKey
-    bool onlyErrors = false;  // the service's client logs nothing else
+    bool onlyErrors = false;  // limits what the service's client logs
   };
   struct Event {
     std::string name{};

@@ -11,8 +11,8 @@ class IAttribution {
  public:
   struct Configuration {
     std::string appToken;
-    bool production = false;  // else the service's sandbox
-    bool onlyErrors = false;  // the service's client logs nothing else
+    bool production = false;  // false: sends to the service's sandbox
+    bool onlyErrors = false;  // limits what the service's client logs
     bool toOurLog = false;
     bool offline = false;  // keeps its events and sends none
   };

@@ -8,8 +8,8 @@
 namespace Platform {
 
 namespace Addresses {
-/// The address of the experiment service, with "{0}" for the organisation: from the setting
-/// "experiments_address", else `configured`, else the embedded server's, which is then started.
+/// Returns the address of the experiment service, in which "{0}" stands for the organisation. The setting
+/// "experiments_address" comes first, then `configured`. If both are empty, starts the embedded server.
 std::string ExperimentEndPoint(std::string_view configured = {});
 }  // namespace Addresses
 
@@ -37,8 +37,8 @@ class ExperimentTable : public Engine::Resource {
   std::vector<Experiment> experiments;
 };
 
-/// Answers POST /ORGANISATION/1/experiment_status. The Faults of Service::Experiments apply. A device always
-/// gets the same variant.
+/// Answers POST /ORGANISATION/1/experiment_status. A device always gets the same variant.
+/// Faults::Of(Service::Experiments) can make requests fail.
 class ExperimentServer {
  public:
   static constexpr std::string_view address = "http://experiments.invalid";

@@ -9,13 +9,13 @@
 namespace Platform {
 
 namespace Addresses {
-/// The address of the analytics service: the setting "analytics_address", else `configured`, else the
-/// embedded server's, which is then started.
+/// Returns the address of the analytics service. The setting "analytics_address" comes first, then
+/// `configured`. If both are empty, starts the embedded server.
 std::string Analytics(std::string_view configured = {});
 }  // namespace Addresses
 
-/// Answers POST /ORGANISATION/1/track, and writes a line for each record to analytics_records.txt. The Faults
-/// of Service::Analytics apply.
+/// Answers POST /ORGANISATION/1/track, and writes a line for each record to analytics_records.txt.
+/// Faults::Of(Service::Analytics) can make requests fail.
 class TrackingServer {
  public:
   static constexpr std::string_view address = "http://analytics.invalid";

@@ -42,7 +42,7 @@ class Account {
   int Balance(std::string_view code) const;
   /// Starts the recharge timer when the balance falls below the maximum. Otherwise the timer runs on.
   void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
-  /// The same for a change that the game made earlier.
+  /// Like the other SetBalance, for a change that the game made at the time `changedAt`.
   void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
   /// Stores what has recharged, so that setting the clock back neither removes it nor delays the next
   /// recharge.

@@ -10,7 +10,7 @@ namespace {
 constexpr std::int64_t sessionMilliseconds = millisecondsPerDay;
 constexpr std::size_t longestToken = 4096;
 
-/// Tickets and tokens are stored as digests, so that nobody can log in with a copy of the file.
+/// Tickets and tokens are stored as digests, so that nobody can log in with a copy of the database.
 std::string DigestOfSecret(std::string_view secret) {
   return Engine::Crypto::Hex(Engine::Crypto::Sha256(secret));
 }

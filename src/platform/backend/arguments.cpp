@@ -69,7 +69,7 @@ std::string Arguments::OptionalText(const char* key) const {
 
 int Arguments::Int(const char* key, Range range) const {
   const Json* value = Find(key);
-  // As a double, since the number may be beyond every signed type.
+  // Compare doubles: the number may be too large for std::int64_t.
   if (!value || !value->is_number_integer() || value->get<double>() < range.least ||
       value->get<double>() > range.most)
     RefuseArgument(

@@ -10,7 +10,7 @@
 namespace Platform::Backend {
 
 struct Call {
-  /// Throws Refusal when the request names a catalog other than ours under this key.
+  /// Throws Refusal if the request names another catalog than ours under this key.
   void CheckCatalog(const char* key) const;
   /// The catalog's item that the request names under this key; throws Refusal when there is none.
   const CatalogItem& Item(const char* key) const;
@@ -20,7 +20,7 @@ struct Call {
   const Title& title;
   const EmbeddedBackend::Options& options;
   const std::int64_t now;  // UTC milliseconds
-  /// The request's members. For a call of ExecuteCloudScript, those of its FunctionParameter.
+  /// The members of the request or, for a function of ExecuteCloudScript, of its "FunctionParameter".
   const Arguments arguments;
   /// The session's account; empty for a login.
   std::optional<Account> account;

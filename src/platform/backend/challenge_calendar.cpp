@@ -10,7 +10,7 @@ namespace Platform::Backend {
 namespace {
 
 constexpr int secondsPerHour = 3600;
-/// Rewards won offline wait in the game's action queue. They are accepted for this long after their day.
+/// A reward that was won offline arrives late. It is accepted until this many days after its challenge.
 constexpr int daysToHandInAReward = 365;
 
 /// "daily-2027-03-01"

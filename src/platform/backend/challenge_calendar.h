@@ -21,11 +21,10 @@ class ChallengeCalendar {
 
   /// Title data with the running challenge and those of the days ahead. Changes only when a challenge begins.
   std::string JsonAt(std::int64_t utcMilliseconds) const;
-  /// Whether the item is the reward of the tutorial, or of a challenge that has begun. `rewardId` is
-  /// "<challenge>:<theme>".
+  /// Whether `itemId` can be claimed at this time as the reward `rewardId`, which is "<challenge>:<theme>".
   bool HasReward(std::string_view rewardId, std::string_view itemId, std::int64_t utcMilliseconds) const;
 
-  /// For the content check: the game must know these themes, and have room for that many levels.
+  /// For the content check, which tests whether the game supports these themes and this number of levels.
   std::vector<std::string> ThemeNames() const;
   std::size_t MostLevelsOfATheme() const;
 

@@ -6,9 +6,8 @@
 
 namespace Platform {
 
-/// Returns the price in gems: at least 1, or -1 if no coins are missing or the table gives no price. The
-/// table is sorted by Coins. Prices between two rows are interpolated, and those beyond the last row
-/// extrapolated. Before the first row, 0 coins cost 0 gems.
+/// Returns the price in gems, which is at least 1, or -1 if there is no price. The table must be sorted by
+/// Coins. Prices between two rows are interpolated, and prices beyond the last row extrapolated.
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
   if (missingCoins <= 0 || table.empty()) return -1;

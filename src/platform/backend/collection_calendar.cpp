@@ -13,14 +13,14 @@ namespace {
 constexpr int daysPerWeek = 7;
 constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
-/// The game shows the rewards of a finished group only while its event is listed.
+/// Title data still contains this many past events, so that the game can show their rewards.
 constexpr int pastEventsListed = 8;
 /// A member's claims are stored as the bits of a number.
 constexpr std::size_t mostCollectionRewards = 30;
 
 std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
   const CatalogItem* item = title.FindItem(id);
-  // Items of Kind::Reward are refused, as the game could also get them through addReward.
+  // Refuse items of Kind::Reward, as only claimReward may grant them.
   if (!item || item->kind != CatalogItem::Kind::Bundle) line.Fail("the catalog has no bundle \"" + id + '"');
   return id;
 }

@@ -52,10 +52,10 @@ struct CollectionCalendar {
 
   bool activated = false;
   int firstDay = 0, days = 0;  // firstDay 0 is a Thursday
-  int startHour = 0;           // of the first day; the event ends at midnight
+  int startHour = 0;           // on the first day; the event ends at midnight
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
-  std::vector<CollectionReward> rewards;  // those before the pet
+  std::vector<CollectionReward> rewards;  // all except the last one, which is a pet
   CollectionReward petFallback;           // replaces the pet for players who own it, at the same cost
   std::vector<Theme> themes;
   std::vector<Notification> notifications;

@@ -42,8 +42,8 @@ std::string SubtractCurrency(Call& call) {
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
-/// Sets the lives to a total that the game may have counted days ago, without a network. Ignored when the
-/// lives have changed since then, by a refill or from another device.
+/// The game may have counted the lives days ago, while it was offline. If the backend's number has changed
+/// since, that number stays.
 std::string SetLives(Call& call) {
   constexpr std::int64_t longestTransit = 60'000;  // milliseconds that a request may take
   const int most = call.title.FindCurrency(lives)->rechargeMax;

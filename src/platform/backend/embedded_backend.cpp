@@ -53,15 +53,15 @@ constexpr char changeTimesSchema[] = R"(
   ALTER TABLE balances ADD COLUMN changed INTEGER NOT NULL DEFAULT 0;
 )";
 
-/// How many of an account's latest actions keep their answer and their id. An answer may hold the whole
-/// inventory, while an id costs next to nothing.
+/// How many answers and action ids are kept for each account. Answers are large, so fewer of them are kept.
 constexpr int answersKept = 200, actionIdsKept = 20'000;
 
 constexpr std::int64_t millisecondsBetweenCopies = 10 * 60 * 1000;
-/// More items than can be granted between two copies.
+/// More than the items that can be granted between two copies of the database.
 constexpr std::int64_t itemNumbersSkipped = 100'000;
 
-/// Skips the ids of items granted since the copy was made, as the game must never see an id twice.
+/// Prepares an older copy of the database for use. Skips the ids of items that were granted since, as the
+/// game must never see an id twice.
 void SkipItemNumbers(Engine::Database& copy) {
   if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersSkipped) == 0)
     copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersSkipped);

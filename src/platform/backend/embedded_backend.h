@@ -31,8 +31,8 @@ class EmbeddedBackend {
 
   /// Does nothing slow: the first call reads the title and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
-  /// Copies the database to a file beside it, as also happens after each paid order and every few minutes. If
-  /// the database is lost or damaged, the next start continues from the copy.
+  /// Makes a copy of the database. This also happens every few minutes, and after each paid order. If the
+  /// database is lost or damaged, the next start uses the copy.
   ~EmbeddedBackend();
 
   /// Can be called from any thread, but not from two at once.

@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Asks for the answers below. An answer is only delivered while its asker lives.
+/// Receives the login's answer in RunAsFriend.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

@@ -17,7 +17,7 @@ struct Member {
   bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
 
   std::int64_t account = 0, eventStart = 0, group = 0;
-  std::int64_t items = 0;    // the balance of the currency CI, fixed once the member has finished
+  std::int64_t items = 0;    // the member's balance of CI; doesn't change after `finished`
   std::int64_t claimed = 0;  // a bit for each reward
   bool finished = false;
 };
@@ -130,8 +130,8 @@ void FinishMembership(Call& call, Member member) {
   SetGroupMessage(*call.account, nullptr);
 }
 
-/// Returns the caller's membership in the running event, and founds a group if there is none. First finishes
-/// the membership in an earlier event. Empty while no event runs, or if the player has finished this one.
+/// Returns the caller's membership in the running event, and founds a group if the caller has none. Returns
+/// nothing if no event runs, or if the caller has already finished it.
 std::optional<Member> EnterRunningEvent(Call& call) {
   const auto event = call.title.collectionEvents.RunningAt(call.now);
   if (!event) return {};

@@ -21,7 +21,7 @@ std::string GetDropTables(Call& call) {
   return tables.dump();
 }
 
-/// Happens when an order arrives hours late, or when another device has refilled the lives.
+/// Whether the item only refills lives, but the lives are already full.
 bool IsUselessRefill(const Call& call, const CatalogItem& item) {
   return item.items.empty() && item.currencies.size() == 1 && item.currencies[0].id == lives &&
          call.account->Balance(lives) >= call.title.FindCurrency(lives)->rechargeMax;

@@ -59,8 +59,7 @@ std::string WritePlayerEvent(Call& call) {
   return "{}";
 }
 
-/// Returns the player's data only on request, as no hook changes it. The game replaces its own data with
-/// whatever it gets, even if that is older.
+/// Returns the player's data only on request, as it may replace newer data in the game.
 std::string ExecuteLiveOpsHooks(Call& call) {
   return call.arguments.Flag("forceUserDataReturn") ? GetPlayerCombinedInfo(call) : "";
 }

@@ -7,7 +7,7 @@
 
 namespace Platform::Backend {
 
-/// Names and numbers go over the wire.
+/// Don't change names or numbers: the game receives both.
 enum class ErrorCode {
   InvalidParams = 1000,
   AccountNotFound = 1001,

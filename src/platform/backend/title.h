@@ -25,7 +25,7 @@ struct Currency {
   std::string code, displayName;
   int initialDeposit = 0;
   int rechargeRate = 0;  // per day; 0: doesn't recharge
-  int rechargeMax = 0;   // also limits grants, if the currency recharges
+  int rechargeMax = 0;   // if the currency recharges, also the limit for grants
   bool addableByClient = false;
 };
 
@@ -53,7 +53,7 @@ struct CatalogItem {
   std::vector<Amount> items{}, currencies{};  // the contents
   bool kept = false;  // an instance stays in the inventory, to show that it was granted
   std::vector<std::string> tags{};
-  std::string customData{};  // JSON; includes the two values below if the catalog sets them
+  std::string customData{};  // JSON; may also contain the next two fields
   bool grantableByClient = false;
   int inventoryLimit = 0;
 };
@@ -96,9 +96,9 @@ struct Title {
   const CatalogItem* FindItem(std::string_view id) const;
   /// In coins; empty if the pet shop doesn't sell the item.
   std::optional<int> PetPrice(std::string_view id) const;
-  /// Pets that a player can't get, or only with an offer that is made once.
+  /// Returns the pets that players may never get, as no shop, event or repeated offer has them.
   std::vector<std::string> PetsOutOfReach() const;
-  /// Returns JSON texts by key. A text with dates in it changes only when one of the dates has passed.
+  /// Returns the title data: keys with JSON texts. A text changes only when a date in it has passed.
   std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
 
   std::string catalogName;

@@ -70,7 +70,8 @@ Json JsonOfWord(std::string_view word) {
 }
 
 Json JsonOfValue(std::string_view value) {
-  // A value is a view into its file, where the bracket or quotation mark stands before it.
+  // `value` is a part of the file's text. The character before it shows whether it is a list or a quoted
+  // text.
   const char opening = *(value.data() - 1);
   if (opening != '[') return opening == '"' ? Json(value) : JsonOfWord(value);
   Json list = Json::array();

@@ -14,7 +14,7 @@ class ISupportChat {
   /// Called in a later frame, never inside the call that asked.
   class Receiver {
    public:
-    /// Asks for UpdateMetadata.
+    /// The receiver should then call UpdateMetadata.
     virtual void MetadataWanted() = 0;
     virtual void NewConversationStarted() = 0;
     virtual void ConversationEnded() = 0;
@@ -25,7 +25,7 @@ class ISupportChat {
     virtual void SessionBegan() = 0;
     virtual void SessionEnded() = 0;
     virtual void UserReplied() = 0;
-    /// Messages that came while the chat was closed.
+    /// `count` messages have arrived while the chat was closed.
     virtual void ReceivedInAppNotificationCount(int count) = 0;
     virtual void RateAppAlertAnswered(const std::string& result) = 0;
     virtual void SatisfactionSurveyCompleted(const std::string& json) = 0;

@@ -22,7 +22,7 @@ constexpr std::size_t longestQuery = 2000;
 constexpr std::int64_t reportTimeTolerance = 3600;  // seconds
 constexpr int reportsKept = 1'000'000;
 
-/// The request's digest doesn't cover won, user and continues, so these are unverified.
+/// Don't trust the columns won, user and continues: the request's digest doesn't protect them.
 constexpr char reportsSchema[] = R"(
   CREATE TABLE reports (number INTEGER PRIMARY KEY, user TEXT NOT NULL, time INTEGER NOT NULL, level INTEGER NOT NULL,
                         seed INTEGER NOT NULL, won INTEGER NOT NULL, version INTEGER NOT NULL,

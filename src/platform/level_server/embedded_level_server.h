@@ -24,7 +24,7 @@ class EmbeddedLevelServer {
     std::string databasePath;
     LevelTuning tuning;
     std::string liveSecret, devSecret;
-    /// Off for robots, which run on a clock of their own.
+    /// False for robots, whose clock doesn't show the real time.
     bool checksTimeOfReports = true;
   };
 

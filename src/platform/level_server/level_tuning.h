@@ -9,7 +9,7 @@ namespace Platform {
 struct LevelTuning {
   struct Level {
     std::vector<int> seeds, expertSeeds;  // experts get `seeds` if expertSeeds is empty
-    int hopper = 0;                       // 0: the level's own
+    int hopper = 0;                       // 0: as set in the level
   };
   /// Takes the seeds from the levels of the open bundles. backend/tuning.tree overrides them. Main thread
   /// only. Throws Engine::ContentError.

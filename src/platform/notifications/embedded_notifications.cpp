@@ -15,7 +15,7 @@ namespace Platform {
 
 namespace {
 constexpr std::size_t keptFired = 50;
-// The clock is read again after this time at the latest, as a sleeping device stops the timer.
+// Read the clock at least this often, as timers stop while the device sleeps.
 constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);
 constexpr std::int64_t onTimeTolerance = 60'000;  // milliseconds
 
@@ -27,7 +27,7 @@ std::int64_t LocalNow() {
 bool MayNotify() { return Provided<IPermissions>::Get().IsGranted(IPermissions::postNotifications); }
 }  // namespace
 
-/// There are no frames while the game is away, so a thread waits for the times.
+/// Shows notifications from a thread of its own, as the game runs no frames while it is minimised.
 class NotificationAlarm {
  public:
   /// The notifications must be sorted, earliest first.
@@ -122,7 +122,7 @@ bool EmbeddedNotifications::MoveDueToFired() {
   return true;
 }
 
-/// Saves all changes of a frame together. When a pause begins, OnAway saves them.
+/// Saves once for all changes of a frame. When the game is paused, OnAway saves them.
 void EmbeddedNotifications::Changed() {
   if (Engine::App::Paused() || std::exchange(saveIsPosted, true)) return;
   Later(this, 0, [this] {

@@ -37,8 +37,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
             .backChoice = "close"};
   }
 
-  /// Saves a copy, as the game writes its next picture to the same path. Returns the new saveChoice, which
-  /// says how saving went. All pictures are JPEGs, even those named ".png".
+  /// Saves a copy of the picture for the player. Returns the new name of the save button, such as "saved".
   static std::string KeepPicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {
@@ -60,7 +59,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   }
 
   Prompts::Id shown = 0;
-  std::string saveChoice;  // the first button: "save", or how saving went
+  std::string saveChoice;  // name of the first button: "save", or the result, such as "saved"
 };
 }  // namespace
 

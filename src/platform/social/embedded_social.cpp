@@ -241,7 +241,7 @@ void EmbeddedSocial::LetCharactersAnswer() {
             [this, timer = ++characterTimer] {
               if (timer == characterTimer) LetCharactersAnswer();
             });
-  } catch (const Engine::DatabaseError& fault) {  // the game's characters answer at the next ActivateApp
+  } catch (const Engine::DatabaseError& fault) {  // the next ActivateApp tries again
     Engine::Log::Warning(fault.what());
   }
 }

@@ -28,11 +28,12 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
 
   /// For tests and debug tools, which add people or send requests. Opens the database at the first call.
   SocialGraph& People();
-  /// Makes the next GetAppLink return this address in place of the waiting requests.
+  /// The next GetAppLink returns this link instead of one to the waiting requests.
   void SetAppLink(std::string url) { appLink = std::move(url); }
 
  private:
-  /// Runs the call like a request to a server: later, and only with a network and without a fault.
+  /// Imitates a request to a server: runs the call in a later frame, or fails if there is no network or a
+  /// Fault is set.
   void Serve(Then then, std::function<SocialResult()> call);
   void Refuse(Then then, std::string error);
   /// Like Serve, for the user who is logged in.

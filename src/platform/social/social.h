@@ -56,7 +56,7 @@ class ISocial {
   /// Empty while the player is not logged in.
   virtual const std::optional<SocialToken>& CurrentToken() const = 0;
   virtual void SetCurrentToken(std::optional<SocialToken> token) = 0;
-  /// When these two succeed, CurrentToken returns the new token.
+  /// After a successful LogIn or RefreshToken, CurrentToken returns the new token.
   virtual void LogIn(const std::vector<std::string>& permissions, Then then) = 0;
   virtual void RefreshToken(Then then) = 0;
   virtual void LogOut() = 0;

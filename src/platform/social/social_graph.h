@@ -56,8 +56,8 @@ class SocialGraph {
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Returns the request's id. Replaces an equal request that wasn't answered yet. But if that was sent to a
-  /// character, keeps it, so that the answer isn't delayed.
+  /// Returns the request's id. Replaces an equal request that the receiver hasn't answered. But a character
+  /// keeps the older one, so that its answer isn't delayed.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
@@ -65,11 +65,11 @@ class SocialGraph {
   /// Ids of the requests that wait for the receiver. Each is returned once a day.
   std::vector<std::string> Offer(const std::string& receiver);
 
-  /// The sender's requests to characters whose answers are due.
+  /// Returns the sender's requests that characters should answer now.
   std::vector<Request> DueForCharacters(const std::string& sender);
   /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
-  /// Records that a character has answered. Its next answer is due `seconds` after this one was.
+  /// Records that a character has answered, and will answer again `seconds` later.
   void Repeat(const Request& request, std::int64_t seconds);
   /// Removes a request that a character has answered. An equal one is answered a day later at the earliest.
   void Close(const Request& request);

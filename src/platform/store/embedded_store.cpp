@@ -92,7 +92,7 @@ void EmbeddedStore::Finish(const std::string& productId, Outcome outcome) {
   });
 }
 
-/// An order counts as paid once it is saved.
+/// Saves the order. If that fails, refuses the purchase.
 void EmbeddedStore::Pay(const std::string& productId, bool tell) {
   const Order order{productId, Engine::Crypto::Hex(Engine::Crypto::RandomBytes(12))};
   const Listing* listing = FindListing(productId);

@@ -8,9 +8,8 @@
 
 namespace Platform {
 
-/// Asks with a Prompt, and keeps paid orders in store_orders.json until they are confirmed. The Faults of
-/// Service::Store can make the store unavailable for a call, or lose the answer to a paid purchase: the
-/// game then hears of the purchase only when it resumes or starts again.
+/// Shows a Prompt for each purchase. Paid orders stay in store_orders.json until the game confirms them. If
+/// the Faults of Service::Store lose an answer, the game gets the order when it resumes or starts again.
 class EmbeddedStore : public Engine::Tracked, public IStore {
  public:
   enum class Outcome { Paid, Cancelled, Declined, NoAnswer };

@@ -16,7 +16,7 @@ Engine::Enum<ProductType::Consumable, ProductType::NonConsumable> Names(ProductT
 enum class PurchaseFailure { UserCancelled, PurchasingUnavailable, AlreadyOwned, PaymentDeclined };
 Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PaymentDeclined> Names(PurchaseFailure);
 
-/// What the game offers. A store that keeps its own prices needs only id and type.
+/// A product that the game offers. A store with its own titles and prices uses only id and type.
 struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
@@ -25,7 +25,7 @@ struct ProductDefinition {
   int usdCents = 0;
 };
 
-/// As the store lists it for this player.
+/// A product as the store offers it to this player, with a local price.
 struct Product {
   std::string id{};
   bool availableToPurchase = true;

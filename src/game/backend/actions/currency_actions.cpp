@@ -24,9 +24,8 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// Returns whether the answer to a request sent at `sent` is outdated, and if so, pulls the inventory. The
-/// answer may lack other changes that have ended meanwhile. If the game was paused before the answer arrived,
-/// the answer's countdown to the next life is too long.
+/// Pulls the inventory and returns true if the answer to a request is outdated. That happens when other
+/// changes have ended meanwhile, or when a pause has made the countdown to the next life wrong.
 static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
   constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();

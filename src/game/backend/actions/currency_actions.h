@@ -34,8 +34,8 @@ class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &v
   explicit PlayFabAddLivesAction(vo::PlayFabAddLivesVO record);
 };
 
-/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call no listener.
-/// The backend ignores a total that is older than a refill or than another device's total.
+/// Sends the number of lives, and replaces the inventory with the answer. Does nothing if the number is out
+/// of range. The backend ignores a number that is older than its own.
 class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
  public:
   using InventoryAction::InventoryAction;

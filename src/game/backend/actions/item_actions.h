@@ -10,7 +10,8 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// Stores the order for a continue offer as a PlayFabLateContinueVO, as its level is gone after a restart.
+  /// After a restart, the level of a continue offer is gone, so its order is stored as a
+  /// PlayFabLateContinueVO.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 

@@ -19,7 +19,7 @@ class PlayFabGetPlayerCombinedInfoAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// The number of ended inventory changes when the pull was sent.
+  /// EndedInventoryChanges() when the pull was sent.
   int ChangesBefore() const { return changesBefore; }
 
  private:
@@ -31,7 +31,7 @@ class PlayFabGetPlayerCombinedInfoAction
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
-/// The queue keeps only the newest. An empty record sends nothing and calls no listener.
+/// Replaces an older save that waits in the queue. An empty record sends nothing and calls no listener.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:

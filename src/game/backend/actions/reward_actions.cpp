@@ -78,7 +78,7 @@ bool PlayFabClaimRewardAction::Send() {
 }
 
 void PlayFabClaimRewardAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
-  // The reward may have been paid, and only the answer is lost.
+  // Pull the inventory, as the reward may have been granted although no answer came.
   if (auto* backend = QIV::ServiceLocator::GetBackendService(); backend && error.IsTemporary())
     backend->UpdateCombinedPlayerInfo();
   if (error.IsSessionLost()) RenewSession();
@@ -122,7 +122,7 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
       AddCurrenciesOf(answer.value("grantedItemId", ""));
     }
     const auto lastGrant = Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
-    // A refusal may mean that another device has taken today's gems.
+    // After a refusal, store the time, too: another device may have taken today's gems.
     if (granted || lastGrant != Vexo::minDateTime)
       UserService::Instance().LastDailyDiamondsGrantedTimestamp = lastGrant;
     Succeed(granted);

@@ -6,8 +6,8 @@ namespace QIV::Backend {
 
 struct SlackMessage;
 
-/// Collects messages; Execute posts each to the webhook, forgets them all, and ignores the answers. The
-/// service settings "slack_webhook" and "slack_channel" say where to. Without a webhook nothing is posted.
+/// Collects messages until Execute posts them. The service settings "slack_webhook" and "slack_channel" name
+/// the receiver. Without a webhook, nothing is posted.
 class SlackMessenger : public ActionBase<> {
  public:
   enum class SlackMessageType { none, info, warning, error };

@@ -10,7 +10,7 @@ namespace com::kvib::qiv::action {
 /// the queue. While one download runs, a second one does nothing.
 class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
  public:
-  /// By index into the list of levels. If no level is in that range, nothing is sent.
+  /// `start` is an index into the list of levels. If the range contains no level, nothing is sent.
   void SetLevels(int start, int amount);
   bool IsForLevelServer() const override { return true; }
 

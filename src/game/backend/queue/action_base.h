@@ -54,7 +54,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void UnregisterErrorEvent(const Engine::Listener<const std::string&>& listener) {
     onError.DeregisterListener(listener);
   }
-  /// Called when an attempt has failed and RetryAfterTimeout returns the action to the queue.
+  /// `callback` is called when RetryAfterTimeout sends the action again.
   void RegisterOnTimeoutCallback(Callback callback) { OnTimedOut.RegisterListener(std::move(callback)); }
   /// For listeners that don't need the payload.
   virtual void RegisterOnDoneCallback(Callback callback) = 0;
@@ -64,7 +64,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Sends the request now, bypassing the queue. An exception from Send ends the run and is rethrown.
   void Execute();
 
-  // ---- how the queue treats it
+  // ---- how the queue treats the action
   /// The full name of its class.
   std::string GetName() const;
   virtual bool NeedsPlayFabLogin() const { return true; }
@@ -74,9 +74,9 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool Prioritize() const { return false; }
   /// Whether BackendService::GetAction may create it.
   virtual bool IsStandalone() const { return false; }
-  /// Whether only the newest action of the class counts, and replaces a waiting one.
+  /// Whether a new action replaces a waiting one of the same class.
   virtual bool OverrideExistingActionOnEnqueue() const { return false; }
-  /// Whether a waiting action of the same class absorbs it, through CombineAction.
+  /// Whether the queue merges a new action into a waiting one of the same class, with CombineAction.
   virtual bool CombineExistingActionsOnEnqueue() const { return false; }
   virtual void CombineAction(const ActionBaseGeneric&) {}
   /// Whether it changes currencies or items. Such actions reach the backend one by one and in order, so that
@@ -111,7 +111,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
  protected:
   ActionBaseGeneric();
 
-  /// Returns false when it has sent no request, which finishes the action.
+  /// Returns false if the action needn't wait for an answer. It is then finished.
   virtual bool Send() = 0;
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
@@ -159,10 +159,10 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;
-  int changesBefore = 0;  // number of ended inventory changes at its first try
+  int changesBefore = 0;  // EndedInventoryChanges() at the first try
   bool isRunning = false;
   bool startedByPump = false;
-  bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id
+  bool mayHaveBeenSent = false;  // if true, the queue doesn't merge other actions into this one
   bool holdsUpFlush = false;
 };
 

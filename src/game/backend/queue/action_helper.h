@@ -1,4 +1,4 @@
-// What several actions do with the answer of a cloud script.
+// Functions that apply the answers of cloud scripts to the player's data.
 #pragma once
 #include "game/backend/backend_client.h"
 
@@ -10,8 +10,8 @@ namespace com::kvib::qiv::util::ActionHelper {
 
 /// Replaces the player's messages with those in `result`. An empty result changes nothing.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
-/// Replaces all items and balances with those in `result`, the answer to `change`. If it may lack other
-/// changes by the player, the balances stay, and a pull follows.
+/// Replaces all items with those in `result`, the answer to `change`. Replaces the balances, too. But if
+/// `result` may lack other changes, pulls the balances instead.
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
                                             const QIV::Backend::ActionBaseGeneric& change);
 

@@ -114,7 +114,7 @@ void ActionService::FollowAccount() {
   all.insert(all.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
   for (const ActionPtr& action : all) {
-    // The current account gets the actions from before the very first login, and those for any account.
+    // Actions from before the very first login, and those for any account, now belong to this account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = account;
       if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
@@ -201,7 +201,7 @@ void ActionService::Finished(const Action& action) {
 void ActionService::PutBack(const ActionPtr& action) {
   TakeOutOfRunning(*action);
   FollowAccount();
-  if (action->sequence == 0)  // it had bypassed the queue
+  if (action->sequence == 0)  // Execute was called without the queue
     EnqueueAction(action);
   else if (isServiceRunning && IsForeign(*action))
     LayAside(action);
@@ -256,7 +256,7 @@ bool ActionService::IsForeign(const Action& action) const {
          !account.empty() && action.accountId != account;
 }
 
-/// Drops actions that aren't persisted, as only screens of the old account's session needed them.
+/// Keeps another account's action until that account logs in again. Drops it if it isn't persisted.
 void ActionService::LayAside(const ActionPtr& action) {
   if (!action->IsPersisted() || IsOverridden(*action)) return;
   action->Clear(/*force=*/true);
@@ -367,7 +367,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // Older versions stored the order for a continue offer as an ordinary purchase.
+      // Call AsRestored, as older versions stored the order for a continue offer as an ordinary purchase.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

@@ -27,8 +27,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
     Batch& operator=(const Batch&) = delete;
   };
 
-  /// The first call restores the queue file and starts the pump, which runs one waiting action at a time for
-  /// each server.
+  /// The first call restores the queue file and starts the pump, which sends the waiting actions.
   void Init();
   /// Runs the action now, whatever else is running, or queues it if it can't start yet.
   void ExecuteImmediate(const ActionPtr& action);
@@ -36,12 +35,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// handle the failure of its request.
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
-  /// Called after a login. Runs all waiting actions without delay, and tells the callback whether any ran.
-  /// Those that can't run, or have no answer after `longestWait` seconds, stay in the queue.
+  /// Called after a login. Sends all waiting actions, and calls `onFlushComplete` when the backend has
+  /// answered them, but after `longestWait` seconds at the latest. `hasFlushed` is false if there were none.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
-  /// Called after a login. Takes the backend actions of other accounts out of the queue until these log in
-  /// again. Those that aren't persisted are dropped.
+  /// Called after a login. Sets other accounts' persisted actions aside until those accounts log in again,
+  /// and drops their other actions.
   void FollowAccount();
 
   /// Whether an action of exactly this class is waiting.
@@ -80,11 +79,11 @@ class ActionService : public Vexo::Singleton<ActionService> {
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// Whether the backend has answered all its actions. Those for the level server don't count.
   bool IsBackendUpToDate() const;
-  /// Whether the backend still lacks changes to balances or items. `answered`, a change whose answer is being
-  /// applied, doesn't count.
+  /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
+  /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether another inventory change has ended since a running one was sent. The running one's answer may
-  /// then have outdated balances.
+  /// Whether an inventory change has ended while another is still running. The other's answer may contain
+  /// outdated balances.
   bool HasOvertakenInventoryChange() const;
   /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
@@ -96,8 +95,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
   bool Save();
-  /// Saves only if something has changed. Call this before you write a file that must not be newer than the
-  /// queue's.
+  /// Saves the queue file if it is outdated. Do this before you save the player's progress, so that no action
+  /// for it can get lost.
   void SaveChanges() {
     if (fileIsStale) Save();
   }
@@ -147,9 +146,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   std::vector<ActionPtr> actionQueue, runningActions;
   std::vector<ActionPtr> laidAside;  // of other accounts; no listener waits for these
-  std::string account;               // that owns the queue; empty before the very first login
-  /// The actions that the pump has started, for the backend and for the level server. While one runs, the
-  /// pump sends its server nothing else but inventory changes.
+  std::string account;               // the account that owns the queue; empty before the very first login
+  /// The action that the pump has started for the backend, and the one for the level server. While such an
+  /// action runs, the pump only sends inventory changes to that server.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
   /// The sequence of the newest action, for each account and each class with OverrideExistingActionOnEnqueue.

@@ -47,7 +47,7 @@ void AdColonyProvider::RequestAd(const std::string& zoneId) {
   if (currentAdRequestZone.empty()) RequestNextZone();
 }
 
-/// Requests an ad for the first zone that has attempts left, and gives up those before it.
+/// Removes zones that have no attempts left, and requests an ad for the next one.
 void AdColonyProvider::RequestNextZone() {
   currentAdRequestZone.clear();
   while (zoneAdRequests.Count() > 0 && zoneAdRequests.GetValueAtIndex(0) <= 0)

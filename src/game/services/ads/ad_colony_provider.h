@@ -21,7 +21,7 @@ class AdColonyConfig : public Engine::Resource {
 };
 }  // namespace config
 
-/// Sends one request at a time, while the other zones wait.
+/// Requests ads for one zone at a time.
 class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Listener {
  public:
   using Ad = Platform::IZoneAdNetwork::Ad;
@@ -47,7 +47,7 @@ class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Lis
   Engine::Asset<config::AdColonyConfig> config;
   bool configured = false;
   Vexo::GCFree::Dictionary<std::string, Ad> ads{5};
-  Vexo::GCFree::Dictionary<std::string, int> zoneAdRequests{5};  // attempts left; the first zone is next
+  Vexo::GCFree::Dictionary<std::string, int> zoneAdRequests{5};  // attempts left for each waiting zone
   std::string currentAdRequestZone;
 };
 

@@ -22,8 +22,8 @@ struct AdConfigEntryVO {
 struct AdConfigVO {
   static void Describe(Engine::Description<AdConfigVO>& d);
   bool disabled = false;
-  float minAdViewDuration = 0;  // seconds until an ad counts as watched if the player leaves the game
-  vo::MomentVO dataResetTime;   // on the player's clock
+  float minAdViewDuration = 0;  // seconds; after that, an ad counts even if the player leaves the game
+  vo::MomentVO dataResetTime;   // when the daily limits are reset, in the player's local time
   std::vector<AdConfigEntryVO> configEntries;
 };
 

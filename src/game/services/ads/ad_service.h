@@ -13,7 +13,7 @@ namespace provider {
 class AdProvider;
 }
 
-/// ServiceLocator::GetAdService finds it.
+/// ServiceLocator::GetAdService returns the game's only instance.
 class AdService : public Engine::Tracked {
  public:
   AdService();

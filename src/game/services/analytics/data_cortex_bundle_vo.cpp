@@ -41,7 +41,7 @@ Engine::Json BundleObject(const DataCortexBundleVO& bundle) {
   return object;
 }
 
-/// Replaces invalid UTF-8, as that must not hold up the queue.
+/// Replaces invalid UTF-8, which would make dump() throw.
 std::string PostedText(const Engine::Json& object) {
   return object.dump(-1, ' ', false, Engine::Json::error_handler_t::replace);
 }

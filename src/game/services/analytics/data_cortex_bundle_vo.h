@@ -26,9 +26,9 @@ struct DataCortexBundleVO {
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
-  /// The bundle takes over the app version and the player of the first record.
+  /// Copies the app version and the player of the first record into the bundle.
   void AddEvents(const std::vector<DataCortexEventVO>& records);
-  /// Fills in a missing system, model or player from the player's record, else with "default".
+  /// Fills empty fields about the device and the player from the player's record, or else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);
   /// Logs and returns the removed records.
   std::vector<DataCortexEventVO> RemoveMalformedEvents();

@@ -25,8 +25,7 @@ struct DataCortexEventVO {
   std::string spendCurrency{}, spendType{};
   // Fields of experiment records.
   std::string experimentName{}, experimentVariant{};
-  /// The player whom the record is about, even if another account logs in before it is posted. Empty means
-  /// the player who is logged in then.
+  /// The player's id. If it is empty, the record counts for the player who is logged in when it is posted.
   std::string userTag{}, sessionId{};
 
   /// Sets the current time and online status.

@@ -105,8 +105,8 @@ void Sender::SaveIfDirty() {
   if (isModelDirty) Save();
 }
 
-/// Removes the oldest events, so that even those which the service always refuses leave the queue in the end.
-/// Finds them by event_index, as SendImmediate adds new events at the front of the queue.
+/// Removes the oldest events when the queue is full. They have the lowest event_index, but needn't be at the
+/// front, where SendImmediate adds new events.
 void Sender::MakeRoom() {
   const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
   auto& queue = Model().DataCortexEventsList;
@@ -133,7 +133,7 @@ Engine::Routine Sender::SendBatches() {
   }
 }
 
-/// Takes events with the version and the player of the first one, as a bundle names only one of each.
+/// Returns events of one app version and one player, as a bundle has only one field for each.
 std::vector<Sender::Event> Sender::TakeBatch() {
   const auto playerOf = [](const Event& event) {
     return event.userTag.empty() ? QIV::Backend::UserService::Instance().PlayFabUserId() : event.userTag;
@@ -192,7 +192,7 @@ void Sender::Post(const std::vector<Event>& events) {
 }
 
 void Sender::PostFailed() {
-  if (!isEventSendingPaused) SaveIfDirty();  // in a level, SendBatches does it
+  if (!isEventSendingPaused) SaveIfDirty();  // during a level, SendBatches saves the queue later
 }
 
 }  // namespace com::kvib::qiv::service

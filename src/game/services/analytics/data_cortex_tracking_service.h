@@ -34,18 +34,18 @@ class DataCortexTrackingService : public Vexo::Singleton<DataCortexTrackingServi
     float deltaTime = 0;  // seconds that the level took
     int finalScore = 0, remainingBubbles = 0, desperateBuyCounter = 0;
     GameplayMode gameplayMode{};
-    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // each is only used in its mode
+    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // only used in these events
   };
   struct ItemUsage {
     QIV::ItemType item{};
     GameplayMode gameplayMode{};
     Text levelId{};
-    int dailyChallengeLevelIndex = 0;  // only used in that mode
+    int dailyChallengeLevelIndex = 0;  // only used in daily challenges
     int leftInInventory = 0;
     int used = 1;
   };
 
-  /// Any record: SendEvent({.kingdom = "page_view", .phylum = "shop"}).
+  /// For events without a function of their own: SendEvent({.kingdom = "page_view", .phylum = "shop"}).
   void SendEvent(Event event) { SendEventBatched(std::move(event)); }
 
   // ---- sessions

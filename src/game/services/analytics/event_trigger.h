@@ -48,8 +48,8 @@ struct EventTriggerData {
   std::string id;
   EventTriggerEnum trigger = EventTriggerEnum::None;
   bool multiple = false;           // fires every time
-  int intCondition = noCondition;  // the value that the milestone must have
-  bool boolCondition = false;      // reports the revenue of a purchase, too
+  int intCondition = noCondition;  // fires only for this level, island or ad
+  bool boolCondition = false;      // also reports the price of a purchase
   EventTriggerTarget target = EventTriggerTarget::None;
   std::string targetMetaData;  // the attribution service's event token
 };

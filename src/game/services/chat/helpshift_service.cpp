@@ -110,7 +110,8 @@ void HelpshiftService::OnApplicationQuit() {
 // ---- from the chat
 
 namespace {
-/// `name` is the callback's name in the chat's own manual. Never log what is written in a conversation.
+/// `name` is what the support provider's manual calls the callback. Never log what is written in a
+/// conversation.
 void LogCallback(std::string_view name, const std::string& message = {}) {
   if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store)
     Engine::Log::Info("[HelpshiftCallbackReceiver] (" + std::string(name) + ") " + message);

@@ -24,11 +24,10 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
   void LoginPlayer(const std::string& userId, const std::string& userName);
   void LogoutPlayer();
   void SetLanguage(std::string_view languageCode);
-  /// When offline, both show the offline notice instead.
+  /// These two functions show the offline notice if the device is offline.
   void ShowFAQ();
   void ShowConversation();
-  /// Asks the chat whether a conversation is active. Its answer is passed to all callbacks that are waiting
-  /// for one.
+  /// Asks the support chat whether a conversation is active, and passes the answer to `callback`.
   void CheckForActiveConversation(std::function<void(bool active)> callback);
   /// The answer arrives through OnConversationUpdated.
   void GetConversationStatusAsync();

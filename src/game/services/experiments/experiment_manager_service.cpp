@@ -26,7 +26,7 @@ std::string CachedResponse() {
       .value_or("");
 }
 
-/// Deletes the cache when the player's record is cleared, as it is encrypted with the old device id.
+/// Deletes the cache file when the player's record is cleared: the file is encrypted with the old device id.
 void DropCacheOfOldAccount(const std::string& playFabId) {
   if (playFabId.empty()) Engine::Files::Delete(CachePath());
 }

@@ -1,5 +1,4 @@
-// Knows which variant of an experiment the player has: requested once at the start, and cached for offline
-// starts.
+// Downloads the player's variants of experiments at each start, and caches them for offline starts.
 #pragma once
 #include <functional>
 #include <map>
@@ -18,8 +17,8 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
  public:
   static constexpr const char* SAVE_FILE = "expmgmt.dat";
 
-  /// Call it after the player's record has been read. `onSuccess` is called when the server has replied, or
-  /// else when the cache has been read.
+  /// Call this after the player's record has been read. `onSuccess` is called when the server has replied or,
+  /// if it doesn't, when the cache has been read.
   void Init(std::unique_ptr<IExperimentUnlockService> unlockService, std::function<void()> onSuccess = {});
   /// Empty when the experiment is locked or no variant is known.
   std::string GetVariant(std::string_view experimentName) const;

@@ -43,8 +43,8 @@ class MessageService : public Vexo::Singleton<MessageService> {
   const vo::MessageVO* GetFirstMessage(MessageType type) const;
   bool HasMessageOfType(MessageType type) const { return GetFirstMessage(type); }
 
-  /// Removes messages here at once, then on the backend. Calls `onDone` after that, and never if none was in
-  /// the list.
+  /// Removes messages from the list, then from the backend, and then calls `onDone`. Does nothing if they
+  /// aren't in the list.
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
   void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
   /// Removes the message until the next Load.

@@ -42,7 +42,7 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
   const Vexo::DateTime allowedDate = OutsideSleepWindow(fireDate);
   if (discardDuringSleep && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;
-  // The device waits by its own clock, which may be set wrong.
+  // Converts server time to the time of the device's clock, which may be set wrong.
   const std::int64_t deviceAhead = Engine::Clock::UtcMilliseconds() - Engine::Clock::ServerUtcMilliseconds();
   Notifications::Get().Schedule({.id = id,
                                  .localTime = allowedDate.time_since_epoch().count() + deviceAhead,

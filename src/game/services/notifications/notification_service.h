@@ -5,8 +5,8 @@
 
 namespace com::kvib::lib::notification {
 
-/// ServiceLocator::GetNotificationService returns it. All notifications are cancelled at the start and
-/// whenever the player returns, so their owners schedule them anew at each pause.
+/// Cancels all notifications at the start and whenever the player returns, so schedule them again at each
+/// pause.
 class NotificationService : public Engine::Tracked {
  public:
   using TokenListener = Engine::Listener<const std::string&>;
@@ -14,9 +14,9 @@ class NotificationService : public Engine::Tracked {
 
   explicit NotificationService(const vo::NotificationSettingsVO& settings);
 
-  /// Does nothing for a player who has said no to notifications. `fireDate` is in the player's local time. In
-  /// the sleep window, a notification is delayed until the window's end. With `discardDuringSleep`, it is
-  /// dropped if it is due in the sleep window, or while the device is asleep.
+  /// `fireDate` is in the player's local time. If it is in the nightly sleep window, the notification is
+  /// delayed until the window's end or, with `discardDuringSleep`, dropped. Does nothing if the player has
+  /// declined notifications.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
                                  bool discardDuringSleep = false);
   void CancelAndClearLocalNotifications();

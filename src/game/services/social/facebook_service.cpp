@@ -70,8 +70,7 @@ void FacebookService::HandleAppRequest(const std::string& requestId, const Socia
   request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);
 }
 
-/// Uses the id of the person who is logged in, even if the account isn't linked: the receiver compares it
-/// with the request's sender.
+/// Includes the sender's Facebook id. The receiver compares it with the sender that the social network names.
 std::string FacebookService::AppRequestData(std::string_view type) {
   const auto& user = QIV::Backend::UserService::Instance();
   return Engine::ToJsonText(qiv::vo::FbAppRequestVO{

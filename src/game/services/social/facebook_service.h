@@ -36,7 +36,7 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
   bool IsLoggedIn() const;
   /// Fetches the requests that are named in the link that opened the game.
   void ProcessAppLink();
-  /// The `data` of a request of that type from this player.
+  /// Returns the value for SocialRequest::data, which names the request's type and this player.
   static std::string AppRequestData(std::string_view type);
   /// Lets the player choose friends, and sends them the request.
   void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks);
@@ -45,7 +45,7 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
   /// `size` in pixels.
   void LoadAndCachedProfilePictures(const std::vector<std::string>& facebookIds, int size);
   void LoadFirstNamesBasedOnIds(const std::vector<std::string>& facebookIds);
-  /// Null, or empty, until loaded.
+  /// Null until the picture is loaded.
   Engine::Asset<Engine::Sprite> GetProfilePicture(std::string_view facebookId) const;
   std::string GetFbFirstNameById(std::string_view facebookId) const;
 
