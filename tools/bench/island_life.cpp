@@ -102,7 +102,7 @@ class Player {
       Engine::StepFrame(frame, false);
     }
   }
-  /// Returns how many seconds the loading screen hid the game. Frames shorter than 1/60 s count as 1/60 s.
+  /// Returns the seconds for which the loading screen hid the game. Each frame counts as at least 1/60 s.
   double WaitForLoadingScreen() {
     PlayUntil([] { return LoadingScreen::State() != LoadingScreen::States::Show; });
     double seconds = 0;

@@ -38,7 +38,7 @@ struct Aim {
 Aim AimOf(int level);
 inline constexpr Aim shotsOfALevel{14, 26};
 
-/// Returns why the level is too short, too long or slow to end, or an empty text. Not for levels with a boss.
+/// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
 std::string LengthFault(const Figures& figures);
 /// One level in six may have a LengthFault, as some need a clever shot.
 inline constexpr int levelsForOneCleverShot = 6;

@@ -8,8 +8,8 @@
 
 namespace Pack {
 
-/// First read the pairs by name with Take(). Then call Done(), which fails if a pair is left. Errors name
-/// file and line.
+/// First read the pairs by name with Take(). Then call Done(), which fails if the line has other pairs.
+/// Errors name file and line.
 class Fields {
  public:
   Fields(const Engine::Tree& tree, const Engine::Tree::Line& line);

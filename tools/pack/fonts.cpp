@@ -45,7 +45,7 @@ struct Glyph {
   std::vector<PackedPair> pairs;
 };
 
-/// Opens the files of a font only when they are needed. Each thread has an object of its own.
+/// Opens the files of a font only when they are needed. Not thread-safe.
 class OpenFiles {
  public:
   explicit OpenFiles(const FontPlan& plan) : plan(plan), open(plan.files.size()) {}

@@ -175,7 +175,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   FindStruck(*shot.field);
 
   const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (taken.empty()) {  // nothing pops: prefer fields beside the shot's colour and few other bubbles
+  if (taken.empty()) {  // nothing pops: best is a field beside the same colour, with few neighbours
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();

@@ -231,8 +231,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // `things` defines the colour "tint". Put the island's style inside it, so that the style can use
-  // roof=tint.
+  // `things` defines the colour "tint". Put the style inside it, so that the style can use roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;

@@ -20,7 +20,7 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.6f;      // keeps baked shadows light, as moving limbs keep them
+constexpr float leastSky = 0.6f;      // baked shadows are weak, as moving limbs keep them
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How much detail a model gets from its lines.
