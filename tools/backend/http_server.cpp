@@ -8,7 +8,7 @@ namespace {
 constexpr const char* loopback = "127.0.0.1";
 /// Each open connection holds a thread.
 constexpr int mostConnections = 64;
-/// A larger body gets a plain 413. Below this size, the backend itself refuses a body that is too large.
+/// Keeps huge bodies out of memory. The backend itself has a lower limit.
 constexpr std::size_t largestBodyToRead = 16 * Platform::EmbeddedBackend::largestBody;
 
 Engine::HttpCall CallOf(const httplib::Request& request) {
@@ -38,7 +38,7 @@ HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptio
   server->new_task_queue = [] { return new httplib::ThreadPool(mostConnections); };
   server->set_payload_max_length(largestBodyToRead).set_tcp_nodelay(true);
   server->set_keep_alive_max_count(1000).set_keep_alive_timeout(1);
-  // In place of the library's options, with which a second server would silently share the port.
+  // By default, the library sets SO_REUSEPORT, and a second server would silently share the port.
   server->set_socket_options([](socket_t socket) {
     const int yes = 1;
     setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -50,7 +50,7 @@ HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptio
   if (bound < 0) throw std::runtime_error("can't listen on port " + std::to_string(port));
   address = "http://" + std::string(loopback) + ':' + std::to_string(bound);
   listener = std::thread([this] { server->listen_after_bind(); });
-  while (!server->is_running()) std::this_thread::yield();  // before that it can't be stopped
+  while (!server->is_running()) std::this_thread::yield();  // until then, stop() does nothing
 }
 
 HttpServer::~HttpServer() {

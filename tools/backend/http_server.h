@@ -1,4 +1,4 @@
-// The embedded backend, level server and tuning file on a port of this machine.
+// An HTTP server for the embedded backend and the embedded level server.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -14,7 +14,7 @@ class Server;
 
 namespace Served {
 
-/// Listens on the loopback address alone, as long as it lives.
+/// Only accepts connections from this machine.
 class HttpServer {
  public:
   /// Port 0 means any free port. Throws when another program has the port.

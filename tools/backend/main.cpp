@@ -1,4 +1,4 @@
-// Runs the backend, level server and tuning file for ./play --backend. Options: --port N --data FOLDER
+// Runs the backend and the level server for ./play --backend. Options: --port N --data FOLDER
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
@@ -19,7 +19,7 @@ struct Options {
   bool debug = false;
 };
 
-/// Uses the keys with which this user's games sign receipts, tokens and reports.
+/// The server shares the keys of this user's games, and so accepts what they have signed.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)

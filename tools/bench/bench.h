@@ -1,4 +1,5 @@
-// The figures that the project has promised to keep. Each area states its own in a file beside this one:
+// Measures figures such as speed and memory, and compares them with their limits. To add a figure, declare it
+// in a file of this folder:
 //   static const Bench::Figure call("one call of a listener", "ns", Bench::AtMost(20), [] { return … });
 // Where a time would depend on the machine, measure a ratio.
 #pragma once
@@ -20,7 +21,7 @@ struct Bound {
 inline Bound AtMost(double value) { return {true, value}; }
 inline Bound AtLeast(double value) { return {false, value}; }
 
-/// Figures that would be spoilt by what others leave in memory run in a process of their own.
+/// Use `Own` for a figure that would change if other figures ran before it in the same process.
 enum class Process { Shared, Own };
 
 /// Registers itself. Each figure is measured in a new engine state.

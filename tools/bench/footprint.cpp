@@ -29,8 +29,7 @@ double SecondsSince(Stopwatch::time_point then) {
   return std::chrono::duration<double>(Stopwatch::now() - then).count();
 }
 
-/// Returns the seconds until the start screen shows. A frame counts with its real length, but at least 1/60
-/// s.
+/// Returns the seconds until the start screen is shown. Frames shorter than 1/60 s count as 1/60 s.
 double RunToStartScreen() {
   constexpr double shortestFrame = 1 / 60., patience = 60;
   double seconds = 0, frame = shortestFrame;
@@ -78,7 +77,7 @@ double MegabytesAfterFortyLevels() {
   const auto play = [](int seconds) {
     for (int frame = 0; frame < seconds * 20; ++frame) {
       Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
-      Engine::Graphics::Wait();  // as a window would; else frames pile up in the driver
+      Engine::Graphics::Wait();  // without this, frames pile up in the driver
     }
   };
   play(10);  // a new player is led on to the island

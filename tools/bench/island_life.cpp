@@ -87,7 +87,7 @@ class Player {
   }
 
  private:
-  // Places the pets. The inventory doesn't have them, so each of its updates removes them again.
+  // Places pets that aren't in the inventory. Each update of the inventory removes them again.
   static void AddPets(QIV::Metagame::IIslandService& island) {
     auto& pets = island.IslandData()->AssociatedPetIDs();
     pets.clear();
@@ -102,8 +102,7 @@ class Player {
       Engine::StepFrame(frame, false);
     }
   }
-  /// Returns for how many seconds the loading screen hid the game. A frame counts with its real length, but
-  /// at least 1/60 s.
+  /// Returns the seconds for which the loading screen hid the game. Each frame counts as at least 1/60 s.
   double WaitForLoadingScreen() {
     PlayUntil([] { return LoadingScreen::State() != LoadingScreen::States::Show; });
     double seconds = 0;

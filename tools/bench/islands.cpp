@@ -79,7 +79,7 @@ double ResidentMegabytes() {
   return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-/// Megabytes of a built island, beyond those of a frame with a single sprite.
+/// Returns how many more megabytes a built island needs than a single sprite.
 double IslandMemory() {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);
@@ -173,7 +173,7 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
-    // A threat may use what the fullest island leaves of the 200,000 triangles above.
+    // Even the largest island and a threat together must stay below the 200,000 triangles above.
     {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(

@@ -199,7 +199,7 @@ bool Game::PlayTurn(Result& result) {
   happened.degrees = move.shot.degrees;
   happened.sacrificed = move.kind == Move::Kind::Sacrifice;
   WatchTurn();
-  // If the robot shoots the newer of two loaded bubbles, the older one must also have come from the hopper.
+  // Also count an older bubble that stays in the launcher: it came from the hopper, too.
   if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
     result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
 
@@ -214,8 +214,9 @@ bool Game::PlayTurn(Result& result) {
   }
   ++(happened.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
+  // Bubbles that still have a field were only moved, by a wheel.
   for (const auto& [place, taken] : happened.takenOut)
-    if (!taken->ParentHexField()) happened.destroyed.push_back(place);  // else a wheel has moved the bubble
+    if (!taken->ParentHexField()) happened.destroyed.push_back(place);
   if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});
   return goesOn;
 }

@@ -45,7 +45,7 @@ JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
 }  // namespace
 
 void Run(JourneyOptions options, int runs, int jobs, const std::function<void(const JourneyReport&)>& take) {
-  if (runs == 1) return take(QIV::Debug::MakeJourney(options));  // where a debugger can follow
+  if (runs == 1) return take(QIV::Debug::MakeJourney(options));  // in this process, which is easier to debug
   const Engine::TemporaryFolder folder;
   // So that leftovers of a crashed journey are deleted with this folder.
   ::setenv("TMPDIR", folder.Path().c_str(), /*overwrite=*/true);

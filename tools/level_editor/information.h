@@ -1,4 +1,4 @@
-// The working state of a tool for authoring levels, and its rules.
+// The state of a level editor, such as the open level and the selected objects. Only tests use it.
 #pragma once
 #include <optional>
 
@@ -7,7 +7,7 @@
 
 namespace QIV::LevelEditorNew {
 
-/// What is kept between sessions is in `serializationObject`.
+/// `serializationObject` has the settings that are kept after the editor is closed.
 class LevelEditorInformation : public Vexo::SceneBehaviour {
  public:
   using SceneObjects = std::vector<Engine::Ref<Engine::SceneObject>>;
@@ -29,7 +29,7 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<LevelEditorInformation>& d);
   static Shared& Statics();
 
-  /// Adds the undeletable categories that are missing, and the marking colours.
+  /// Adds missing `undeletableGroups` to the categories, and calls InitColors().
   void Init();
   /// Empty without a category.
   std::string CurrentCategoryName() const;
@@ -40,9 +40,9 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
   void RemoveAvailableColor(BubbleColor color) { std::erase(availableColors, color); }
   void ClearAvailableColors() { availableColors.clear(); }
 
-  /// Makes at least one marking colour for each setting in use.
+  /// Gives each component setting a colour, which marks it in the editor.
   void InitColors();
-  /// The marking colour of the first setting; blue when no level uses it.
+  /// Returns the colour that marks the first of these settings, or blue if it is unknown.
   Engine::Colour GetColor(const Gameplay::BubbleComponentDataList& settings);
 
   /// The stored type; while that is None, the type of the bubble in `currentAsset`.
@@ -91,7 +91,7 @@ class LevelEditorHolder : public Vexo::SceneBehaviour {
   Engine::Ref<LevelEditorInformation> levelEditorInformation;
 };
 
-/// Whether the tool can work.
+/// Tells whether the editor can be used, or what is missing.
 struct LevelEditorStatus {
   enum class State {
     Uninitialized,
@@ -115,7 +115,7 @@ struct LevelEditorStatus {
   static std::string GamePlaySceneFullPath();
 
   State CurrentState() const;
-  /// Looks for the scene's editor if none is known. In any case, clears the editor's level.
+  /// If `editor` is null, searches the scene for it. Then clears the editor's level.
   void EstablishEditorConnection();
   void SetLevelDataStorage(Engine::Asset<Gameplay::LevelData> level) { editor->levelData = std::move(level); }
 

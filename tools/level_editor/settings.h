@@ -1,4 +1,4 @@
-// What a level editor stores. Only tests use this: levels are written as text, so no editor is built.
+// The settings of a level editor. Only tests use them: there is no editor, as levels are written as text.
 #pragma once
 #include <map>
 
@@ -20,7 +20,7 @@ struct EnumRangeBubbleType {
   }
   /// The types from `min` up to `max`; `min` alone when `max` lies below it.
   std::vector<BubbleType> GetRange() const;
-  /// 0 when equal, 1 when both ends of the other lie higher, else -1.
+  /// Returns 0 if the ranges are equal, 1 if both ends of `other` are higher, and -1 otherwise.
   int CompareTo(const EnumRangeBubbleType& other) const;
 
   BubbleType min{}, max{};
@@ -57,7 +57,8 @@ class LevelEditorNameConfig : public Engine::Resource {
   static void Describe(Engine::Description<LevelEditorNameConfig>& d) {
     d.Base<Resource>().Fields<&LevelEditorNameConfig::pairs>();
   }
-  /// Finds the first type whose name contains `entry` in any case; else returns false, and `type` is None.
+  /// Sets `type` to the first type whose name contains `entry`, ignoring case. If there is no such type, sets
+  /// it to None and returns false.
   bool TryGetBubbleTypeFromDictionaryValue(std::string_view entry, BubbleType& type) const;
 
   Vexo::GCFree::Dictionary<BubbleType, std::string> pairs;

@@ -12,8 +12,8 @@
 namespace Levels {
 
 namespace {
-/// The win rates that these levels should have at the first try. A level's last digit selects one of them, so
-/// that the curve rises in waves.
+/// How often players should win the levels up to `lastLevel` at the first try. The last digit of a level's
+/// number chooses the rate: every tenth level is hard.
 struct Band {
   int lastLevel;
   Aim oneAndTwo, threeToSix, sevenToNine, hard;
@@ -23,7 +23,7 @@ constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
                           {40, {80, 90}, {70, 80}, {60, 70}, {40, 50}},
                           {70, {75, 85}, {60, 70}, {50, 60}, {35, 45}},
                           {100, {70, 80}, {55, 65}, {45, 55}, {30, 40}}};
-constexpr Aim dailyChallenge{85, 95};  // one loss ends it
+constexpr Aim dailyChallenge{85, 95};  // easy, as the first lost level ends the challenge
 constexpr Aim collectionEvent{70, 85};
 
 constexpr int mostGoneEarly = 35;  // percent

@@ -10,9 +10,9 @@ namespace Levels {
 struct Figures {
   std::string idea;     // the first line of the level's file
   int shots = 0;        // that the level gives
-  int needed = 0;       // shots that win half of the games
+  int needed = 0;       // shots with which the robot wins half of the games
   int won = 0;          // percent
-  int hardestSeed = 0;  // percent won with it
+  int hardestSeed = 0;  // percent of games won with the hardest random seed
   int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
   double ending = 0;    // shots fired when few goals were left (Game::EndingBegins), on average
   double idle = 0;      // the most shots in a row that free nothing, on average
@@ -38,9 +38,9 @@ struct Aim {
 Aim AimOf(int level);
 inline constexpr Aim shotsOfALevel{14, 26};
 
-/// Returns what is wrong with the level's length or its ending; empty when nothing is. One level in six may
-/// have such a fault if it needs a clever shot. Doesn't suit levels with a boss.
+/// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
 std::string LengthFault(const Figures& figures);
+/// One level in six may have a LengthFault, as some need a clever shot.
 inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

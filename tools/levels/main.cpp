@@ -131,7 +131,8 @@ static std::string Fault(int level, const Figures& figures) {
   return fault ? std::string(fault) + ": ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
-/// Stores the new rows after each level, so that a long run can be stopped. Removes those of deleted levels.
+/// Writes these rows into the table's file, and removes the rows of deleted levels. Called after each level,
+/// so that a long run can be stopped.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
   const auto levels = AllLevels();

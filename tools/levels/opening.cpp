@@ -26,7 +26,7 @@ void AtEachOpening(const std::map<int, LevelFile>& levels,
   }
 }
 
-/// Whether the field's bubble matches, breaks or goes off. Stones and animals only fall.
+/// Whether a shot can do something to the field's bubble. Stones and animals can only fall.
 static bool Answers(const RackHexField* field) {
   return field && field->CurrentBubble() && field->CurrentBubbleType() != BubbleType::BlockerBubble &&
          !BubbleTypeExtension::IsAnimalRescue(field->CurrentBubbleType());

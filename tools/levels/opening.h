@@ -15,8 +15,7 @@ namespace Levels {
 void AtEachOpening(const std::map<int, LevelFile>& levels,
                    const std::function<void(int level, const QIV::Debug::RobotPlayer&)>& look);
 
-/// Returns the number of levels where too few of the possible first shots land beside something that matches,
-/// breaks or goes off.
+/// Returns the number of levels where nearly all possible first shots only reach stones and animals.
 int CheckOpenings(const std::map<int, LevelFile>& levels);
 
 }  // namespace Levels

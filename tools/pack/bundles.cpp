@@ -26,7 +26,8 @@ enum class Use {
 struct FileKind {
   std::string_view ending;
   Use use;
-  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;  // the jobs that make its products
+  /// Returns the jobs that make assets from the file.
+  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;
 };
 constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
@@ -56,8 +57,8 @@ bool Is(const Source& source, Use use) {
   return kind && kind->use == use;
 }
 
-/// Fails if the text isn't UTF-8, or contains U+FFFD, the sign for a lost letter. SVGs declare their own
-/// encoding.
+/// Fails if the text isn't UTF-8, or contains U+FFFD, which stands for a lost letter. Skips SVGs, as they may
+/// have another encoding.
 void CheckLetters(const Source& source) {
   if (source.file.ends_with(".svg")) return;
   int line = 1;
@@ -70,7 +71,7 @@ void CheckLetters(const Source& source) {
   }
 }
 
-/// The pictures have a job of their own, so their pages stay when a text changes.
+/// The pictures have a separate job, so they aren't packed again when only a text has changed.
 Job PlanSprites(const Bundle& bundle, Store& parts) {
   std::string key;
   for (const Source& source : bundle.sources)
@@ -89,7 +90,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
-    // Add the source to the key first: even after a mistake, the stored bundle may contain it.
+    // The key must include faulty sources, too, as the bundle is packed and stored even after a mistake.
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);

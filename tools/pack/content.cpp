@@ -65,14 +65,15 @@ void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig&
   });
 }
 
-/// Whether the source is a scene: a tree directly in the bundle's folder, of several objects with behaviours.
+/// Whether the source is a scene: a .tree file directly in the bundle's folder, with several top objects and
+/// a behaviour.
 bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {
     const Engine::Tree tree(source.file, source.bytes);
     return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;
   } catch (const Engine::ContentError&) {
-    return false;  // the check of texts reports it
+    return false;  // the game's --check reports the error
   }
 }
 
@@ -131,7 +132,7 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
   if (source.file.ends_with(".csv")) {
     ForEachCharacter(source.bytes, 1, keep);
   } else if (source.file.ends_with(".tree")) {
-    // Only values count, as players don't read comments. The check of texts reports syntax errors.
+    // Read only the values, as players don't see comments. The game's --check reports syntax errors.
     if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
       const Engine::Tree tree(source.file, source.bytes);

@@ -24,9 +24,9 @@ class AssetBundleCopyConfiguration {
   std::vector<CopyConfig>& AssetBundleCopyConfigAndroid() { return androidAssetBundleCopyConfig; }
   std::vector<CopyConfig>& AssetBundleCopyConfigiOS() { return iOSAssetBundleCopyConfig; }
 
-  /// Marks all of them to be copied.
+  /// Adds these bundles, all marked to be copied.
   void Init(std::span<const std::string> currentAssetBundles);
-  /// Keeps the choices for the bundles that are still there. New ones are copied.
+  /// Sets the list of bundles. Known bundles keep their marks, and new ones are marked to be copied.
   void UpdateAssetBundles(std::span<const std::string> assetBundles);
   bool CanCopyAssetBundle(std::string_view bundleName, Platform platform) const;
 

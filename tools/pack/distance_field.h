@@ -13,7 +13,8 @@ struct Stroke {
   Engine::Vec2 from, to;
 };
 
-/// 127 is on the outline, 255 lies `reach` texels inside, 0 as far outside. Rows from the bottom.
+/// Returns a number for each texel, in rows from the bottom: 127 on the outline, 255 if the texel is `reach`
+/// texels inside the shape, and 0 if it is as far outside.
 std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int width, int height, float reach);
 
 }  // namespace Pack

@@ -26,7 +26,7 @@ class Svg {
   /// The size of the view box.
   Engine::Vec2 Size() const;
   bool Has(const std::string& id) const;
-  /// The whole drawing, or the elements of these ids alone, one over the other.
+  /// Draws everything, or only the elements with these ids, the last one on top.
   Pixels Draw(int width, int height, const std::vector<std::string>& ids = {}) const;
 
  private:

@@ -8,7 +8,8 @@
 
 namespace Pack {
 
-/// Takes pairs by name. Done fails if one was not taken. Errors name file and line.
+/// First read the pairs by name with Take(). Then call Done(), which fails if the line has other pairs.
+/// Errors name file and line.
 class Fields {
  public:
   Fields(const Engine::Tree& tree, const Engine::Tree::Line& line);

@@ -95,7 +95,7 @@ float FontFile::Advance(std::uint32_t glyph) const {
 }
 
 float FontFile::Kerning(char32_t first, char32_t second) const {
-  // Each character keeps a glyph of its own, as in the game.
+  // Switch ligatures off, as the game draws a separate glyph for each character.
   static const hb_feature_t features[] = {
       {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
       {HB_TAG('c', 'l', 'i', 'g'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},

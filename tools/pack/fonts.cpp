@@ -26,7 +26,7 @@ constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally
 
 struct FontPlan {
   struct File {
-    std::string file, place, package;  // place: "FILE:LINE" that names the font file
+    std::string file, place, package;  // place: the line in fonts.tree, for errors
     float thinner = 0;                 // fraction of the size taken off every side of the outline
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
@@ -45,7 +45,7 @@ struct Glyph {
   std::vector<PackedPair> pairs;
 };
 
-/// The files of a font for one thread, opened when they are needed: most texts need only the first.
+/// Opens the files of a font only when they are needed. Not thread-safe.
 class OpenFiles {
  public:
   explicit OpenFiles(const FontPlan& plan) : plan(plan), open(plan.files.size()) {}
@@ -227,8 +227,8 @@ std::string Key(const FontPlan& plan) {
   std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
-    // Identify the file by size and modification time, without reading it. Reinstalling its package keeps
-    // both.
+    // Identify the font file by size and modification time. Both stay the same when its package is installed
+    // again.
     std::error_code missing;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());

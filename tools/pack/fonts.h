@@ -1,8 +1,8 @@
-// Fonts: glyphs as distance fields, and the kerning of pairs. A fonts.tree names them:
+// Packs fonts: glyphs as distance fields, and the kerning of pairs. The file fonts.tree describes each font:
 //   Quicksand characters=[20-7e a0-17f] spread=0.14
 //     truetype/quicksand/Quicksand-Bold.ttf package=fonts-quicksand
 //     truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core thinner=0.02
-// Beyond the named characters a font gets all that the texts use. Each comes from the first file that has it.
+// Fonts have these characters and all others in the game's texts, each from the first file that has it.
 // "thinner" is the fraction of the size taken off the outline, for letters that are bolder than the others.
 #pragma once
 #include "pack/content.h"

@@ -49,13 +49,13 @@ Outcome Run(const Options& options) {
   for (std::size_t i = 0; i < files.size(); ++i) {
     mistakes.Try([&] {
       const Job job = PlanBundle(content.bundles[i], content, stores, mistakes);
-      files[i] = stores.large.File(job);  // also after a mistake, to find them all
+      files[i] = stores.large.File(job);  // even after a mistake, to report all mistakes at once
     });
   }
   Outcome outcome{false, mistakes.Sorted(), files.size(), 0};
   if (mistakes.Any()) return outcome;
 
-  // Beside its final place, so that it is moved there in one step.
+  // Prepare the bundles inside `assets`: on the same disk, a folder can be moved in one step.
   const std::string fresh = options.assets + "/.new";
   LayOutRelease(fresh, content, files, stores.parts);
   outcome.passed = true;

@@ -16,7 +16,7 @@ struct Options {
 
 struct Outcome {
   bool passed = false;
-  std::vector<std::string> mistakes;  // the packer's own; a checker prints what it finds
+  std::vector<std::string> mistakes;  // found by the packer; the checkers print theirs
   std::size_t bundles = 0;
   std::uintmax_t bytes = 0;
 };

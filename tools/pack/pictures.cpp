@@ -21,11 +21,12 @@ using Engine::Vec2;
 constexpr const char* describingFile = "pictures.tree";
 constexpr const char *texelsPath = "texels", *cornerPath = "corner";
 
-/// The settings of a line. Layers inherit those of their picture, and pictures those of their folder.
+/// The settings of a line in pictures.tree. A layer inherits the settings of its picture, and a picture those
+/// of its folder.
 struct Look {
   std::vector<float> size, borders, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
-  float raster = 1.5f;  // sharp on a phone 1440 pixels wide, even slightly enlarged
+  float raster = 1.5f;  // texels per pixel; enough for phones 1440 pixels wide
   bool alone = false, fitted = false;
 
   void Take(Fields& fields) {
@@ -79,7 +80,7 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
-  // A picture on a page of its own keeps its margins, as it may be tiled. Its layers never are.
+  // A picture with a page of its own keeps its margins, as it may be tiled. Layers are never tiled.
   const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
                          (trimmed ? " trimmed" : " whole");
@@ -102,15 +103,15 @@ Job DrawingJob(const Source& source, const Picture& picture, const std::vector<s
   return {Digest({"picture", source.digest, settings}), draw};
 }
 
-/// A drawing and what its folder says about it.
+/// A drawing, and its settings in the folder's pictures.tree.
 struct Drawing {
   const Source* source = nullptr;
-  Look look;  // of all pictures of the folder
+  Look look;  // the settings for the whole folder
   const Tree* tree = nullptr;
   const Tree::Line* line = nullptr;
 };
 
-/// Turns one drawing into its pictures: the whole, or the layers that its line names.
+/// Plans the pictures of one drawing: the whole drawing, or the layers that pictures.tree lists.
 class Planner {
  public:
   explicit Planner(const Drawing& drawing)

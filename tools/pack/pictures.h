@@ -15,7 +15,7 @@ namespace Pack {
 
 struct Picture {
   std::string name;               // "ui/button#pressed"
-  Engine::PackedSprite sprite{};  // all but its place
+  Engine::PackedSprite sprite{};  // its place on a page is set later
   int width = 0, height = 0;      // texels of the whole picture
   bool alone = false, fitted = false;
   Job job;

@@ -1,5 +1,5 @@
-// The finished bundles as the game finds them: the folders "android" and "ios" have all that ships in the app
-// for that platform, and its list of versions; the folder "unshipped" has the others.
+// Puts the finished bundles where the game finds them. The folders "android" and "ios" have the bundles that
+// ship with the app, and a list of their versions. The folder "unshipped" has all other bundles.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

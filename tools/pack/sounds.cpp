@@ -200,7 +200,7 @@ class Piece {
       std::size_t held = 1;
       while (i + held < notes.size() && notes[i + held] == "-") ++held;
       const float start = float(from + i) * stepSeconds, length = float(held) * stepSeconds;
-      // The first note of a bar weighs most, and each is struck a little differently.
+      // The first note of a bar is the loudest. The loudness also varies a little from note to note.
       const float weight = (i % (std::size_t(steps) * 4) == 0 ? 1.f
                             : i % std::size_t(steps) == 0     ? 0.9f
                                                               : 0.78f) *

@@ -1,6 +1,6 @@
 // Sounds and music from text.
 //
-// Effects.sounds names what the game fires (see engine/audio/audio.h); the lines below a name are its sound:
+// Effects.sounds lists sound effects by name (see engine/audio/audio.h). Below each name is its sound:
 //   UISelect bus=UI
 //     tone 880>1320 0.08 wave=glass gain=0.5 at=0.02 pan=-0.2 attack=0.01
 //     noise 0.2 low=900 high=5000 gain=0.2

@@ -57,7 +57,7 @@ std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mis
   return sprites;
 }
 
-/// The side of a sprite's cell, which has room for its repeated edges.
+/// Returns a sprite's width or height on the page, with its repeated edges. Always a multiple of pageGap.
 int Cell(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
 
 bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
@@ -94,8 +94,8 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
   }
 }
 
-/// Groups the sprites that share a page, as they are shown together: the small drawings of a folder, or the
-/// layers of a large one. Pages are uploaded as a whole, and each change of page costs a draw call.
+/// Groups sprites that are shown together, so that they share a page. A group has the small drawings of a
+/// folder, or the layers of one large drawing.
 std::map<std::string, std::vector<Sprite*>> Groups(std::vector<Sprite>& sprites) {
   const auto drawing = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
   const auto folder = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.rfind('/') + 1); };

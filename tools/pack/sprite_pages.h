@@ -4,8 +4,8 @@
 
 namespace Pack {
 
-// Texels by which each picture's edge is repeated around it. Pictures begin at multiples of this, so that
-// neither linear filtering nor the first two mipmaps mix neighbours.
+// Each picture has this many texels around it, which repeat its edge. So linear filtering and the first two
+// mipmaps don't mix it with its neighbours.
 constexpr int pageGap = 4;
 constexpr int pageSize = 2048;
 constexpr int largeDrawing = 512 * 512;  // texels of all layers; a larger drawing has its own pages

@@ -34,7 +34,7 @@ class Product {
   Engine::BundleWriter writer;
 };
 
-/// Work that always gives the same product for the same key: a digest of all that goes into it.
+/// Makes a product. `key` is a digest of everything that the product depends on.
 struct Job {
   std::string key;
   std::function<void(Product&)> make;

@@ -22,7 +22,7 @@ struct Partial {
 struct Instrument {
   std::string_view name;
   std::array<Partial, 5> partials;
-  float tail;         // how long it rings on after its length
+  float tail;         // seconds for which a tone rings on after its end
   float vibrato = 0;  // depth, as a fraction of the pitch
 };
 constexpr Instrument instruments[] = {
@@ -89,7 +89,7 @@ void Sheet::Reverberate(float amount) {
     for (std::size_t length : {1687, 1601, 2053, 2251})
       combs.push_back({std::vector<float>(length + side * 29), 0, 0});
     for (std::size_t length : {556, 341}) blurs.push_back({std::vector<float>(length + side * 17), 0, 0});
-    // A loop begins with the echoes of its end: a first pass only fills the filters.
+    // The end of a loop still echoes at its beginning. So for loops, a first pass fills the filters.
     for (int pass = loop ? 0 : 1; pass < 2; ++pass)
       for (std::size_t i = 0; i < Frames(); ++i) {
         const float in = (dry[i * 2] + dry[i * 2 + 1]) / 2;
@@ -131,7 +131,7 @@ void Play(Sheet& sheet, const Tone& tone) {
   std::array<float, 5> phase{};
   for (std::size_t i = 0; i < frames; ++i) {
     const float t = float(i) / rate;
-    // Pitch glides evenly to the ear: by ratio, not by difference.
+    // To sound even, a glide must change the pitch by ratio, not by difference.
     float pitch = tone.from * std::pow(to / tone.from, std::min(t / tone.length, 1.f));
     pitch *= 1 + instrument.vibrato * std::sin(turn * 5.2f * t) * std::min(t * 3, 1.f);
     float value = 0;

@@ -16,7 +16,7 @@ class Mistakes {
   bool Any() const { return !all.empty(); }
   /// Throws a single exception with all of them.
   void ThrowIfAny() const;
-  /// Each once, in order of their files.
+  /// Returns the mistakes sorted by file and line, without duplicates.
   std::vector<std::string> Sorted() const;
 
  private:

@@ -25,7 +25,7 @@ int main(int count, char** words) {
     for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) {
       if (!kind.empty() && sheets.name != kind) continue;
       Engine::TestWorld world;
-      const Engine::OffscreenGraphics graphics(108, 192);  // the sheets are drawn into targets of their own
+      const Engine::OffscreenGraphics graphics(108, 192);  // this size doesn't affect the sheets
       Engine::OpenContent();
       if (std::ranges::none_of(Gallery::IslandShow::All(),
                                [&](auto& data) { return order.Wants(data->SceneName()); }))

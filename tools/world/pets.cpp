@@ -21,7 +21,7 @@ const std::map<int, std::string> familyNames{{8, "KettleCove"}, {2, "Mistwood"},
                                              {14, "Moonmill"},  {15, "LastLantern"}};
 constexpr int petsInARow = 6, stripPictures = 8;
 
-/// Pools, and a camera that looks at the origin.
+/// The pools of pet models, and a camera to photograph them.
 class PetStudio {
  public:
   explicit PetStudio(Engine::TestWorld& world)
@@ -81,7 +81,7 @@ void DrawFamilies(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// A row of a sheet: shows the animation `parameter`, from the state that `before` leads to.
+/// A row of pictures of the animation `parameter`. The animation `before` is played first, but not shown.
 struct Strip {
   AnimationParameter parameter;
   float seconds;

@@ -38,8 +38,7 @@ Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
 /// Runs frames without drawing them.
 void Wait(double seconds);
 
-/// Draws the middle of what a phone would show. `part` is the fraction of the height that is kept, as sheets
-/// have no room for all the sky.
+/// Draws the middle of what a phone would show. `part` is the fraction of the height that is kept.
 Engine::Bitmap Cropped(Gallery::IslandShow& show, const Gallery::IslandShow::Orbit& orbit, int width,
                        int height, float part);
 

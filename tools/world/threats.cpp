@@ -40,7 +40,7 @@ void DrawThreats(Engine::TestWorld&, const Order& order) {
   order.Save("threats-far", Tiled(far, 7));
 }
 
-/// The sheet threats-figures shows, theme by theme, the figures that the spawners choose from.
+/// The sheet threats-figures shows the models of each theme, from which the game picks one for each place.
 void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   auto& camera =
       *world.Place("Camera pos=0,4.2,-12.5 turn=15,0,0 +Camera fieldOfView=12 samples=4 background=#62bb84")
@@ -65,7 +65,7 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
     ThreatShow threat(island, theme);
     for (const bool leaving : {false, true}) {
       if (leaving) threat.Leave();
-      Wait(leaving ? 1.2 : 0.6);  // the camera's way there
+      Wait(leaving ? 1.2 : 0.6);  // nothing moves before that
       for (int i = 0; i < filmPictures; ++i) {
         Wait(0.3);
         film.push_back(Cropped(island, threat.Target(), filmWidth, filmHeight, 0.7f));

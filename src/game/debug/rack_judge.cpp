@@ -48,8 +48,8 @@ void DropJudge::Watch(const Rack& watched) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
 }
 
-/// A drop is wrong if the bubble was on the top row, or next to a held bubble that isn't a see-through ghost.
-/// In a group that drops wrongly, this finds at least one bubble.
+/// A drop is wrong if the bubble was in the top row, or beside a bubble that stays. See-through ghosts don't
+/// count, as they only hold each other. Finds at least one bubble of a group that drops wrongly.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;

@@ -15,12 +15,12 @@ using namespace Gameplay;
 using Engine::Vec2, Engine::Vec3;
 
 static constexpr float shotRadius = 0.25f;
-static constexpr int widestAngle = 74;  // degrees: inside the launcher's cone, with room for a trembling hand
+static constexpr int widestAngle = 74;  // degrees; slightly less than the launcher allows
 static constexpr int mostBounces = 1;
 
 // Points for a shot. Each bubble that it removes adds another 20, or 100 if it counts for the objective.
 static constexpr int worthOfAnyPop = 500;
-static constexpr int worthOfOwnColor = 50;  // for each bubble in the group that forms if nothing pops
+static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
 static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
@@ -175,7 +175,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   FindStruck(*shot.field);
 
   const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (taken.empty()) {  // nothing pops: prefers places beside the shot's colour and few other bubbles
+  if (taken.empty()) {  // nothing pops: best is a field beside the same colour, with few neighbours
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
@@ -237,8 +237,8 @@ RobotPlayer::Shot RobotPlayer::Choose() const {
   return BestShotOf(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
 
-/// Whether to put a bubble that pops nothing into the charge bar: if it can't reach its own colour, or if it
-/// fills the bar.
+/// Whether to put the loaded bubble into the charge bar. This pays if its best shot pops nothing, and it
+/// either can't reach its own colour or would fill the bar.
 bool RobotPlayer::SacrificePays(int worthOfShot) const {
   const Charger& bar = ChargeBar();
   if (worthOfShot >= worthOfAnyPop || bar.State() != Charger::States::FillingUp ||
@@ -252,7 +252,7 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  Engine::Random chance = luck;  // a copy: after a swap, the robot overlooks the same shots
+  Engine::Random chance = luck;  // copied, so that the robot still overlooks the same shots after a swap
   OverlookShots(chance);
   Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();
@@ -279,7 +279,7 @@ void RobotPlayer::Make(const Move& move) {
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   const Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
   const auto at = [&](float distance) { return from + Vec3(Direction(degrees) * distance, 0); };
-  // A pull from below starts close to the bubble: further away it might start on the swap button.
+  // When pulling from below, start close to the bubble, or the finger might hit the swap button.
   hand.Press(at(fromBelow ? -1.1f : 6));
   hand.Move(at(fromBelow ? -3 : 6));
   fromBelow ? hand.FlickOntoHud(at(-3)) : hand.Lift(at(6));

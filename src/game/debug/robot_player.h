@@ -14,8 +14,9 @@ namespace QIV::Debug {
 
 /// The mistakes of a human player.
 struct Handicap {
-  float astray = 0;  // degrees by which the aim deviates (standard deviation); each bounce adds as much
-  /// The player notices every shot with at least this `tolerance`, or four times as much if it bounces.
+  float astray = 0;  // standard deviation of the aim in degrees; each bounce adds the same again
+  /// Shots with a smaller `tolerance` are sometimes overlooked. For shots that bounce, this limit is four
+  /// times as high.
   float alwaysNoticedTolerance = 0;
   float secondBest = 0;  // how often the second best shot is taken: 0 … 1
 
@@ -37,7 +38,7 @@ class RobotPlayer {
     Shot shot{};
   };
 
-  /// `luck` is the seed of the mistakes.
+  /// `luck` is the random seed for the robot's mistakes.
   RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand, const Handicap& handicap = {},
               std::int32_t luck = 0)
       : level(level), hand(hand), handicap(handicap) {
@@ -80,7 +81,8 @@ class RobotPlayer {
   RobotHand& hand;
   Handicap handicap;
   mutable Engine::Random luck;
-  // Reused buffers. `angles` has a shot for each degree, `shots` one for each range that hits the same field.
+  // Buffers for reuse. `angles` has a shot for each degree. Of neighbouring shots that hit the same field,
+  // `shots` has only the middle one.
   mutable std::vector<Shot> angles, shots;
   mutable std::vector<Gameplay::RackHexField*> taken;  // fields that the shot would empty
   mutable std::vector<const Gameplay::RackHexField*> open;

@@ -10,15 +10,16 @@ struct Upgrade {
   std::string id, dependsOn;  // "major3", "major2"
   bool major = true;
   int rarity = 0;
-  int paint = -1;    // which of the island's paints it wears at first; -1: it can't be recoloured
-  Line line;         // its children are the upgrade's things and places for pets
-  Line board, says;  // `head` is empty if the line is missing
-  Line icon;         // likewise
+  int paint = -1;  // which of the island's paints it wears at first; -1: it can't be recoloured
+  Line line;       // its children are the upgrade's things and places for pets
+  /// The `head` of these lines is empty if they are missing.
+  Line board, says;
+  Line icon;
   int pets = 0;
 };
 
 struct Island {
-  static constexpr float threatRoom = 1.6f;  // kept free round the threats, unless their line has r=
+  static constexpr float threatRoom = 1.6f;  // least distance of upgrades from the threats; r= changes it
 
   /// Throws "file:line: what is wrong".
   Island(const Source& source, const Bundle& bundle);

@@ -20,7 +20,8 @@ Mat4 Rigid(const Mat4& place) {
 
 float SizeOf(const Mat4& place) { return glm::length(Vec3(place[1])); }
 
-/// Returns the radius of what this bone carries directly, or 0 if it is wide: a swarm of small things.
+/// Returns the radius of the thing that this bone moves. Returns 0 if it is so large that it must be a swarm
+/// of small things.
 float RadiusOfThing(const Piece& piece, int bone) {
   constexpr float swarm = 2;
   Model::Bounds box;
@@ -65,7 +66,7 @@ std::string ExtraLine(const Piece::Extra& extra, const Mat4& local) {
   return "new Object from=" + line.Text("from") + ' ' + Standing(local) + " scale=" + Figure(size);
 }
 
-/// Returns the lines of all objects that the bone carries, and sets the path of each moving part in `paths`.
+/// Returns the template's lines for the objects that move with the bone. Sets the moving parts' `paths`.
 std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::vector<std::string>& paths) {
   const Mat4 toBone = bone ? glm::inverse(Rigid(piece.moving[std::size_t(bone - 1)].place)) : Mat4(1);
   const std::string indent(std::size_t(depth) * 2, ' ');

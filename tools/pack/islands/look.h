@@ -5,7 +5,8 @@
 
 namespace Pack::Islands {
 
-/// Returns "pos=… turn=…" for an object of the engine, without the scale of `place`.
+/// Returns an object's position and rotation as content writes them: "pos=… turn=…". Ignores the scale of
+/// `place`.
 std::string Standing(const Model::Mat4& place);
 
 /// Transforms the whole piece, with its lights and moving parts.
@@ -15,11 +16,11 @@ struct LookText {
   std::string object;  // how the object's line begins: "Add/Look"
   std::string mesh;    // the path that its mesh gets
   int depth = 1;       // how deep that line is indented
-  bool flies = false;  // its large moving parts shrink near the camera
+  bool flies = false;  // its moving parts shrink when they come near the camera
 };
 
-/// Adds the piece's mesh to the product. Returns the template lines that make `text.object` show it. The
-/// object must inherit a SkinnedRenderer.
+/// Adds the piece's mesh to the product. Returns the template's lines for the object that shows this mesh.
+/// The object must inherit a SkinnedRenderer.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

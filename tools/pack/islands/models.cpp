@@ -25,7 +25,8 @@ Model::Kit KitOf(const Source& source, const Content& content) {
   return kit;
 }
 
-/// With like=NAME, adds the looks of the model NAME, and those of its words that `model` doesn't set.
+/// If the model has like=NAME, copies the looks and settings of the model NAME. The model's own settings
+/// override them.
 Line WithOriginal(Line model, const Line& file) {
   if (!model.Has("like")) return model;
   const auto original = std::ranges::find_if(

@@ -5,7 +5,7 @@
 
 namespace Pack {
 
-/// A job for each model, keyed by the lines and things that it uses.
+/// Returns a job for each model. It runs again only if something that the model uses has changed.
 std::vector<Job> PlanModels(const Source& source, const Content& content);
 
 }  // namespace Pack

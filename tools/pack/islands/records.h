@@ -4,8 +4,8 @@
 
 namespace Pack {
 
-/// Adds to the bundle "game", below islands/: each island's record, the list All, and rarities.json and
-/// talking_heads.json for the title data; and each one's terms as Localization/islands/NAME.csv.
+/// Adds to the bundle "game": the record and terms of each island, a list of all islands, and the islands'
+/// part of the title data.
 void AddIslandRecords(Content& content, Mistakes& mistakes);
 
 }  // namespace Pack

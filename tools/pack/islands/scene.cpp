@@ -17,8 +17,8 @@ using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
 constexpr float shadingReach = 2;  // ground within this distance shades an upgrade
-// The camera's distance from a new upgrade, per radius of its look. Popups and other screens are 10 away from
-// the camera, and nothing on the island may cover them.
+// The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
+// farther away, or it would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
 // The camera aims below the look by this fraction of its distance, so that the words after a build and the
 // colour picker don't cover the look.
@@ -52,8 +52,8 @@ Bounds Focus(const Line& upgrade, const Piece& look) {
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
-/// Returns the icon's +ModelIcon words. An icon that includes the looks of other upgrades shows them all,
-/// unless it has a focus of its own.
+/// Returns the icon's component, " +ModelIcon …". An icon of several upgrades shows all of them, unless it
+/// has focus=.
 std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) {
   const std::string words = " +ModelIcon turn=" + Figure(-icon.Number("turn", 0));
   if (icon.Has("with") && !icon.Has("focus")) return words;
@@ -61,7 +61,7 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// The scene's line for the other looks of an icon: with=[major4 major7/old].
+/// Returns the scene's line that adds other upgrades to an icon, for with=[major4 major7/old].
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -85,7 +85,7 @@ class Maker {
 
   const Island island;
 
-  /// Returns the key of a job that puts these lines on the island's ground, in its style.
+  /// Returns the key of a job that builds these lines. It also depends on the island's ground and style.
   std::string Key(std::string_view part, std::vector<Line> lines) const {
     lines.push_back(island.ground);
     return Digest(
@@ -231,7 +231,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // `things` sets the colour "tint". The island's style is a group inside it, and so can use roof=tint.
+  // `things` defines the colour "tint". Put the style inside it, so that the style can use roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;

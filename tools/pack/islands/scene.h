@@ -5,7 +5,8 @@
 
 namespace Pack {
 
-/// Jobs for the ground, each upgrade and the rest, each keyed by the lines and kit things that it uses.
+/// Returns jobs for the ground, for each upgrade and for the rest. A job runs again only if something that it
+/// uses has changed.
 std::vector<Job> PlanIsland(const Source& source, const Content& content);
 
 }  // namespace Pack

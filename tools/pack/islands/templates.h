@@ -10,12 +10,12 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns " +Class fields" if the template or an object in it has the behaviour, else "". `fields` holds
-  /// what differs between copies of the template.
+  /// Returns the text that sets these fields of the behaviour in a copy of the template. Empty if the
+  /// template doesn't have the behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
-  /// Changes whenever a result of Fill does.
+  /// Returns a text for the keys of jobs. It changes whenever a result of Fill() does.
   std::string Key() const;
 
   /// Checks that the machines have the triggers and events that the behaviours rely on, and that the camera

@@ -8,7 +8,7 @@ struct BakeOptions {
   int directions = 32;
   int pixels = 192;               // side of the depth map for each direction
   int smoothing = 3;              // rounds of averaging with the neighbours
-  float least = 0;                // minimum, as all vertices of a long stick may be hidden
+  float least = 0;                // the value of vertices that see no sky
   const Shape* around = nullptr;  // another shape that hides the sky
 };
 

@@ -72,8 +72,8 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// Builds the neglected look for `old worn` from the `new` blocks beside it: dull, unlit, motionless and
-/// incomplete.
+/// For a line `old worn`: builds the neglected look from the `new` blocks beside this line. They become dull,
+/// dark, still and incomplete.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -110,7 +110,7 @@ Line Builder::Filled(const Line& line) const {
   for (Line::Pair& pair : filled.pairs) {
     if (!pair.value.starts_with('$')) continue;
     const std::string name = pair.value.substr(1);
-    for (const auto* lines : {&definitions, &callers})  // the innermost caller has the last word
+    for (const auto* lines : {&definitions, &callers})  // later lines override earlier ones
       for (const Line* giver : *lines) pair.value = giver->Text(name, pair.value);
     if (pair.value.starts_with('$')) (callers.empty() ? line : *callers.back()).Fail(name + "=… is missing");
   }
@@ -119,7 +119,7 @@ Line Builder::Filled(const Line& line) const {
   return filled;
 }
 
-/// Builds a thing of the kit, and the lines below `line` in the thing's space.
+/// Builds a thing from the kit, and the lines below `line`, which are placed relative to the thing.
 void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
   const std::string name =
       Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
@@ -228,8 +228,7 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // Ask the things, the outermost first, as it overrides those inside it. The answer may be another role,
-  // which a caller may set.
+  // Use the default of the outermost thing that has one. It may be another role, which a caller may set.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

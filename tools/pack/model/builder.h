@@ -7,13 +7,13 @@
 namespace Pack::Model {
 
 struct Piece {
-  /// Anything but triangles: one copy of a `light`, `shadow`, `object` or `move` line.
+  /// One copy of a `light`, `shadow`, `object` or `move` line.
   struct Extra {
     Line line;  // without the lines below it
     Mat4 place;
-    int bone = 0;     // that carries it
+    int bone = 0;     // the bone that moves this copy
     Vec3 colour{1};   // of a light
-    float phase = 0;  // of a moving part among its copies, from 0 to 1
+    float phase = 0;  // start of the motion, 0 to 1: copies don't move in step
   };
   Shape shape;
   std::vector<Extra> extras;
@@ -31,8 +31,8 @@ class Builder {
   explicit Builder(const Kit& kit) : kit(kit) {}
 
   bool built = true;                 // `new` blocks are built, or else `old` ones
-  std::map<std::string, int> bones;  // for bone=; the mirrored half of "arm" hangs on "armR"
-  const Shape* ground = nullptr;     // what `drop` falls on and `cover` lies on
+  std::map<std::string, int> bones;  // by name; mirrored copies of "arm" move with "armR"
+  const Shape* ground = nullptr;     // the surface for lines with `drop` or `cover`
   std::vector<Room> taken;
   bool metOld = false;  // some `old` block was built
 
@@ -71,13 +71,13 @@ class Builder {
 
   const Kit& kit;
   std::vector<const Line*> callers;      // lines being built, which may set roles; the outermost first
-  std::vector<const Line*> definitions;  // of the things being built; they set roles that no caller sets
-  int bone = 0;                          // that carries what is built now
-  /// Set while `new` blocks are built as the neglected look.
+  std::vector<const Line*> definitions;  // the things being built, with their default roles
+  int bone = 0;                          // the bone that moves what is being built
+  /// How an upgrade looks before it is built: see `old worn` in content/README.md.
   struct Wear {
-    float top;      // what begins above this height is gone
-    float missing;  // fraction of the copies that are gone
-    float shake;    // degrees by which the others stand askew
+    float top;      // parts that are completely above this height are left out
+    float missing;  // fraction of the copies that are left out
+    float shake;    // the other parts are tilted by up to this many degrees
     unsigned count = 0;
   };
   std::optional<Wear> wear;

@@ -11,7 +11,7 @@ using glm::ivec3;
 
 constexpr int blockSide = 4;  // cells
 
-/// Distances to the skin at the corners of cells.
+/// A grid of cells around the clay. `values` has the distance from each corner to the clay's surface.
 struct ClayGrid {
   Vec3 origin;
   float cell;
@@ -111,7 +111,7 @@ Vertex Clay::Settle(Vec3 point, float cell) const {
 }
 
 void Clay::Follow(Vertex& vertex) const {
-  constexpr float softness = 0.035f;  // of the change from one bone to the next
+  constexpr float softness = 0.035f;  // width of the blend between two bones
   float distance[2] = {1e9f, 1e9f};
   for (const Lump& lump : lumps) {
     const float here = lump.carve ? 1e9f : lump.Distance(vertex.at);
@@ -159,7 +159,7 @@ Shape Clay::Skin(float cell) const {
     });
   });
 
-  // A vertex in every cell that the skin crosses; a cell is named after its highest corner.
+  // Add a vertex for each cell that the skin crosses. A cell has the index of its highest corner.
   constexpr Index none = ~0u;
   Shape shape;
   std::vector<Index> points(grid.values.size(), none);

@@ -12,7 +12,7 @@ struct Lump {
   Mat4 place{1}, inverse{1};
   float scale = 1;     // the smallest of its three axes
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
-  Vec3 to{0};          // limb: its other end, seen from the first
+  Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rim
   float blend = 0.1f;  // width of the blend into the lumps before it
   bool carve = false;  // removes clay instead

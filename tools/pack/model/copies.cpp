@@ -39,8 +39,8 @@ std::vector<Mat4> InRow(const Line& line, const Mat4& own) {
   return copies;
 }
 
-/// Returns places at the points or, with a count, evenly spaced on a curve through them, with z along the
-/// curve.
+/// Returns a place at each point of along=. With count=, returns that many places at equal distances on a
+/// curve through the points, facing along the curve.
 std::vector<Mat4> Along(const Line& line, const Mat4& own) {
   const std::string text = line.Text("along"), first = text.substr(0, text.find(' '));
   std::vector<Vec3> points;

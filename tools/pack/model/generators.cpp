@@ -1,4 +1,4 @@
-// The lines that make triangles, and those that paint them and lay marks on them.
+// The part of the builder that makes surfaces, paints them and puts marks on them.
 #include <cmath>
 #include <numbers>
 
@@ -213,8 +213,8 @@ const Line& Builder::ShapeOf(const Line& line) const {
   return *shape;
 }
 
-/// Paints where all areas of the line overlap: an ellipsoid, a range of heights, a path on the ground, every
-/// other stripe round the middle, every other horizontal band.
+/// Each keyword of the line limits the painted area: `r` to an ellipsoid, `above` and `below` to a range of
+/// heights, `path` to a path on the ground, `stripes` and `bands` to every second stripe or band.
 void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) const {
   line.Allow({placingWords, "c r above below path width stripes bands detail lift"});
   std::vector<Mat4> spaces = Copies(line);
@@ -243,8 +243,8 @@ void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) cons
       tone, line.Number("detail", detail));
 }
 
-/// Projects a flat shape (dab) or a line (stroke) onto the shape, along its own z or, with `down`, from
-/// above. Skips copies that would hang over an edge.
+/// Projects a mark onto the shape: a flat outline (`dab`) or a line (`stroke`). Leaves out marks that would
+/// hang over an edge.
 void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
   line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
   std::vector<Vec2> outline, spine;  // triangles fill the mark from `spine` to `outline`

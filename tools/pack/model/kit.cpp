@@ -8,8 +8,7 @@ namespace Pack::Model {
 
 namespace {
 
-/// Tones that aren't given follow from the body: warm light, violet shade. The model shader does the same for
-/// tinted ones.
+/// Computes missing tones from `body`. The model shader does the same for colours that players choose.
 Tone ReadTone(const Line& line) {
   line.Allow({"light body deep ink gloss glow line tinted"});
   const Vec3 body = line.Colour(line.Text("body"));

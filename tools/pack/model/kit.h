@@ -25,8 +25,7 @@ class Kit {
 
   /// Adds the bundle's .kit files, which replace what is there under the same names.
   void AddOwn(const Bundle& bundle);
-  /// Does the same for one file, whose lines are things, or "colours" and "shapes" with their own lines
-  /// below.
+  /// Adds the things, colours and shapes of one file. They replace those with the same names.
   void Add(const Line& file);
 
   const std::vector<Tone>& Palette() const { return palette; }
@@ -37,8 +36,7 @@ class Kit {
   const Line* FindShape(std::string_view name) const;
   const Line* FindThing(std::string_view name) const;
 
-  /// A digest of the line and of all that it uses from the kit, so that a job is done again only when one of
-  /// those has changed.
+  /// Returns a digest of the line and of everything that it uses from the kit, as a key for jobs.
   std::string Key(const Line& line) const;
 
  private:

@@ -1,4 +1,4 @@
-// A line of a model's text. It owns its words, so that generators can put lines together.
+// A line of a model's text. Unlike Engine::Tree::Line, it owns its text, so that code can also create lines.
 #pragma once
 #include <string>
 #include <string_view>

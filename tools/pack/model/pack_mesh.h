@@ -1,4 +1,4 @@
-// Converts shapes from the space of the texts into the engine's, whose z points away from the player.
+// Converts shapes into meshes. In shapes, z points towards the player. In meshes, it points away.
 #pragma once
 #include "pack/model/kit.h"
 #include "pack/model/shape.h"
@@ -10,7 +10,7 @@ Mat4 ToEngine(const Mat4& place);
 
 struct PackOptions {
   std::vector<Mat4> bones = {};  // where each stands at rest, in the shape's space
-  float margin = 0;              // how far they may move vertices out of the box
+  float margin = 0;              // how far bones may move vertices out of the mesh's box
 };
 
 /// Returns the data of a Mesh asset. Its palette has only the tones that the shape uses.

@@ -134,7 +134,8 @@ void Shape::Paint(const std::function<float(Vec3)>& field, int tone, float detai
       return length > detail && (across || near) ? 0.5f : 0.f;
     });
   }
-  // The last round has put its new vertices on the border, where each tone needs its own.
+  // The vertices of the last round are on the border. The painted side needs copies of them, as a vertex has
+  // only one tone.
   const auto inside = [&](Index vertex) { return vertex < values.size() && values[vertex] < 0; };
   std::unordered_map<Index, Index> inner;
   for (std::size_t i = 0; i < indices.size(); ++i) {

@@ -1,5 +1,5 @@
-// The triangles of a model while it is made. As in the texts, x is right, y up and z towards the player, and
-// triangles run counter-clockwise.
+// The triangles of a model while it is being built. x points right, y up and z towards the player. Triangles
+// are counter-clockwise.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -41,9 +41,8 @@ struct Shape {
   void Finish();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
-  /// Gives `tone` to the surface where `field` is negative, and cuts the triangles along the border. `field`
-  /// is roughly a signed distance. Edges on the border that are longer than `detail` are halved first, so
-  /// that it runs smoothly.
+  /// Gives the surface the colour `tone` where `field` is negative. `field` returns the approximate distance
+  /// to the border. A smaller `detail` makes the border smoother.
   void Paint(const std::function<float(Vec3)>& field, int tone, float detail);
   /// The nearest point on the front of a triangle along a ray.
   std::optional<Vertex> Hit(Vec3 from, Vec3 direction) const;
@@ -54,8 +53,8 @@ struct Shape {
   void Split(const std::function<float(Index, Index)>& place);
 };
 
-/// Removes triangles as long as no point moves further than `error` and more than `enough` are left. Borders
-/// between tones stay.
+/// Removes triangles until only `enough` are left, but moves no point further than `error`. Borders between
+/// tones stay.
 void Simplify(Shape& shape, float error, std::size_t enough = 0);
 
 /// Equal for points that differ only by rounding.

@@ -14,7 +14,7 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
     const Vec3 ahead = glm::cross(ring.y, ring.x);
-    const auto step = [&](const Ring& a, const Ring& b) {  // change of size and place, as a direction
+    const auto step = [&](const Ring& a, const Ring& b) {  // normalised change of size and position
       const Vec2 way(b.size - a.size, glm::dot(b.at - a.at, ahead));
       return glm::length(way) > 1e-6f ? glm::normalize(way) : Vec2(0);
     };

@@ -22,7 +22,7 @@ class Figure {
   /// Returns where a point of this bone is after bending.
   Model::Vec3 Bent(Model::Vec3 point, int bone) const;
   void Bend(Model::Shape& shape) const;
-  /// Returns the mirror image, which hangs on the bones of the other side.
+  /// Returns the mirror image of the shape, which moves with the bones of the other side.
   Model::Shape Mirrored(const Model::Shape& shape) const;
 
  private:

@@ -18,7 +18,7 @@ std::string Written(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-/// Groups the lines of a part at the point `at`, with the words of `place`.
+/// Returns a group with the part's lines, placed at the point `at`, and with the settings of `place`.
 Line Placed(const Line& part, const Line& place, Model::Vec3 at) {
   Line group{"group", {{"at", Written(at)}}, part.lines, part.file, part.number};
   group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());

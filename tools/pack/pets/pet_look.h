@@ -15,7 +15,7 @@ class Parts {
 
   /// "ears", "skeleton", "colours" …
   const Line& Block(std::string_view name) const;
-  /// Fails at the line `user` when there is none.
+  /// If there is no such part, throws an error that names the line `user`.
   const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
 
  private:
@@ -34,7 +34,8 @@ class Look {
 
   const Line& OwnLine() const { return line; }
   const Facts& GetFacts() const { return facts; }
-  /// The pet's own word wins; then those of breed, rarity, family, its other parts, its kind, and `every`.
+  /// Returns a setting from the first of these that has it: the pet's own line, its breed, rarity and family,
+  /// its parts, its kind, and the line `every`.
   std::string Word(std::string_view key) const { return words.Text(key); }
   float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
   /// The pet's part from this block, or null.
@@ -42,9 +43,9 @@ class Look {
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
-  /// Returns a group for the builder: single parts, then clay skins. Its pairs set the colour of each role.
+  /// Returns the pet as a group of lines for Model::Builder. The group also sets the colour of each role.
   Line Model() const;
-  /// Where its hat stands and where it holds its light, before it is bent into shape.
+  /// The places of hat and light on the standard pet, before Figure bends them to fit this pet.
   Model::Vec3 HatPlace() const;
   Model::Vec3 HandPlace() const;
 
@@ -58,7 +59,7 @@ class Look {
   const Facts& facts;
   const Parts& parts;
   Line words;
-  std::vector<std::pair<std::string, const Line*>> chosen;  // by block, in the order of painting
+  std::vector<std::pair<std::string, const Line*>> chosen;  // block and part, in the order of painting
 };
 
 /// Adds a mistake for each pair of pets that look too much alike.

@@ -20,7 +20,7 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.6f;      // limits the baked shade, which limbs keep when they move
+constexpr float leastSky = 0.6f;      // baked shadows are weak, as moving limbs keep them
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How much detail a model gets from its lines.
@@ -31,7 +31,7 @@ struct Fineness {
   float paintDetail;
   float sideFactor;  // for round things
   int mostSoft;
-  float liftFactor;  // for marks, which must stay above a rougher skin
+  float liftFactor;  // raises marks above a coarse skin
   bool fine;         // includes lines marked `fine`
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
@@ -80,13 +80,13 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
-  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // its rims resist simplifying
+  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // Simplify() can't reduce its rims
   if (mark && !fineness.fine) SetNumber(line, "rings", 1);
   if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
   for (Line& below : line.lines) Refine(below, fineness);
 }
 
-/// All parts, and a kit of their colours and things for each fineness. Shared by all jobs.
+/// What the jobs of all pets share: the parts, and the kits for fine and coarse models.
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
     for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
@@ -134,8 +134,7 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
               " triangles: mark small ones as fine");
 }
 
-/// Builds, bends and lights a pet. Each piece is built on its own, so that a mirrored copy can be added if it
-/// is a `pair`.
+/// Builds, bends and lights a pet. Adds a mirrored copy of each piece that is marked as `pair`.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
   Model::Builder builder(kit);
@@ -201,7 +200,7 @@ std::string TemplateOf(const Pets::Look& look, const Pets::Figure& figure, const
   return text;
 }
 
-/// What a job needs, by value: it runs after the plan is gone.
+/// What a pet's job needs. These are copies, as the job runs after PlanPets has returned.
 struct PetOrder {
   std::shared_ptr<const PetWorkshop> workshop;
   Line line;
@@ -229,7 +228,7 @@ void MakePet(const PetOrder& order, Product& product) {
               order.line.file + '/' + order.line.head + ".tree");
 }
 
-/// All that goes into a pet, so that it is made again only when that has changed.
+/// Returns a digest of everything that the pet's models depend on, as the key of its job.
 std::string KeyOf(const Pets::Look& look, const PetWorkshop& shop) {
   std::string key = shop.fineKit.Key(look.Model()) + shop.parts.Block("skeleton").Written() +
                     look.Part("head")->Written() + look.Part("body")->Written();

@@ -6,7 +6,8 @@
 
 namespace EditorDrawExtension {
 
-/// Draws for one frame, in debug builds only. Skips all but letters and digits, without leaving a gap.
+/// Draws the text's letters and digits for one frame, in debug builds only. Leaves out other characters, even
+/// spaces.
 void DrawText(Engine::Vec3 position, std::string_view text, bool useOffset = false);
 
 /// From `pos` along `direction`. The angle, in degrees, lies between the shaft and each side of the head.

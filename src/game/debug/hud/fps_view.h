@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::view {
 
-/// Shows the frames of the last second, and a history of averages. Outside debug builds it is off.
+/// Shows the number of frames in the last second, and a history of averages. Only works in debug builds.
 class FPSView : public HUDWidget {
  public:
   static constexpr std::size_t MAX_FPS_HISTORY_SIZE = 15;

@@ -13,7 +13,7 @@ namespace Quillmoor::Log {
 ENGINE_REGISTER(HUDDelegate, HUDLoader);
 
 namespace {
-constexpr int nodesLimit = 10;  // more are shown smaller
+constexpr int nodesLimit = 10;  // if there are more, all are drawn smaller
 constexpr int tapsToOpen = 3;
 constexpr Engine::Colour activeNodeTint{0.5f, 0.5f, 0.5f, 1}, hiddenButton{0, 0, 0, 0};
 

@@ -8,7 +8,7 @@ namespace Quillmoor::Log {
 class HUDNode;
 }
 
-/// Stays when the scene changes, as a part of the debug menu or as a root object.
+/// A widget of the debug menu. It stays open when the scene changes.
 class HUDWidget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDWidget>& d) { d.Base<Vexo::SceneBehaviour>(); }

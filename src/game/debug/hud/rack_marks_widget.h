@@ -9,9 +9,9 @@ class RackHexField;
 
 namespace Quillmoor::Log::Widget {
 
-/// Draws debug lines over the level: its fields, the anchor proxy row, and the cones in which a finger aims.
-/// The number on a ghost, ethereal bubble or active blocker tells how many turns lie between its changes.
-/// While the widget is open, aims and shots draw their paths, too.
+/// Draws lines over the level: its fields, the anchor proxy row, the areas where a touch aims, and the paths
+/// of aims and shots. The number on a ghost, ethereal bubble or active blocker is the number of turns between
+/// its changes.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }
