@@ -134,8 +134,8 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Checks the promises of checks/ledger.h to players who never pay. Skips this after mishaps, as they slow
-/// the player down.
+/// Checks what the game promises to players who never pay (see checks/ledger.h). Skips this after mishaps, as
+/// they slow the player down.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);

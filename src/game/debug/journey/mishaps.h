@@ -13,7 +13,7 @@ class Mishaps {
 
   /// Decides what kind of player the robot is, before its first start.
   void Meets(Robot& robot);
-  /// Called before the second device's turn: it may want to play the first one's account.
+  /// Called before the second device's turn. Its player may want to play the first device's account.
   void TakesTurn(Robot& second, Robot& first);
   /// Called at each start. Repairs the services, but leaves network and disk as they were.
   void GameStarts(Robot& robot);

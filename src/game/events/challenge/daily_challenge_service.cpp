@@ -93,8 +93,8 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Keep the resumable record until the calendar has a challenge for today. A calendar without one may come
-  // from the wrong clock, and the backend will send a new one. `current` can't tell, as it was created for
+  // Keep the resumable record until the calendar has a challenge for today. A calendar without it may come
+  // from a wrong clock, and the backend will send a new calendar. Don't use `current` for this: it belongs to
   // the resumable record.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
@@ -104,7 +104,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // at the start, the backend gets it after the login
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // at the start, the record is sent after the login
   }
   resumableFile.Delete();
 }

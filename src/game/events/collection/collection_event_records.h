@@ -55,7 +55,7 @@ struct CollectionEventConfigVO {
   int maxFriendInvites = 0;
   int availableFromLevel = 0;  // counted from 1
   int itemsPerLevel = 0;
-  std::vector<CollectionEventVO> collectionEvents;  // if two run at once, the first counts
+  std::vector<CollectionEventVO> collectionEvents;  // if two run at the same time, the first counts
   std::vector<CollectionEventNotificationConfigVO> notifications;
 };
 

@@ -95,7 +95,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// Called only for levels of the event. A win moves on to the next level, and from the last to the first.
   void LevelEnded(bool won);
 
-  /// Called by GameService once the tutorials are loaded.
+  /// Called by GameService after the tutorials are loaded.
   void GameInitializationFinished();
   /// If the running event is new to this device, resets its tutorials and introductions.
   void ResetCollectionEventOnEventIDChanged();
@@ -133,8 +133,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group and its total, from before the event is finished. The backend's answer sets the player's count
-  /// to 0.
+  /// A copy of the group and its total, made before an event is finished: the backend's answer sets the
+  /// player's count to 0.
   struct Finish {
     Payload group;
     int total = 0;

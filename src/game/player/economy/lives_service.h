@@ -39,8 +39,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// already queued.
   void AddLives(int amount, bool updateExistingPlayFabSetLivesAction = false);
   void ConsumeLives(int amount);
-  /// Gives back a life that ConsumeLives took, even after a restart of the game. The backend ignores this if
-  /// its lives have changed since, by a refill or from another device.
+  /// Gives back a life that ConsumeLives took, even after a restart of the game. The backend ignores the
+  /// returned life if the lives were refilled since, or changed by another device.
   void ReturnLife();
   struct SetOptions {
     bool skipPlayFabUpdate = false;

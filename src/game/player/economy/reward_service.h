@@ -23,7 +23,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
 
   /// `json` is the backend's whole list. If it is empty or unreadable, the old list stays.
   void UpdateRewards(std::string_view json);
-  /// Called when the player changes to another account.
+  /// Forgets the rewards. Called when the player changes to another account.
   void Clear() { rewards.reset(); }
   const vo::RewardVO* FirstPending() const;
   bool HasPendingRewards() const { return FirstPending(); }

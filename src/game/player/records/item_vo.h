@@ -66,7 +66,7 @@ struct PetData {
   QIV::Backend::Data::PetData::PetRarity rarity{};
   QIV::Backend::Data::PetData::PetId id{};
   QIV::PetAnimalType animalType{};
-  int level = 0;  // unlocks the pet
+  int level = 0;  // the level that unlocks the pet
   int islandID = 0;
 };
 

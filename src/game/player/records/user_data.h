@@ -167,7 +167,8 @@ class UserData : public KeptUserData {
   std::string deviceId, playFabUserId;
 };
 
-/// The fields that both stored forms share. If an optional field is empty, UserData keeps its own value.
+/// The fields that SaveData and OnlineData share. If an optional field is empty, UserData keeps its own
+/// value.
 struct SharedUserData {
   std::int64_t savedAt = 0;
   int currentLevel = 0, lostLevels = 0, collectionEventLevelIndex = 0, whatsNewVersionDisplayed = 0;

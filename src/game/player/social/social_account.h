@@ -19,7 +19,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Shows a general error message.
   static void ShowError();
 
-  /// The most seconds that linking can take, including a second try.
+  /// The longest time in seconds that linking can take, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// If it fails, only a player who is still waiting sees an error. The next login tries again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
@@ -29,8 +29,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Offers to switch to the backend account that the Facebook account is linked to.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// Offers to switch to the backend account that is linked to the new Facebook account. Creates that account
-  /// if necessary.
+  /// Offers to switch to the backend account of the new Facebook account. If there is none, creates a new
+  /// backend account.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 

@@ -80,8 +80,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// Records the purchase of a promotion if the player no longer waits for it, for example after a restart.
-/// Otherwise PromotionUI records it.
+/// Called when the player no longer waits for the purchase of a promotion, for example after a restart.
+/// Otherwise PromotionUI records the purchase.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {

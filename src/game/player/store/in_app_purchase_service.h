@@ -11,7 +11,8 @@
 
 namespace QIV::Backend {
 
-/// A pending purchase. Either the player has started it, or the store has sent the receipt of an earlier one.
+/// A pending purchase. Either the player has started it, or the store has sent the receipt of an earlier
+/// purchase.
 struct InAppPurchase {
   enum class PurchaseStatus { JustTriggered, Paid };
   bool IsPaid() const { return !receipt.orderId.empty(); }

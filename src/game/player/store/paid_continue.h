@@ -14,8 +14,8 @@ struct PaidContinue {
   static bool IsAwaited();
 };
 
-/// Replaces an order for a continue offer that a restart or a change of account has interrupted. Buys
-/// nothing: it only asks the backend whether the order was carried out.
+/// Replaces an interrupted order for a continue offer. Buys nothing: it only asks the backend whether the
+/// order was carried out.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:
   using InventoryAction::InventoryAction;

@@ -56,7 +56,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// True from ForgetAccount until the new account's record is saved.
   bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
-  /// Assigns the pets to their islands. Call it once the islands are known.
+  /// Assigns the pets to their islands. Call it after the islands are loaded.
   void InitializeGame();
   /// Fills in device id, session, system and model where they are empty.
   void InitialiseDeviceRelatedData();

@@ -35,7 +35,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
     if (PlayFabFacebookId != token.userId) {
-      // Set again when linking succeeds. Until then, the next start must not log in with the new token.
+      // PlayFabFacebookId is set again when linking succeeds. Until then, the next start must not log in with
+      // the new token.
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
       if (backend && backend->IsOnlineAndLoggedIn())
@@ -52,7 +53,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  // Log in to the backend first, as the logout action waits for that.
+  // Log in to the backend first, as the logout waits for a login.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });

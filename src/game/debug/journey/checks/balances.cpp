@@ -88,7 +88,7 @@ void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
-  // Opened chests are only counted once the islands are loaded.
+  // Opened chests can't be counted before the islands are loaded.
   if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) {
@@ -108,7 +108,7 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
-  // the next life first.
+  // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)

@@ -21,7 +21,7 @@ struct CalendarWatch {
 };
 
 /// The last progress seen while the true time was known. If a wrong clock starts another challenge, the game
-/// must later continue the first one without losing progress.
+/// must later continue the first challenge without losing progress.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;

@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 /// Kept per account (Robot::OfAccount).
 struct ChallengesSeen {
-  /// The progress when last seen, except in a frame in which the game was killed.
+  /// The progress when the robot last looked. A frame in which the game is killed doesn't count.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.
