@@ -58,7 +58,7 @@ struct ItemVO {
 
 /// The custom data of a pet in the catalog.
 struct PetData {
-  /// Keys of an owned pet's InstanceCustomData. Only old versions of the game wrote CustomDataIslandIDKey.
+  /// Keys of an owned pet's InstanceCustomData. CustomDataIslandIDKey comes from old versions of the game.
   static constexpr std::string_view CustomDataIslandIndexKey = "islandIndex",
                                     CustomDataIslandIDKey = "islandID";
 

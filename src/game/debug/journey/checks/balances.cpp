@@ -44,7 +44,7 @@ Counts WithoutZeros(Counts counts) {
   return counts;
 }
 
-/// Includes recharged lives that the game only adds when a screen shows the timer.
+/// Includes recharged lives that the game hasn't added yet.
 int LivesWithThoseDue() {
   const auto& lives = LivesService::Instance();
   const double overdue = -lives.NextLifeGainInSeconds();
