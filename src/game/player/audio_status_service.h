@@ -9,10 +9,11 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
  public:
   static constexpr float DEVICE_AUDIOSTATE_CHECK_DELAY = 5;  // seconds of real time
 
-  /// Checks the audio state now, whenever the app resumes, and every DEVICE_AUDIOSTATE_CHECK_DELAY.
+  /// Calls MuteAudioOnBackgroundAudioPlaying now, whenever the app resumes, and every
+  /// DEVICE_AUDIOSTATE_CHECK_DELAY.
   void Initialize();
-  /// Despite its name, applies the player's sound and music settings. It does so once, on phones, when
-  /// `pause` is false.
+  /// On phones, the first call with `pause` false applies the player's sound and music settings. Other calls
+  /// do nothing.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
   /// Always false, as no supported platform reports whether another app plays audio.
   static bool _IsAudioPlaying() { return false; }

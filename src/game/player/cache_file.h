@@ -19,12 +19,12 @@ class CacheFile {
       : fileName(fileName), salt(salt), title(title) {}
 
   std::string Path() const;
-  /// Passes the JSON to `take`. If the digest is wrong or `take` throws, reports that and tries the older
-  /// copy. Returns Damaged if that fails, too, and Nothing if the file is missing or has another salt.
+  /// Passes the file's JSON to `take`. If the file is damaged or `take` throws, tries the file's older copy.
+  /// Returns Nothing if the file is missing or has another salt, and Damaged if neither copy can be read.
   ReadResult Read(const std::function<void(std::string_view json)>& take);
   /// `json` is an object with at least one key. Writes nothing if the last Write had the same content.
   bool Write(std::string json);
-  /// Deletes the older copy, too.
+  /// Deletes the file and its older copy.
   void Delete();
 
  private:

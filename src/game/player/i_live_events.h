@@ -12,12 +12,12 @@ class ILiveEvents {
   static constexpr std::string_view dailyChallengeUserKey = "DailyChallenge";
 
   virtual ~ILiveEvents() = default;
-  /// Called with dailyChallengeTitleKey and collectionEventTitleKey, for each that the imported title data
-  /// contains. This function and ImportPlayerData may throw: the caller reports it.
+  /// `key` is dailyChallengeTitleKey or collectionEventTitleKey. This function and ImportPlayerData may
+  /// throw: the caller reports it.
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
   /// `json` is the value of dailyChallengeUserKey, or empty when the backend has none.
   virtual void ImportPlayerData(const std::string& json) = 0;
-  /// Called when the player changes to another account: forgets the old one's events.
+  /// Forgets the progress in all events. Called when the player changes to another account.
   virtual void Clear() = 0;
   virtual bool IsCollectionEventOpen() const = 0;
 };

@@ -36,7 +36,7 @@ void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  // Milliseconds. The game was closed for at least this long, so the device can have booted in that time.
+  // Milliseconds since the device was switched on. The game was closed for at least this long.
   constexpr std::int64_t sinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();

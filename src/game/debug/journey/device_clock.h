@@ -1,4 +1,4 @@
-// A device whose clock is set wrong, and that is now and then switched off.
+// Simulates a device whose clock is wrong, or that was switched off.
 #pragma once
 #include "game/debug/journey/robot.h"
 

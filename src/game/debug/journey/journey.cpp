@@ -92,7 +92,7 @@ class Journey : public Engine::Tracked {
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
-  std::optional<double> savedAt;  // Robot::Time of the save before the device is laid aside
+  std::optional<double> savedAt;  // Robot::Time when IsLaidAside paused the game
 };
 
 Journey::Journey(const JourneyOptions& options)
@@ -134,7 +134,8 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Checks our promises to players who never pay, but not after mishaps, as these cost days and levels.
+/// Checks what the game promises to players who never pay (see checks/ledger.h). Skips this after mishaps, as
+/// they slow the player down.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
@@ -219,7 +220,7 @@ bool Journey::BeforeFrame() {
   if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
   if (mishaps.Any() && purpose == Purpose::Play && !Simulation::Killed()) {
     mishaps.Step(*robot, frame);
-    robot->RunChecks(0);  // checks what a pause has changed
+    robot->RunChecks(0);  // a mishap may have changed something
   }
   if (Simulation::Killed() || !robot->Fault().empty() || quits || IsDone()) {
     GameEnds();
@@ -239,7 +240,7 @@ bool Journey::IsDone() {
   return goalReached || (mishaps.Any() && mishaps.WantsQuit());
 }
 
-/// Pauses the game once to trigger a save, and returns true when that has reached the backend.
+/// Pauses the game once, so that it saves. Returns true when the backend has the save.
 bool Journey::IsLaidAside() {
   constexpr double secondsUntilSaveIsQueued = 1;
   if (!robot->ChecksAreSettled()) return false;

@@ -36,7 +36,7 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
                                          {"pets", &Standing::pets},     {"chests", &Standing::chests}};
 
-/// Shows wins, losses and coins as changes since the row before, but possessions in total.
+/// Shows wins, losses and coins as changes since the previous row, but possessions in total.
 void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
                       const LedgerColumn& second) {
   std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: as a change

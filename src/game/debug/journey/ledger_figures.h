@@ -7,7 +7,7 @@
 namespace QIV::Debug {
 
 /// Writes tables in Markdown, and beside them a picture with the same name and the ending ".svg". `player` is
-/// that of JourneyOptions. Throws if it can't write.
+/// JourneyOptions::player. Throws if it can't write.
 void WriteFigures(const Ledger& ledger, const std::string& player, const std::string& file);
 
 }  // namespace QIV::Debug

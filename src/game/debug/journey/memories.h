@@ -26,9 +26,8 @@ struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
   std::string lastDevice;  // profile of the robot that played it last, or noDevice
-  /// The player's record on this device's disk when a login brought the progress of another device. If the
-  /// file is unchanged at the next start, the game was killed before it saved that progress, and `lastDevice`
-  /// becomes noDevice.
+  /// The save file from just before the device received another device's progress. If the file is still the
+  /// same at the next start, that progress was not saved, and `lastDevice` becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

@@ -25,7 +25,7 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-constexpr double suspiciousStall = 15;  // seconds without progress; a restart could then hide a hang
+constexpr double suspiciousStall = 15;  // seconds without progress; after that, a mishap could hide a hang
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -70,8 +70,8 @@ void Mishaps::GameStarts(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
-/// A full disk may lose anything, even a change of account, so the robot forgets what it knew. This isn't
-/// necessary if the game closes normally while the disk has room, since it then saves everything.
+/// A full disk may lose anything, even a change of account. So the robot forgets what it knew, unless the
+/// game has saved everything since then.
 void Mishaps::GameEnds(Robot& robot) {
   constexpr double secondsUntilAllIsWritten = 300;
   const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
@@ -82,7 +82,7 @@ void Mishaps::GameEnds(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.afterFullDisk = earnings.areUnknown = true;
   });
-  // If the device's id is lost, too, the game starts with a new account.
+  // An account that isn't connected with a person may be lost for good.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
@@ -147,8 +147,8 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// Sometimes goes offline when a tutorial step begins. This may delay the steps for the first pets, which
-/// need the network, but later steps must still come in their levels.
+/// Sometimes goes offline when a tutorial step begins. The steps for the first pets may then come late, as
+/// they need the network, but later steps must not.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();

@@ -13,11 +13,11 @@ class Mishaps {
 
   /// Decides what kind of player the robot is, before its first start.
   void Meets(Robot& robot);
-  /// Called before the second device's turn: it may want to play the first one's account.
+  /// Called before the second device's turn. Its player may want to play the first device's account.
   void TakesTurn(Robot& second, Robot& first);
-  /// After each start, the services work again; network and disk stay as they were.
+  /// Called at each start. Repairs the services, but leaves network and disk as they were.
   void GameStarts(Robot& robot);
-  /// Called even if the game was killed.
+  /// Called at each end of the game, even after a kill.
   void GameEnds(Robot& robot);
   /// Called before each frame. May kill the game, at once or some writes later: see Simulation::Killed.
   void Step(Robot& robot, double seconds);

@@ -34,7 +34,7 @@ bool Robot::Tap(std::string_view name) {
 }
 
 void Robot::FollowTarget() {
-  constexpr float still = 4;  // pixels per frame that don't count as movement, as buttons may pulse
+  constexpr float still = 4;  // pixels per frame; a pulsing button moves less
   const Engine::Vec2 before = aimedAt->pixel;
   aimedAt = aimedAt->object ? Engine::TapTargets::Of(*aimedAt->object) : std::nullopt;
   if (aimedAt && glm::distance(before, aimedAt->pixel) < still)
@@ -99,7 +99,7 @@ void Robot::GameStarts(int number) {
   for (auto& [id, known] : accounts)
     if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
       known.lastDevice = KnownAccount::noDevice;
-  // Forgets what was seen while the account changed, since a kill may have undone the change.
+  // Forget what the robot saw during a change of account: a kill may have undone the change.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();

@@ -49,7 +49,8 @@ class Robot {
   const std::string& AccountId() const { return account.id; }
   /// Seconds of frame time, over all starts of this device.
   double Time() const { return time; }
-  /// Number of this device's latest start, among the starts of all devices; 0 before the first.
+  /// The number of this device's latest start. The starts of all devices are numbered together. 0 before the
+  /// first start.
   int Starts() const { return starts; }
   /// How often it has pressed the screen or the back key.
   int Presses() const { return presses; }
@@ -60,7 +61,7 @@ class Robot {
   void NoteProgress() { stalled = 0; }
   /// Marks a bad moment for the game to end, such as a win or a purchase: mishaps prefer these.
   void NoteDelicateMoment() { delicate = true; }
-  /// Adds a line to the report of a fault.
+  /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
   /// Ends the journey. Only the first fault is reported.
   void Fail(std::string what);
@@ -77,7 +78,7 @@ class Robot {
   /// Follows the first rule that fits, unless the hand is busy. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Calls `change` with what is known of each account that this device was the last to play.
+  /// Calls `change` with the memories of each account that was last played on this device.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
   /// Whether another device has played the account, and this one hasn't learnt of it yet.
   bool IsBehind() const { return isBehind; }

@@ -32,7 +32,8 @@ struct Rule {
   const Follow follow;
 };
 
-/// Fits while the top screen is open, is of exactly this class, and no curtain covers it.
+/// Fits while the top screen is open, is of exactly this class, and isn't covered by the loading screen or
+/// the spinner.
 template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)

@@ -18,7 +18,8 @@ bool IsCovered();
 std::string AccountId();
 /// The game is online, and has loaded the player's data from the backend.
 bool IsLoggedIn();
-/// Returns the top screen, or null unless it is open and neither curtain nor spinner covers it.
+/// Returns the top screen. Returns null if that screen isn't open yet, or if the loading screen or the
+/// spinner covers it.
 Vexo::UIContainer* OpenTopScreen();
 /// Null between levels.
 Gameplay::GameplayService* Level();
@@ -28,12 +29,13 @@ Gameplay::GameplayService* Level();
 bool AsksWhetherToQuit();
 /// Warns that a login leads to another account's game, or a new one.
 bool AsksWhetherToStartOver();
-/// Opened by a tap on a locked pet. Its button starts the next level, which may skip tutorial steps.
+/// Opened by a tap on a locked pet. Its button starts the next level, even if that skips tutorial steps.
 bool OffersLevelForAPet();
 
-/// The name of what fills the player's view, fit for a file: "SettingsUI". Empty while screens change.
+/// The name of the screen or window that the player sees, such as "SettingsUI". Also used as a file name.
+/// Empty while screens change.
 std::string NameOfView();
-/// For the report of a fault: open screens, what pauses the input, the action queue, what a finger reaches.
+/// Describes the state of the game for the report of a fault, such as the open screens and the action queue.
 std::string Describe();
 
 }  // namespace QIV::Debug::Sight

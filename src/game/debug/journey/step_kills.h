@@ -6,7 +6,7 @@ namespace QIV::Debug {
 
 class StepKills {
  public:
-  /// Called after each frame.
+  /// Call this in every frame. Sometimes kills the game.
   void Step(Robot& robot);
 
  private:

@@ -7,14 +7,14 @@ namespace QIV::Debug {
 
 class StrayTaps {
  public:
-  /// Called in each frame before the robot acts.
+  /// Makes a stray tap now and then. Called in every frame, before the robot acts.
   void Step(Robot& robot, double seconds);
 
  private:
   void MakeStrayTap(Robot& robot);
 
   double untilNext = 0;
-  std::optional<Engine::Vec2> lastFinger;  // in the frame before
+  std::optional<Engine::Vec2> lastFinger;  // in the previous frame
   std::optional<Engine::Vec2> again;       // where to tap a second time
 };
 

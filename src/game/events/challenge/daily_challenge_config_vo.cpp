@@ -48,7 +48,7 @@ void DailyChallengeConfigEntryVO::AfterRead() {
   }
 }
 
-/// Ignores the end if the start is broken: otherwise the entry would seem to have begun long ago.
+/// If the start date is broken, ignores the end date, too, so that the challenge never runs.
 void DailyChallengeConfigEntryVO::ReadDates() {
   if (startDateUtc.empty() && endDateUtc.empty()) return;
   start = Vexo::ParseDateTime(startDateUtc);

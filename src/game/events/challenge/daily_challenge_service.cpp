@@ -78,7 +78,7 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
   if (dailyChallenge) return;
   KeepResumableRecord();
   playerData->Failed = true;
-  SavePlayerData(/*saveRemotely=*/false);  // the import after the login sends it
+  SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
 
 void DailyChallengeService::KeepResumableRecord() {
@@ -93,9 +93,9 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Keep the resumable record until the calendar has a challenge for today. Before that, the backend may have
-  // made the calendar by the same wrong clock, and will send a new one. Don't check `current` for this: if
-  // the resumable record is a finished tutorial, `current` lacks today's challenge.
+  // Keep the resumable record until the calendar has a challenge for today. A calendar without it may come
+  // from a wrong clock, and the backend will send a new calendar. Don't use `current` for this: it belongs to
+  // the resumable record.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -104,7 +104,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // until then, the import after the login sends it
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // at the start, the record is sent after the login
   }
   resumableFile.Delete();
 }
@@ -118,7 +118,7 @@ void DailyChallengeService::GameInitializationFinished() {
   QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
-  UpdateCurrentChallenge();  // updates its rewards: at a first login, the catalog comes late
+  UpdateCurrentChallenge();  // adds the rewards, which are unknown until the catalog is loaded
 }
 
 // ---- what the player may do
@@ -234,8 +234,8 @@ bool DailyChallengeService::IsFinishedTutorialCurrent() const {
   return dailyChallenge && dailyChallenge->Id == TUTORIAL_ID && !playerData->IsUnfinished();
 }
 
-/// Corrects a finish date in the future, which was set while the device's clock was ahead: until that date,
-/// no other challenge would start.
+/// Corrects the time at which the tutorial was finished, if a wrong clock has set it to the future. No other
+/// challenge starts before that time.
 void DailyChallengeService::CorrectTutorialFinish() {
   if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
       playerData->TutorialFinishedUtc <= ServerNow())
@@ -263,7 +263,7 @@ void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challen
 void DailyChallengeService::EndCurrentChallenge() {
   const Challenge ended = *dailyChallenge;
   CleanUp();
-  // A player who completed or failed it has already been told, and one who took no part needn't be.
+  // Only tell the player about the end if this challenge was still unfinished.
   if (playerData && playerData->Id == ended.Id && playerData->IsUnfinished())
     endedDailyChallengeThemeId = ended.Theme;
   OnDailyChallengeEnded.CallListeners(ended);
@@ -312,7 +312,7 @@ void DailyChallengeService::SetOutroDone() {
 void DailyChallengeService::SetCurrentThemeIntroductionDone() {
   if (!playerData) return;
   playerData->IntroductionDoneIndex = playerData->ThemeIndex;
-  endedDailyChallengeThemeId = ThemeId::None;  // too late to tell the player about its end
+  endedDailyChallengeThemeId = ThemeId::None;  // it is too late to announce the end of the last challenge
   SavePlayerData(/*saveRemotely=*/true);
 }
 

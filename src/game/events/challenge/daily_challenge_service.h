@@ -54,8 +54,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   /// Reads the cache files. Only the first call counts.
   void Initialize();
-  /// Called once levels and islands are known. From then on the player is given challenges, and levels count
-  /// for them.
+  /// Called when levels and islands are known. Before that, no challenge starts and no level counts.
   void GameInitializationFinished();
 
   // ---- what the player may do
@@ -104,7 +103,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// Whether the threats of a finished theme have yet to leave.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
   void SetOutroDone();
-  /// Whether threats are on the player's AffectedIslandIndex, or will arrive there in their introduction.
+  /// Whether the island AffectedIslandIndex has threats, or will soon have them.
   bool IsIslandThreatened() const { return IsAbleToPlay() || IsLastOutroDue(); }
   /// Whether the toaster that precedes the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }
@@ -135,8 +134,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// An empty text means that the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
   void SavePlayerData(bool saveRemotely);
-  /// For a change of account: deletes the progress, its files, and all that has yet to be shown. The
-  /// configuration stays.
+  /// Called when the player changes to another account. Deletes the progress and its files, but not the
+  /// configuration.
   void Clear();
 
  private:
@@ -177,13 +176,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   QIV::Backend::CacheFile resumableFile{RESUMABLE_FILE, FILE_ENCRYPTION_KEY,
                                         "Was not able to load resumable daily challenge data from disk"};
   std::optional<vo::dailychallenge::DailyChallengeConfigVO> config;
-  std::string remoteConfigJson;  // as it was last adopted
+  std::string remoteConfigJson;  // the last configuration from the backend
   Engine::RoutineHandle eventExecution;
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// The progress in a challenge that is over, if the device's clock is right. If the time server shows that
-  /// it is wrong, the challenge goes on. Also kept in a file.
+  /// The progress in a challenge that has ended by the device's clock. If the time server shows that the
+  /// clock is wrong, the challenge continues. Also stored in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;

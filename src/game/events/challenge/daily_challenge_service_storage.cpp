@@ -54,8 +54,8 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // Don't send a failure that only an unconfirmed clock has caused: the next import would take it for a
-    // failure on another device.
+    // Don't send a failure that a wrong clock may have caused. The next import would count it as a failure on
+    // another device.
     const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
@@ -85,9 +85,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
          (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
-/// Whether the backend needs our record. Progress counts even after the challenge is over: otherwise a device
-/// without a record would adopt the backend's old one. A record of the tutorial never replaces that of
-/// another challenge, which must be newer: the tutorial is a player's first challenge.
+/// Whether the backend needs this device's record, even if the challenge is over. A record of the tutorial
+/// never replaces that of another challenge, as the tutorial comes first.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

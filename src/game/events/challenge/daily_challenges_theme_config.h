@@ -14,7 +14,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   using ObjectTemplate = Engine::Template<Engine::SceneObject>;
   static void Describe(Engine::Description<DailyChallengesThemeConfig>& d);
 
-  /// Returns null and logs an error if the theme has no asset, as for None.
+  /// Returns null and logs an error for None, and for a theme without an asset.
   static Engine::Asset<DailyChallengesThemeConfig> GetConfigById(DailyChallengeThemeId themeId);
   static bool TryGetConfigById(DailyChallengeThemeId themeId,
                                Engine::Asset<DailyChallengesThemeConfig>& config);

@@ -11,13 +11,13 @@ class ThemedPart : public Vexo::SceneBehaviour {
  public:
   using ThemeConfig = DailyChallengesThemeConfig;
   enum class Part {
-    // These set the sprite of its Image.
+    // These set the sprite of the object's Image.
     Panel,
     Ribbon,
     CloseButton,
     Scenery,
     SignPost,
-    // Sets the colours of its Text.
+    // Sets the colours of the object's Text.
     Headline,
     // These add a copy of a template as a child.
     Decoration,
@@ -25,7 +25,7 @@ class ThemedPart : public Vexo::SceneBehaviour {
     OpenChest,
   };
   static void Describe(Engine::Description<ThemedPart>& d);
-  /// Called once for each copy of a layout.
+  /// Applies the theme to all ThemedParts of a layout. Call it only once for each copy, as it adds objects.
   static void DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
 
  private:

@@ -1,4 +1,4 @@
-// The schedule of collection events from the title data, and what the service derives from it.
+// The schedule of collection events from the title data, and the members of the player's group.
 #pragma once
 #include <optional>
 
@@ -27,12 +27,12 @@ struct CollectionEventVO {
 
   std::string id, startDateUtc, endDateUtc, themeId;
   std::vector<int> levels;  // ids, played in a loop
-  /// Replaces the last reward for a player who already owned its pet at the start. No itemId means no
-  /// fallback.
+  /// Replaces the last reward if the player already had that reward's pet when the event started. Unused if
+  /// its itemId is empty.
   CollectionEventConfigRewardVO fallbackRewardIfPetAlreadyOwned;
   std::vector<CollectionEventConfigRewardVO> rewards;  // the backend identifies them by index
 
-  // Both are minDateTime unless both texts are valid dates.
+  // Both are minDateTime if startDateUtc or endDateUtc isn't a valid date.
   Vexo::DateTime StartDateUtc = Vexo::minDateTime, EndDateUtc = Vexo::minDateTime;
   QIV::Metagame::CollectionEventThemeId ThemeId = QIV::Metagame::CollectionEventThemeId::None;
   /// The last reward as read, even if the fallback replaces it. Empty in an event without rewards.
@@ -45,7 +45,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  int notifyBeforeTheStartInSeconds = 0;  // `off`: none; any other value: when the event starts
+  int notifyBeforeTheStartInSeconds = 0;  // notifies when the event starts, unless this is `off`
 };
 
 struct CollectionEventConfigVO {
@@ -55,7 +55,7 @@ struct CollectionEventConfigVO {
   int maxFriendInvites = 0;
   int availableFromLevel = 0;  // counted from 1
   int itemsPerLevel = 0;
-  std::vector<CollectionEventVO> collectionEvents;  // the service chooses the first that fits
+  std::vector<CollectionEventVO> collectionEvents;  // if two run at the same time, the first counts
   std::vector<CollectionEventNotificationConfigVO> notifications;
 };
 

@@ -122,7 +122,7 @@ void CollectionEventService::CheckForChanges() {
   eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
   if (isRunning && isOver) {
     isRunning = false;
-    OnCollectionEventEnded.CallListeners();  // a later import finishes the event
+    OnCollectionEventEnded.CallListeners();  // the rewards are granted after a later pull
   } else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now) {
     EventStarted();
   }
@@ -202,7 +202,7 @@ void CollectionEventService::LevelEnded(bool won) {
 // ---- tutorials
 
 void CollectionEventService::GameInitializationFinished() {
-  CheckForChanges();  // the login may have come before the GameService
+  CheckForChanges();  // earlier checks had no effect without the GameService
   tutorialsAreLoaded = true;
   ResetCollectionEventOnEventIDChanged();
 }
@@ -243,7 +243,7 @@ bool CollectionEventService::HasCollectionEventFTUEUIShown() const {
 
 void CollectionEventService::OnPauseApplication(bool paused) {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
-  if (!paused) return CheckForChanges();  // its timer had stopped
+  if (!paused) return CheckForChanges();  // the regular checks stop during a pause
   if (!notifications || !IsFeatureEnabled() || !collectionEvent) return;
   for (const auto& notification : config->notifications) {
     if (notification.localizationKey.empty()) continue;

@@ -49,7 +49,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   EventList<> OnCollectionEventStarted, OnCollectionEventEnded;
   /// Called when an invitation arrives that the player can't accept yet.
   EventList<> OnLevelNotReached;
-  /// Passes the rewards that the group had unlocked and the player had not claimed. Never empty.
+  /// Called with the rewards that the group had unlocked and the player had not claimed. There is at least
+  /// one.
   EventList<const std::vector<QIV::Reward>&> OnFinishedCollectionEventAndGrantedRewards;
 
   // ---- Schedule, levels and tutorials: collection_event_service.cpp
@@ -94,7 +95,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// Called only for levels of the event. A win moves on to the next level, and from the last to the first.
   void LevelEnded(bool won);
 
-  /// Called by GameService once the tutorials are loaded.
+  /// Called by GameService after the tutorials are loaded.
   void GameInitializationFinished();
   /// If the running event is new to this device, resets its tutorials and introductions.
   void ResetCollectionEventOnEventIDChanged();
@@ -111,11 +112,11 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::vector<ParticipantVO> GetParticipants() const;
   /// -1 unless IsAllowedToPlay.
   int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
-  /// Adds the items to the player's count immediately. The report to the backend may have to wait, and
-  /// survives a restart.
+  /// Adds the items to the player's count immediately. The backend gets them through the action queue, even
+  /// after a restart.
   void SubmitItems(int collectedItems);
   void InviteFriends(ErrorCallback onError);
-  /// Called when the player changes to another account.
+  /// Forgets the player's group. Called when the player changes to another account.
   void Clear();
 
   // ---- Rewards: collection_event_service_rewards.cpp
@@ -123,7 +124,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// The rewards of the given event, or of the current one. Empty unless IsAllowedToPlay. They are copies:
   /// AlreadyClaimed is outdated after a claim or a pull.
   std::vector<RewardVO> GetRewards(const EventVO* event = nullptr) const;
-  /// Whether the reward is unlocked but not claimed. Null asks for any reward.
+  /// Whether the reward is unlocked but not claimed. For null, whether there is any such reward.
   bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
   /// The reward is in the inventory when `onDone` is called.
   void GrantReward(const RewardVO& reward, std::function<void()> onDone, ErrorCallback onError);
@@ -132,8 +133,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group of an event that is being finished. Kept because the backend's answer sets the player's count
-  /// to 0.
+  /// A copy of the group and its total, made before an event is finished: the backend's answer sets the
+  /// player's count to 0.
   struct Finish {
     Payload group;
     int total = 0;
@@ -183,9 +184,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// player has joined a group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
-  bool messagesAreKnown = false;  // if true, no payload means no group
+  bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
   bool isJoining = false;         // one join at a time
-  std::string lastTriedEventId;   // CheckForChanges tries to join it only once, but each pull tries again
+  std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again
   std::optional<Finish> finish;   // set while its request runs
 };
 

@@ -121,8 +121,8 @@ void CollectionEventService::OnMessagesUpdated() {
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// A pull updates the messages before the inventory. So only here is the player's count known, and the event
-/// can start.
+/// A pull updates the messages first and then the inventory. So the event starts here, when the player's
+/// count is known.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();
   PrepareCurrentRewards();
@@ -141,7 +141,7 @@ void CollectionEventService::UpdateParticipants() {
   SortByCollectedEventItems();
 }
 
-/// Among equals the player comes first.
+/// The player comes before members with the same count.
 void CollectionEventService::SortByCollectedEventItems() {
   const std::string ownId = UserService::Instance().PlayFabUserId();
   std::ranges::stable_sort(participants, std::greater{}, [&](const ParticipantVO& member) {

@@ -88,7 +88,7 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   ActionService::Instance().ExecuteImmediate(grant);
 }
 
-/// Also marks the reward as collected in the group's message: it may be read again before a pull updates it.
+/// Also marks the reward as claimed in the stored message, which may be read again before the next pull.
 void CollectionEventService::RewardWasGranted(int index) {
   messagePayload->collectedRewards.push_back(index);
   if (finish) finish->group = *messagePayload;

@@ -22,12 +22,10 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 
   /// Collectibles that have not left the level yet.
   int RemaingPumpkinsInLevel() const { return static_cast<int>(collectibleBubblesInLevel.size()); }
-  /// While the event runs, a win in it brings ItemsPerLevel items, however many collectibles the level had or
-  /// has left.
+  /// After a win in an event level, submits ItemsPerLevel items, even if the level had fewer collectibles.
   void OnLevelEnded(bool won);
 
-  /// Rewards of an event that has been finished. That mostly happens behind the loading bar, so they are kept
-  /// until the island shows them.
+  /// Rewards of a finished event. They are kept until the island can show them.
   const std::vector<QIV::Reward>& RewardsToShow() const { return rewardsToShow; }
   std::vector<QIV::Reward> TakeRewardsToShow() { return std::exchange(rewardsToShow, {}); }
 

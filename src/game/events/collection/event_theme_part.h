@@ -44,8 +44,7 @@ class EventThemePart {
   /// the table lacks, or when a sprite is missing.
   void Complete(std::span<const Row> table, const EventThemeSheet& sheet);
 
-  /// Null when the theme leaves the sprite to the screen. Null with an error in the log when the part has no
-  /// such name.
+  /// Returns null if the theme doesn't have the sprite. Logs an error if the part has no such name.
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
   /// Whether content removes the sprite, as in `sprites HeaderBackground=`.
   bool OmitsSprite(std::string_view name) const;

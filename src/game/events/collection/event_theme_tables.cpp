@@ -1,5 +1,5 @@
-// All sprites, colours and text materials of a collection event's screens, with their defaults. Without a
-// default, the screen keeps its own look. If an image has no sprite there either, it is hidden.
+// All sprites, colours and text materials of a collection event's screens, with their defaults. Values
+// without a default stay as in the screen's layout. An image without any sprite is hidden.
 #include "game/events/collection/collection_event_theme_config.h"
 
 namespace com::kvib::qiv::data {

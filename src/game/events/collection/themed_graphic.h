@@ -16,14 +16,14 @@ class IReskinnable {
   virtual void Reskin(CollectionEventThemeId themeId) = 0;
 };
 
-/// Goes beside an Image or a Text. Where the theme has no value, the template's look stays. An image is
-/// hidden if it has no sprite then, or if the theme wants none.
+/// Belongs beside an Image or a Text. Values that the theme lacks stay as in the template. An image without a
+/// sprite is hidden.
 class ThemedGraphic : public Vexo::SceneBehaviour {
  public:
   using Part = EventThemePart;
   static void Describe(Engine::Description<ThemedGraphic>& d);
 
-  /// The theme of the running event, or of the next; null without one.
+  /// The theme of the running event or, if none runs, of the next event. May be null.
   static Engine::Asset<CollectionEventThemeConfig> ActiveTheme();
   /// Applies the theme to `root` and all its descendants, including inactive ones.
   static void ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel = false);

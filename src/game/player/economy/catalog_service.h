@@ -25,7 +25,7 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   void Initialize();
 
   bool HasItems() const { return !catalog.Items.empty(); }
-  /// In the backend's order.
+  /// The items in the backend's order.
   const std::vector<vo::ItemVO>& Items() const { return catalog.Items; }
   /// The items tagged "PetOffer".
   const std::vector<const vo::ItemVO*>& PetOfferItems() const { return petOfferPets; }

@@ -71,7 +71,7 @@ std::int64_t DooberingService::NextFeedingTimestamp() {
 void DooberingService::TapPet(const Emitter& emitter) {
   for (const DooberingTapDetails& tap : CurrentDooberingSettings().tapChances) {
     if (tap.chance <= 0 || !IsBelowDailyLimit(tap) || Engine::Random::Rules().Float() > tap.chance) continue;
-    // The day's totals must outlive a crash, as the coins do.
+    // Save the daily counters. Otherwise a crash would let the player exceed the daily limit.
     if (Grant(tap.item, tap.minQuantity, tap.maxQuantity, emitter))
       UserService::Instance().SaveUserData({.deferred = true});
   }

@@ -11,7 +11,7 @@ namespace QIV::Backend {
 
 class DooberingService : public Vexo::Singleton<DooberingService> {
  public:
-  /// Shows the reward beside the pet. May be empty.
+  /// A function that shows the reward beside the pet. May be empty.
   using Emitter = std::function<void(ItemType item, int amount)>;
 
   /// Tells the island to feed its pets.
@@ -27,7 +27,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void TapPet(const Emitter& emitter);
   /// Grants a reward if the player is online, and sets the time of the next feeding.
   void FeedPet(const Emitter& emitter);
-  /// The next DooberingSettings::feedingMoment, in local time.
+  /// Returns a timestamp in local time: the next DooberingSettings::feedingMoment.
   static std::int64_t NextFeedingTimestamp();
   /// Raises OnFeedingDue when it is time.
   void CheckPetFeeding();

@@ -44,7 +44,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
-  /// Changes only the local balance. Calls the listeners with itemUpdateOnly, or LivesService would
+  /// Changes only the local balance. The listeners get itemUpdateOnly, so that LivesService doesn't
   /// recalculate the lives.
   void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
@@ -56,8 +56,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void UpdateInventory(vo::InventoryCacheVO cache);
   /// Updates the RemainingUses of known instances, and adds the others.
   void UpdateItems(const std::vector<PlayFab::ItemInstance>& instances);
-  /// Returns `usesOnBackend` minus the uses that are still queued, or -1 for an item whose uses aren't
-  /// counted.
+  /// Returns `usesOnBackend` minus the uses that wait in the action queue. Returns -1 if the item's uses
+  /// aren't counted.
   static int UsesLeft(std::string_view itemInstanceId, int usesOnBackend);
   void UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables);
   void UpdateVirtualCurrencyDetails(QIV::Backend::VirtualCurrencyDetails details);
@@ -65,11 +65,11 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void CleanupItemInstance(std::string_view itemInstanceId);
   /// Removes items and currencies; currency details and drop tables stay.
   void Clear();
-  /// Clears the inventory and deletes its file, as the player changes to another account.
+  /// Clears the inventory and deletes its file. Called when the player changes to another account.
   void Forget();
 
   void LoadCacheFromDisk();
-  /// If writing fails, tries again later: the old file may still contain what has been spent.
+  /// If writing fails, tries again later. Otherwise a restart could bring back what the player has spent.
   void CacheToDisk();
   /// Writes the cache at the end of the frame. Called at every change of items, balances and lives, so that
   /// an offline start after a crash still shows them.

@@ -33,7 +33,7 @@ using std::chrono::seconds;
 namespace {
 constexpr int secondsOfRechargeDay = 86400;
 constexpr float acceptLivesTimeout = 10;  // seconds
-/// A later timestamp in the cache can't be right: this one is in the year 9980.
+/// The year 9980. Timestamps from the cache are clamped to this limit.
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
@@ -61,8 +61,7 @@ double LivesService::NextLifeGainInSeconds() const {
   return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
-// Like ReturnLife, first adds the lives that have recharged, for example during a level. The backend receives
-// the total, which must include them.
+// First adds the lives that have recharged in the meantime, as the backend receives the total.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
   Regenerate();
@@ -110,8 +109,8 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
     SendLivesToBackend();
 }
 
-/// Adds the recharged lives locally, and returns whether there were any. Does nothing until the lives are
-/// known: otherwise the result would replace the backend's count.
+/// Adds the recharged lives locally, and returns whether there were any. Returns false until the number of
+/// lives is known.
 bool LivesService::Regenerate() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
   LimitWait();
@@ -164,8 +163,7 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  // Limit a wrong wait now. If that happened only on return, a full period would begin then, and the time in
-  // the background would not count.
+  // Limit the wait for the next life now, so that the time in the background counts.
   LimitWait();
   ScheduleFullLivesNotification();
 }

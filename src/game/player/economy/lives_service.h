@@ -1,5 +1,5 @@
-// The player's lives. The backend stores and recharges them as a currency; between its answers this service
-// recharges them itself, by server time.
+// The player's lives. The backend stores them as a currency and recharges them. This service recharges them
+// in the same way, so that new lives appear at once.
 #pragma once
 #include <functional>
 
@@ -35,11 +35,12 @@ class LivesService : public Vexo::Singleton<LivesService> {
   double NextLifeGainInSeconds() const;
 
   /// AddLives and ConsumeLives do nothing while lives are unlimited. With
-  /// `updateExistingPlayFabSetLivesAction`, the backend is told only if a PlayFabSetLivesAction is queued.
+  /// `updateExistingPlayFabSetLivesAction`, the backend gets the new count only if a PlayFabSetLivesAction is
+  /// already queued.
   void AddLives(int amount, bool updateExistingPlayFabSetLivesAction = false);
   void ConsumeLives(int amount);
-  /// Gives back a life that ConsumeLives took, even if the game was restarted since. On the backend, a later
-  /// refill or a later change by another device wins.
+  /// Gives back a life that ConsumeLives took, even after a restart of the game. The backend ignores the
+  /// returned life if the lives were refilled since, or changed by another device.
   void ReturnLife();
   struct SetOptions {
     bool skipPlayFabUpdate = false;

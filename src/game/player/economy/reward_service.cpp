@@ -103,7 +103,7 @@ void RewardService::ClaimReward(const vo::RewardVO& reward, Callback onSuccess, 
     if (onFail) onFail(&reward);
     return;
   }
-  // The callbacks keep copies, as the answer replaces the list that may contain `reward`.
+  // Copy `reward` into the callbacks: the backend's answer may delete the original.
   auto claim = std::make_shared<action::PlayFabClaimRewardAction>(ToRewardRequest(reward));
   if (onFail) claim->RegisterErrorEvent([reward, onFail](const std::string&) { onFail(&reward); });
   if (onSuccess) claim->RegisterOnDoneCallback([reward, onSuccess] { onSuccess(&reward); });

@@ -12,7 +12,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
  public:
   static constexpr const char* PLAYFAB_TITLE_DATA_KEY = "Rewards";
   static constexpr const char* NOT_ALLOWED_ERROR = "NotAllowed";
-  /// May be empty. Gets null when there was no reward to claim.
+  /// The argument is null when there was no reward to claim. A callback may be empty.
   using Callback = std::function<void(const vo::RewardVO*)>;
 
   /// Grants coins, XP and lives, and those power-ups, boosts and pets that the catalog allows. Gems only come
@@ -23,7 +23,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
 
   /// `json` is the backend's whole list. If it is empty or unreadable, the old list stays.
   void UpdateRewards(std::string_view json);
-  /// Called when the player changes to another account.
+  /// Forgets the rewards. Called when the player changes to another account.
   void Clear() { rewards.reset(); }
   const vo::RewardVO* FirstPending() const;
   bool HasPendingRewards() const { return FirstPending(); }
@@ -43,7 +43,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
  private:
   const vo::RewardVO* Find(std::string_view id) const;
 
-  std::optional<vo::RewardsVO> rewards;  // empty until a login: they aren't stored on disk
+  std::optional<vo::RewardsVO> rewards;  // empty until a login, as rewards aren't stored on disk
 };
 
 }  // namespace com::kvib::qiv::service

@@ -10,8 +10,8 @@
 
 namespace com::kvib::qiv::model {
 
-/// The player's progress may be missing: until it is created, loaded or imported, and after its file turned
-/// out to be damaged.
+/// The player's progress is missing until it is created, loaded or imported. It is also missing if its file
+/// is damaged.
 class IslandUpgradeModel {
  public:
   using IslandUpgradeVO = vo::islandupgrade::IslandUpgradeVO;
@@ -51,7 +51,7 @@ class IslandUpgradeModel {
   /// -1 when none is stored.
   int GetCustomColorOfUpgrade(int islandIndex, std::string_view upgradeId);
   bool HasCustomColor(int islandIndex, std::string_view upgradeId);
-  /// Saves the file.
+  /// Also saves the file.
   void SetCustomColorForUpgrade(int islandIndex, std::string_view upgradeId, int colorIndex);
 
  private:

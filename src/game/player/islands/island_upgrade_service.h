@@ -50,12 +50,12 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
 
   bool DoesUpgradeExist(std::string_view upgradeId, bool isMajor) const;
   bool IsUpgradeUnlocked(std::string_view upgradeId, bool isMajor);
-  /// Whether the upgrade isn't built yet, and doesn't depend on another one that isn't built either.
+  /// Whether the upgrade can be built now, whatever it costs.
   bool IsUpgradeAvailable(std::string_view upgradeId, bool isMajor);
   /// Whether the player can afford an available upgrade or the next island.
   bool IsUpgradeAvailable();
 
-  /// Whether this is one of the two upgrades that the tutorial has the player buy.
+  /// Whether this is one of the two upgrades that players build in the tutorial.
   static bool IsFTUEIslandUnlock(int islandId, std::string_view upgradeId);
   // If the title data lacks a rarity or a price, these functions report it, and return Common or 100 coins.
   IslandRarity GetIslandUnlockRarity(int islandId, std::string_view upgradeId) const;
@@ -63,12 +63,12 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   int GetIslandUpgradeCost(int islandId, std::string_view upgradeId) const;
   int GetIslandUpgradeCost(std::string_view upgradeId) const;
 
-  /// Neither pays nor saves.
+  /// Takes no coins, and doesn't save the progress.
   void UnlockIsland(int index);
   /// Pays and saves. Nothing happens unless the upgrade is available and the coins suffice.
   void UnlockUpgrade(std::string_view upgradeId, bool isMajor);
-  /// Buys the island after the highest unlocked one, if possible. Returns that island, bought or not, or null
-  /// if there is none.
+  /// Buys the next island if possible. Returns the next island even if it wasn't bought, or null if there is
+  /// none.
   const IslandUpgradeVO* UnlockNextIsland();
   void ResetUserIslandUpgrades(int index);
 

@@ -80,7 +80,7 @@ class BackendSettings : public Engine::Resource {
   std::string catalogName = "Dev Catalog Meta3";
   float backendUpdateInterval = 0.5f;
   int SpecificCloudscriptRevisionForTesting = 0;
-  /// From the title data, at each login.
+  /// Updated from the title data at each login.
   DooberingSettings dooberingSettings;
 
   std::string dcOrganizationName, dcApiUrl;
@@ -88,7 +88,7 @@ class BackendSettings : public Engine::Resource {
   std::string ExperimentManagerEndPoint;
   std::vector<ExperimentUnlockVO> ExperimentUnlockList;
 
-  /// Full URLs, or paths: the first two on the level server, the last on the tuning server.
+  /// Each is a full URL, or a path on the level server. A path in tuningValuesUrl is on the tuning server.
   std::string requestSeedsUrl = "/qiv/levels/Levels.php?getSeeds&";
   std::string tuningUrl = "/qiv/levels/played.php?";
   std::string tuningValuesUrl = "/tuning.json";
@@ -97,7 +97,7 @@ class BackendSettings : public Engine::Resource {
   float expertWinRatio = 0.2f;
 
   bool useTimerForDesperateBuy = true;  // if false, the continue offer names the missing objective at once
-  int timerLength = 10;                 // seconds that the continue offer waits
+  int timerLength = 10;                 // seconds; the countdown in the continue offer
   int petShopUpdateLength = 8;
   int petRefreshTimer = 24;  // hours
   int petsUsedLevelBarrier = 20, petRewardsStartLevel = 4;

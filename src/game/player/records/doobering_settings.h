@@ -20,8 +20,8 @@ struct DooberingTapDetails {
 
 struct DooberingSettings {
   static void Describe(Engine::Description<DooberingSettings>& d);
-  std::vector<DooberingFeedDetails> feedingChances;  // a feeding gives one of them
-  std::vector<DooberingTapDetails> tapChances;       // a tap tries each
+  std::vector<DooberingFeedDetails> feedingChances;  // a feeding grants one of these rewards
+  std::vector<DooberingTapDetails> tapChances;       // a tap can grant several of these rewards
   int feedingTimeout = 0;                            // unused, but title data may contain it
   int minDooberablePets = 0, maxDooberablePets = 0;
   float tappingDelay = 0;

@@ -1,4 +1,4 @@
-// The oldest client that may still play.
+// Title data that makes players of older versions update the game.
 #pragma once
 #include "engine/describe/description.h"
 

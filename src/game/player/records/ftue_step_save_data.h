@@ -6,14 +6,14 @@
 
 namespace Vexo::FTUE {
 
-/// Stores FTUEStep and, in stepFinishedStates, FTUEStepProgressState as numbers. A higher state means more
+/// Steps are values of FTUEStep, and states are values of FTUEStepProgressState. A higher state means more
 /// progress.
 struct FTUEStepSaveData {
   static void Describe(Engine::Description<FTUEStepSaveData>& d);
   bool operator==(const FTUEStepSaveData&) const = default;
 
   std::int32_t currentlyActiveFTUEFlowStep = 0;
-  std::vector<std::int32_t> steps{}, stepFinishedStates{};  // parallel
+  std::vector<std::int32_t> steps{}, stepFinishedStates{};  // one state for each step
 };
 
 }  // namespace Vexo::FTUE

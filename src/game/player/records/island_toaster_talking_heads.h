@@ -16,12 +16,12 @@ struct IslandToasterTalkingHeadsVO {
   FTUE::TalkingHeadCharacter TalkingHeadCharacter = FTUE::TalkingHeadCharacter::HeroCharacter;
 };
 
-/// From title data, with a copy in a file for starts without the backend.
+/// This title data is also stored in a file, for players who start offline.
 struct IslandToasterTalkingHeads {
   static void Describe(Engine::Description<IslandToasterTalkingHeads>& d);
   static constexpr std::string_view SAVE_FILE = "islandToasterTalkingHeads.dat";
 
-  /// The character in the first entry for the upgrade; without one, HeroCharacter.
+  /// Returns HeroCharacter if there is no entry for the upgrade.
   FTUE::TalkingHeadCharacter GetCharacter(int islandId, std::string_view upgradeId) const;
 
   void SerializeToDisk() const;

@@ -31,7 +31,7 @@ struct IslandUpgradeCustomColorVO {
   int ColorIndex = 0;
 };
 
-/// One unlocked island.
+/// What the player has built on one unlocked island.
 struct IslandUpgradeUserDataEntryVO {
   static void Describe(Engine::Description<IslandUpgradeUserDataEntryVO>& d);
   bool IsCustomColorMigrationNeeded() const { return Major.size() + Minor.size() != Colors.size(); }

@@ -1,4 +1,4 @@
-// An item of the catalog, or one that the player owns, and what the catalog says about it.
+// Items in the catalog and in the player's inventory, and the custom data that the catalog adds to them.
 #pragma once
 #include "game/core/ids/item_type.h"
 #include "game/core/ids/pet_id.h"
@@ -58,7 +58,7 @@ struct ItemVO {
 
 /// The custom data of a pet in the catalog.
 struct PetData {
-  /// Keys of an owned pet's InstanceCustomData; older clients wrote the island's id.
+  /// Keys of an owned pet's InstanceCustomData. CustomDataIslandIDKey comes from old versions of the game.
   static constexpr std::string_view CustomDataIslandIndexKey = "islandIndex",
                                     CustomDataIslandIDKey = "islandID";
 
@@ -66,7 +66,7 @@ struct PetData {
   QIV::Backend::Data::PetData::PetRarity rarity{};
   QIV::Backend::Data::PetData::PetId id{};
   QIV::PetAnimalType animalType{};
-  int level = 0;  // at which it unlocks
+  int level = 0;  // the level that unlocks the pet
   int islandID = 0;
 };
 

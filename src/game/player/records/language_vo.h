@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-/// A language that the player may choose: its own name, its name in the table of terms, and its code.
+/// A language that the player may choose. Players see displayName. internalName is a column in terms.csv.
 struct LanguageVO {
   static void Describe(Engine::Description<LanguageVO>& d) {
     d.Fields<&LanguageVO::displayName, &LanguageVO::internalName, &LanguageVO::languageCode>();

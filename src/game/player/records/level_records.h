@@ -6,7 +6,7 @@ namespace com::kvib::qiv::vo::tuning {
 
 struct LevelSeedsVO {
   static void Describe(Engine::Description<LevelSeedsVO>& d);
-  int level = 0;  // its id
+  int level = 0;  // the level's id
   std::vector<int> seeds{};
 };
 

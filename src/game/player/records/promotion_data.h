@@ -25,7 +25,7 @@ struct PromotionBundleData {
 
   /// A flexible promotion starts when the game first offers it, and runs for flexiblePromotionTime.
   bool IsFlexiblePromotion() const { return flexiblePromotionTime > 0; }
-  /// The time from ServerNow until EndTimeUTC. Negative once that has passed.
+  /// The time from ServerNow until EndTimeUTC. Negative after EndTimeUTC.
   int RemainingTimeInSeconds() const;
   /// In seconds.
   int OverallTime() const;
@@ -33,7 +33,7 @@ struct PromotionBundleData {
 
   int priority = 0;
   std::string itemIdInCatalogue;
-  std::string itemIdToOverride;  // the regular item, whose price is shown struck out
+  std::string itemIdToOverride;  // the regular item; its price is shown crossed out
   std::string startTimeUTC, endTimeUTC;
   Promotion promotionKind = Promotion::None;
   int availableFromLevel = 0;
@@ -41,7 +41,7 @@ struct PromotionBundleData {
   // Replaces an ExclusivePetOffer for players who own its pet.
   std::string fallbackItemIdInCatalogue, fallbackItemIdToOverride;
   Promotion fallbackPromotionKind = Promotion::None;
-  // Both are minDateTime unless startTimeUTC and endTimeUTC are valid dates.
+  // Both are minDateTime if startTimeUTC or endTimeUTC isn't a valid date.
   Vexo::DateTime StartTimeUTC = Vexo::minDateTime, EndTimeUTC = Vexo::minDateTime;
 };
 

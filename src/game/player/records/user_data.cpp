@@ -11,7 +11,7 @@ struct PlayfabIdListeners {
   EventList<const std::string&> list;
 };
 
-/// Saves at once, as an account whose device id is lost can't be reached again.
+/// Saves immediately, as a player who loses the device id can lose the account.
 void MirrorInSettings(const char* key, const std::string& id) {
   if (Engine::Settings::Text(key) == id) return;
   Engine::Settings::SetText(key, id);

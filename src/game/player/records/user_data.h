@@ -37,7 +37,8 @@ struct DeviceSwitches {
   bool PlaySFX = true, PlayMusic = true, EnergySaverModeEnabled = false;
 };
 
-/// Fields that the save file stores unchanged. A new one needs a line here and its key in SaveData::Describe.
+/// Fields that the save file stores unchanged. To add a field, declare it here and add its key to
+/// SaveData::Describe.
 struct KeptUserData : DeviceSwitches {
   bool CurrentlyProcessingReroll = false;
   std::string FacebookName, PlayFabFacebookId, LastLogin;
@@ -104,8 +105,8 @@ class UserData : public KeptUserData {
   /// Also called with an empty id, when the record is cleared.
   static EventList<const std::string&>& OnPlayfabIdSet();
 
-  /// The credential of the device login. Both ids are mirrored in the settings, where they outlive a lost
-  /// save file.
+  /// DeviceId is the credential for the login. Both ids are also in the settings, in case the save file is
+  /// lost.
   const std::string& DeviceId() const { return deviceId; }
   void SetDeviceId(std::string id);
   const std::string& PlayFabUserId() const { return playFabUserId; }
@@ -153,12 +154,12 @@ class UserData : public KeptUserData {
   std::vector<std::string> ftuePetStorePetIds;
 
  protected:
-  /// Resets most fields, but not the device id. Coins and gems are left to the inventory.
+  /// Resets most fields, but not the device id, the coins and the gems.
   void Clear();
   SaveData ToSaveData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
   OnlineData ToOnlineData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
-  /// TakeSaveData and TakeOnlineData leave timers, day counters and tutorials to the caller, and
-  /// TakeOnlineData leaves CurrentLevel, too.
+  /// These two functions don't set the feeding times, day counters and tutorials. TakeOnlineData doesn't set
+  /// CurrentLevel, either.
   void TakeSaveData(const SaveData& data);
   void TakeOnlineData(const OnlineData& data);
 
@@ -166,7 +167,8 @@ class UserData : public KeptUserData {
   std::string deviceId, playFabUserId;
 };
 
-/// The fields that both stored forms share. If a stored list is missing, the record keeps its own.
+/// The fields that SaveData and OnlineData share. If an optional field is empty, UserData keeps its own
+/// value.
 struct SharedUserData {
   std::int64_t savedAt = 0;
   int currentLevel = 0, lostLevels = 0, collectionEventLevelIndex = 0, whatsNewVersionDisplayed = 0;

@@ -27,8 +27,8 @@ namespace {
 constexpr int deviceIdLength = 32;
 /// Each account has its own key, so that linking another account doesn't overwrite this one's.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
-// In seconds. `longestSwitch` covers the wait for the queue and every step of the login with all its retries.
-// The spinner must stay that long, as the new account's progress may not be loaded yet.
+// In seconds. The spinner must cover a whole change of account, so `longestSwitch` includes all retries of
+// the login.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
@@ -109,8 +109,7 @@ void SocialAccount::PayLinkReward() {
 
 void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   const UserService& user = UserService::Instance();
-  // Do nothing if the player no longer uses this token: after a logout, or after another link was refused,
-  // which clears the token.
+  // Do nothing if the player no longer uses this token, for example after a logout.
   if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId) return;
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (link.earnsReward &&
@@ -217,7 +216,7 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
 }
 
-/// First sends everything that is queued for the old account, as another device may still use it.
+/// Waits until the backend has all changes of the old account, as another device may still play that account.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();

@@ -19,7 +19,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Shows a general error message.
   static void ShowError();
 
-  /// Seconds until linking fails if no answer arrives, including a second try.
+  /// The longest time in seconds that linking can take, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// If it fails, only a player who is still waiting sees an error. The next login tries again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
@@ -29,8 +29,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Offers to switch to the backend account that the Facebook account is linked to.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// Offers to switch to the backend account that the new Facebook account is linked to or, if there is none,
-  /// to a new one.
+  /// Offers to switch to the backend account of the new Facebook account. If there is none, creates a new
+  /// backend account.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 
@@ -39,7 +39,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // this link made the reward due, so a refusal cancels it
+    bool earnsReward = false;  // UnpaidLinkKey was set for this link
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.

@@ -80,8 +80,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// Records the purchase of a promotion that was granted late, after a time-out or a restart of the game. Then
-/// only the product id is known. If the player is still waiting, PromotionUI records the purchase.
+/// Called when the player no longer waits for the purchase of a promotion, for example after a restart.
+/// Otherwise PromotionUI records the purchase.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {
@@ -316,7 +316,8 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   }
 }
 
-/// An order that was granted to no account isn't confirmed, so the store sends it again.
+/// Confirms the order only if another account has received the items. Otherwise the store sends the order
+/// again.
 void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;

@@ -11,7 +11,8 @@
 
 namespace QIV::Backend {
 
-/// Exists from the player's tap, or an unexpected receipt, until the order has been granted or has failed.
+/// A pending purchase. Either the player has started it, or the store has sent the receipt of an earlier
+/// purchase.
 struct InAppPurchase {
   enum class PurchaseStatus { JustTriggered, Paid };
   bool IsPaid() const { return !receipt.orderId.empty(); }
@@ -39,11 +40,13 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// called if the player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
-  /// Adds a product that the catalog lacks. Call it before Finalize; the store must know the price.
+  /// Adds a product that isn't in the catalog. Call this before Finalize. The product's price comes from the
+  /// store.
   void AddProduct(std::string productId, Platform::ProductType type) {
     addedProducts.push_back({.id = std::move(productId), .type = type});
   }
-  /// Tells the store which products the catalog has, so load that first. May be called again after a failure.
+  /// Tells the store which products the game sells. Load the catalog first. May be called again after a
+  /// failure.
   void Finalize();
   bool IsInitialized() const { return initialized; }
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
@@ -52,7 +55,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// Shows the spinner until the purchase ends or times out. While another is pending, only shows a notice.
   void BuyProduct(const std::string& productId);
 
-  /// The store's price in the player's currency; nullopt or 0 if it doesn't list the product.
+  /// The store's price in the player's currency; nullopt or 0 if the store doesn't list the product.
   std::optional<std::string> GetCurrencyString(std::string_view productId) const;
   double GetCurrencyValue(std::string_view productId) const;
   /// The catalog's price. Unless `inCents`, it is rounded down to whole dollars.

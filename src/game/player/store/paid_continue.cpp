@@ -36,8 +36,8 @@ bool PaidContinue::IsAwaited() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// The request has the action id of the original order, so the backend repeats its answer to that order. If
-/// it never received the order, it refuses this request, as the price is wrong.
+/// The request has the order's action id. If the backend has carried out the order, it repeats its answer. If
+/// not, it refuses the request, as the price 0 is wrong.
 bool PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},

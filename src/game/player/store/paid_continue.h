@@ -4,18 +4,18 @@
 
 namespace com::kvib::qiv::action {
 
-/// Stored for each account, and across restarts, as it may be long until the next continue offer.
+/// Stored in the settings, separately for each account.
 struct PaidContinue {
   static void Keep();
   /// Uses up the paid continue. Returns false if there is none.
   static bool Take();
-  /// Whether the game still has to learn if an interrupted order was paid. A restart, or a change to another
-  /// account, interrupts an order.
+  /// True while the game doesn't know whether an interrupted order was paid. A restart or a change of account
+  /// interrupts an order.
   static bool IsAwaited();
 };
 
-/// Replaces the order for a continue offer after such an interruption. Buys nothing, but asks the backend
-/// whether the order was carried out.
+/// Replaces an interrupted order for a continue offer. Buys nothing: it only asks the backend whether the
+/// order was carried out.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:
   using InventoryAction::InventoryAction;

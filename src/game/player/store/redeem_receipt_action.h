@@ -1,4 +1,4 @@
-// Has the backend check a receipt of the store, and grant what was bought.
+// Asks the backend to check a receipt of the store, and to grant what was bought.
 #pragma once
 #include "game/backend/queue/action_base.h"
 #include "game/player/records/play_fab_models.h"
@@ -10,9 +10,10 @@ struct RedeemReceiptResult {
   static void Describe(Engine::Description<RedeemReceiptResult>& d) {
     d.Fields<&RedeemReceiptResult::Status, &RedeemReceiptResult::InfoResultPayload>();
   }
-  /// Why it was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" by another account.
+  /// Why the receipt was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" by another
+  /// account.
   std::string Status;
-  /// Includes the purchase, whether it was granted now or earlier. Empty if it was refused.
+  /// Includes the purchase, whether it was granted now or earlier. Empty if the receipt was refused.
   std::optional<PlayFab::GetPlayerCombinedInfoResultPayload> InfoResultPayload;
 };
 

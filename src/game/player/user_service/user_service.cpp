@@ -152,11 +152,11 @@ void UserService::Clear() {
 
 void UserService::OnResetPlayerProgress() {
   Clear();
-  holdsAccountProgress = true;  // the empty record is what the player wants
+  holdsAccountProgress = true;  // so that the empty record replaces the backend's copy
   InventoryService::Instance().Clear();
   TutorialProgress().ResetProgress();
   IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
-  SaveUserData();  // or the next login would bring the backend's copy back
+  SaveUserData();  // otherwise the next login would restore the old progress
 }
 
 void UserService::ForgetAccount(std::string newDeviceId) {

@@ -50,13 +50,13 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- Start, login and progress: user_service.cpp
 
-  /// Reads the caches. The inventory must have read its own before. Only the first call counts.
+  /// Reads the player's files. Call it after InventoryService::Initialize. Only the first call counts.
   void Initialize();
   bool IsUserServiceInitialized() const { return isUserServiceInitDone; }
-  /// From ForgetAccount until the new account's record is saved.
+  /// True from ForgetAccount until the new account's record is saved.
   bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
-  /// Assigns the pets to their islands. Call it once the islands are known.
+  /// Assigns the pets to their islands. Call it after the islands are loaded.
   void InitializeGame();
   /// Fills in device id, session, system and model where they are empty.
   void InitialiseDeviceRelatedData();
@@ -66,10 +66,10 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Resets the record, including the device id. The next import takes the backend's copy, and nothing is
   /// uploaded before that.
   void Clear();
-  /// After a login to another account, removes everything that belongs to the old one from this device. What
-  /// was queued for the old one must have been sent before. The files don't change until the new account's
-  /// record is saved, and then all change in one step: if the game is killed, it restarts with either the old
-  /// account's files or the new one's, not with a mixture. Without a `newDeviceId`, creates one.
+  /// Called after a login to another account: deletes the old account's data from this device. All queued
+  /// actions of the old account must have been sent. The files change only when the new account's record is
+  /// saved, all in one step, so a kill never mixes the two accounts. If `newDeviceId` is empty, creates a new
+  /// id.
   void ForgetAccount(std::string newDeviceId = {});
   /// Resets the record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
@@ -82,7 +82,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Null until SetLiveEvents has been called.
   ILiveEvents* LiveEvents() const { return liveEvents.Get(); }
 
-  /// Goes to the next level, or to `level` without calling OnJustReachedLevel. The caller saves.
+  /// Goes to the next level, or to `level` without calling OnJustReachedLevel. The caller must save the
+  /// record.
   int ToNextLevel(std::optional<int> level = {});
   /// CurrentLevel before the last ToNextLevel.
   int LastFinishedLevel = 0;
@@ -106,7 +107,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ReadUserDataFromFile();
   /// TodaysXP, TodaysCoins and TodaysPowerUps go back to 0 at midnight (UTC): call it before using them.
   void RefreshDayCounters();
-  /// One request at a time. When it fails, the stored values stay.
+  /// Downloads the tuning file, unless a download is already running. If that fails, the stored values stay.
   void FetchTuning();
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
@@ -145,14 +146,15 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// While a store purchase is pending, both PurchaseItem functions refuse prices in gems: they show a notice
   /// and call neither callback.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
-  /// With `buyAsBundle`, buys the bundle of an ItemType, as the item itself may have no price.
+  /// With `buyAsBundle`, buys the bundle of the item. Some items are only sold as a bundle.
   void PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency, PurchaseCallback onDone,
                     ErrorCallback onError, bool buyAsBundle = false);
   void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
   /// Adds locally the currencies that the backend has granted with this catalog item.
   void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);
   void GrantItem(const Reward& reward, ItemsCallback onDone = {}, ErrorCallback onError = {});
-  /// The price in gems, else in coins. Pets cost coins, by their rarity. Throws for an item without a price.
+  /// The price in gems or, if there is none, in coins. A pet's price depends on its rarity. Throws if the
+  /// item has no price.
   ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) const;
 
   // ---- Unlimited lives, boosts, daily gems and promotions: user_service_offers.cpp
@@ -172,7 +174,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool HasUnlimitedLivesAvailable() const;
   /// Negative when they are over.
   std::chrono::milliseconds TimeLeftForUnlimitedLives() const;
-  /// Returns false if `end` is in the past or before the current end. The caller saves.
+  /// Returns false if `end` is in the past or before the current end. The caller must save the record.
   bool TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end);
   void SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int durationInSeconds);
   const PreGameBoostList& PreGameBoosts() const { return preGameBoosts; }
@@ -190,7 +192,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool HasRunningPromotion();
   bool IsRunningPromotion(const PromotionBundleData& bundle);
   bool CheckIfStartTimeIsRequired(Promotion kind) const;
-  /// Returns false if one of its kind has started before; otherwise saves the record.
+  /// Stores the promotion's start and saves the record. Returns false if a promotion of the same kind has
+  /// already started.
   bool TryAddFlexiblePromotion(FlexiblePromotionData promotion);
   /// In seconds; -1 when it is over or has not started.
   int GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const;
@@ -230,11 +233,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Since the last daily reset.
   int GetAdViews(AdId id);
   bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
-  /// Seconds to the daily reset; -1 below the limit.
+  /// Seconds until the player may watch this ad again; -1 if that is allowed now.
   int GetAdCooldown(AdId id, int limitPerDay);
   AdUserDataEntryVO& GetAdUserDataEntry(AdId id);
   void AdWatchFinished(AdId id);
-  /// For 3, 7 and 14 days from now.
+  /// Schedules reminders for 3, 7 and 14 days from now.
   void ScheduleReturnNotifications();
 
   // ---- The Facebook account: user_service_facebook.cpp
@@ -245,12 +248,12 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ClearFacebookToken();
   /// Stores the token in the record.
   void UpdateFacebookToken(const Platform::SocialToken& token);
-  /// Makes a stored token the client's current one.
+  /// Passes the stored token to the Facebook client.
   void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
 
  private:
   static constexpr int profilePictureSize = 100;  // pixels
-  /// For a player who owns none.
+  /// Used if the player owns no pet.
   static constexpr PetId fallbackPet{3};
 
   static Vexo::DateTime LocalTime();
@@ -288,11 +291,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   PreGameBoostList preGameBoosts;
 
   CacheFile userDataFile, unlocksFile, rarityPricesFile;
-  std::optional<Engine::Files::Transaction> accountChange;  // from ForgetAccount on
+  std::optional<Engine::Files::Transaction> accountChange;  // open during a change of account
   SerializableFacebookAccessToken facebookTokenOnDisk;
   std::optional<SaveOptions> delayedSave;
-  /// False after a start without a save file, or a Clear, until the next import. Such a record must neither
-  /// win against the backend's copy nor replace it.
+  /// False until this account's progress is loaded. Until then, the backend's copy wins and isn't
+  /// overwritten.
   bool holdsAccountProgress = false;
   /// The backend's island upgrades can't be read. Saves don't replace them, so that they can be repaired.
   bool backendIslandsUnreadable = false;

@@ -54,8 +54,7 @@ UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   };
 }
 
-/// If the backend refuses, pulls the inventory from it. The cache can contain too many uses of an item if the
-/// game was killed while the disk was full.
+/// If the backend refuses, pulls the inventory, as the game's number of uses may be wrong.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
@@ -97,12 +96,12 @@ void UserService::AddLocally(ItemType currency, std::int64_t amount) {
   InventoryService::Instance().CacheToDiskDeferred();
 }
 
-/// Ignores `balance` while other changes are queued, as it doesn't include them. The last answer does.
+/// Ignores `balance` while other changes are queued. The answer to the last change has the right balance.
 void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
   const ActionService& actions = ActionService::Instance();
   const bool moreToCome = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-                          // Claims are sent out of turn, so `balance` may or may not include their reward,
-                          // which the claim's own answer adds.
+                          // Claims don't wait for their turn, so it is unknown whether `balance` includes
+                          // their reward.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
@@ -122,8 +121,8 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
 }
 
 void UserService::SetCurrenciesToInventoryValues() {
-  // Read all amounts before setting the first balance. Setting it calls listeners, and if one of them saves,
-  // the other, old balances overwrite the inventory's amounts.
+  // Read all amounts before setting a balance: a listener may save, which overwrites the inventory's amounts
+  // with the old balances.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));

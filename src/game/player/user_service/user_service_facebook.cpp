@@ -35,11 +35,12 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
     if (PlayFabFacebookId != token.userId) {
-      // Empty until this person is linked, so that the next start doesn't log in with the new token.
+      // PlayFabFacebookId is set again when linking succeeds. Until then, the next start must not log in with
+      // the new token.
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
       if (backend && backend->IsOnlineAndLoggedIn())
-        // Replace `wait` with a new spinner, as it may have ended.
+        // Use a new spinner, as `wait` may have timed out.
         SocialAccount::Instance().LinkFacebookAccount(
             token, afterLinking, wait ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : wait);
       else if (wait)
@@ -52,7 +53,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  // The logout waits for a session.
+  // Log in to the backend first, as the logout waits for a login.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });

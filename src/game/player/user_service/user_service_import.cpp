@@ -170,7 +170,8 @@ void UserService::InitializeAds() {
   ads->OnAdFinished.RegisterListener(Engine::Listen<&EventTrigger::AdWatch>());
 }
 
-/// Takes the backend's upgrades if this device has none or, with `compareScores`, if its own are behind.
+/// Takes the backend's upgrades if this device has none. With `compareScores`, also takes them if the backend
+/// has more.
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
@@ -196,8 +197,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // Unlimited lives are paid for, so a later end counts even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start, a backend copy of the same age as the save file wins. Once the player is in the game, the
-  // copy must be newer, as it lacks what has changed since.
+  // At the start, a backend copy of the same age as the save file wins. Later the copy must be newer, as the
+  // player may have changed the record since then.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);

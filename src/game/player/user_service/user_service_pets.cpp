@@ -34,7 +34,7 @@ IslandData* IslandAt(int index) {
   return AllIslands()[static_cast<std::size_t>(index)].Get();
 }
 
-/// Nullopt without the key; noIsland for a text that isn't a number.
+/// Returns nullopt if the key is missing, and noIsland if the value isn't a number.
 std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view key) {
   const std::string* text = Vexo::FindValue(pet.InstanceCustomData, key);
   if (!text) return {};
@@ -94,7 +94,7 @@ void UserService::OnInventoryUpdated(InventoryService::Update) {
 }
 
 void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload) {
-  // First place the pets that have an island, or a new pet could take the place of one later in the list.
+  // First place the pets that already have an island. Otherwise a new pet could take their place.
   for (const ItemVO& item : items)
     if (item.IsPet()) AssignPetToIslandLocal(item);
   for (ItemVO& item : items) CheckItemBeforeAddingToInventory(item, upload);
@@ -119,7 +119,7 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
     }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
-  // A pet that no island has room for comes here at every update of the inventory, so only upload changes.
+  // Only upload changes: for a pet without an island, this function runs at every update of the inventory.
   if (upload && islandIndex != indexBefore)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));

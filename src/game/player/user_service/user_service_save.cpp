@@ -128,7 +128,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  SaveUserData({.onlySaveOffline = true});  // before the queue sends its save and forgets it
+  SaveUserData({.onlySaveOffline = true});  // before the queued save is sent and deleted
   OnProgressLoaded.CallListeners();
 }
 
@@ -165,8 +165,7 @@ void UserService::TakeTimers(const SharedUserData& data) {
   TodaysPowerUps = isOfToday ? data.todaysPowerUps : 0;
 }
 
-/// Recalculates the next feeding if it is more than a day ahead: the clock must have been wrong at the last
-/// one.
+/// Corrects the next feeding time if it is more than a day away, for example because the clock was wrong.
 void UserService::LimitNextFeeding() {
   if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
     dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
@@ -207,7 +206,7 @@ void UserService::ReadFacebookToken() {
 
 void UserService::WriteFacebookToken() {
   if (FacebookToken == facebookTokenOnDisk) return;
-  // Delete the file first, or its older copy would keep a token that the player has given up.
+  // Delete the old token first, in case the new one can't be saved.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();
   // Encrypted here, as FileHelper may write plain JSON for developers.

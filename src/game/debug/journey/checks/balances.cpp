@@ -1,4 +1,5 @@
-// Once the action queue is empty, all counts equal the backend's. Coins and gems also match the Earnings.
+// While the action queue is empty, game and backend have the same balances, items and level. Coins and gems
+// also match the robot's Earnings.
 #include <nlohmann/json.hpp>
 
 #include "engine/system/simulation.h"
@@ -19,12 +20,12 @@ namespace {
 using Counts = std::map<std::string, int>;  // a missing one is 0
 
 constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
-constexpr int differencesForFault = 3;  // in a row, as game and backend may add a life at different times
+constexpr int differencesForFault = 3;  // in a row, as a new life can cause a short difference
 
 struct Audit {
   int start = 0, differences = 0;
   double due = 0;
-  bool agrees = false;  // with the backend, since the queue became empty
+  bool agrees = false;  // the backend has the same counts
 };
 
 bool BackendIsQuiet() {
@@ -43,7 +44,7 @@ Counts WithoutZeros(Counts counts) {
   return counts;
 }
 
-/// Lives that are due are added only when a screen shows the timer.
+/// Includes recharged lives that the game hasn't added yet.
 int LivesWithThoseDue() {
   const auto& lives = LivesService::Instance();
   const double overdue = -lives.NextLifeGainInSeconds();
@@ -87,7 +88,7 @@ void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
-  // Opened chests are only counted once the islands are loaded.
+  // Opened chests can't be counted before the islands are loaded.
   if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) {
@@ -106,7 +107,8 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
-  // After a late answer, the game expects its next life too late, so the backend may already have added it.
+  // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
+  // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)

@@ -20,15 +20,14 @@ struct CalendarWatch {
   double lastAgreedAt = 0;  // last time at which no challenge was late to begin or end
 };
 
-/// The last record seen while its challenge ran and the true time was known. If a wrong clock starts another
-/// challenge, the game may later return to this one, and must have kept its progress.
+/// The last progress seen while the true time was known. If a wrong clock starts another challenge, the game
+/// must later continue the first challenge without losing progress.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
 };
 
-/// Whether the challenge is played before its day, which a wrong clock allows until the time server answers.
-/// The backend then refuses the reward, except the tutorial's, which has no day.
+/// Whether a wrong clock has started the challenge before its real date. The backend then refuses the reward.
 bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
   return running && running->Id == record.Id && record.Id != DailyChallengeService::TUTORIAL_ID &&
@@ -39,7 +38,7 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // Ignore a failure while no challenge runs: if a wrong clock has caused it, the challenge goes on later.
+  // Ignore a failure while no challenge runs: it may come from a wrong clock, and is then taken back.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -50,7 +49,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that missed the end of a challenge keeps its older record of it.
     if (!running || running->Id != now.Id) return;
-    // The backend still knows a loss that a full disk has made the device forget.
+    // After a full disk, the device may have forgotten a loss, but the backend has not.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
     if (!isForgottenLoss)
       return robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
@@ -72,8 +71,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. After a full disk, the reward may be claimed already. Then it isn't counted,
-/// since the balances already include it.
+/// Remembers an offered reward. Doesn't count a reward that was claimed before a full disk, as the balances
+/// already include it.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -88,7 +87,7 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // The waiting reward may have been won before a full disk made the robot forget it.
+  // Also remember a reward that still waits: after a full disk, the robot may not know it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {

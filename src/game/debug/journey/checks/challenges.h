@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 /// Kept per account (Robot::OfAccount).
 struct ChallengesSeen {
-  /// As last seen. The frame of a kill doesn't count.
+  /// The progress when the robot last looked. A frame in which the game is killed doesn't count.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.

@@ -43,7 +43,8 @@ const GroupPayload* GroupInMessages() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// Counts the group's rewards. Those above the last total seen are unsure, since the total may have grown.
+/// Counts the rewards of a finished group. Rewards above the last known total are unsure, as others may have
+/// added items.
 void CountFinish(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
   auto& earnings = robot.OfAccount<Earnings>();
@@ -122,7 +123,8 @@ void LookAtEventLevel(Robot& robot) {
       showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
     robot.Fail(name + " shows a step of the main tutorial");
 
-  // Only count a win if its event still runs at the result: otherwise the game may not have counted it.
+  // Only count a win if the event still runs when the result is shown. Otherwise the game may not have
+  // counted it.
   if (seen.wonInEvent.empty() || seen.wonInEvent != event.Id() || !event.IsAllowedToPlay() ||
       !dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer()) ||
       Engine::Simulation::Killed() || std::exchange(seen.winIsCounted, true))

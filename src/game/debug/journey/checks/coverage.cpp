@@ -36,7 +36,7 @@ struct CoverageWatch {
   void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
-/// Skips classes with derived classes: they are only listed once the robot has met them.
+/// Skips screen classes that have derived classes. They are listed only if the robot meets them.
 void ListScreensAndFunctions(Coverage& coverage) {
   const auto classes = Engine::AllClasses();
   for (const Engine::ClassInfo* type : classes)

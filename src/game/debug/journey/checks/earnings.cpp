@@ -55,7 +55,7 @@ Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
   return sum;
 }
 
-/// What the result screen shows.
+/// The coins and gems that the result screen shows.
 Earnings::Amounts PayOfLastWin() {
   const Gameplay::PostGameReward& paid = LevelPlay::CurrentPostGameReward();
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
@@ -63,8 +63,7 @@ Earnings::Amounts PayOfLastWin() {
 
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// Starts to count an account's earnings. Its first balances may already include the link reward, even if a
-/// full disk has made the game forget that the account is connected.
+/// Starts to count an account's earnings. The account's first balances may already include the link reward.
 void OpenPurse(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();

@@ -31,7 +31,7 @@ struct Earnings {
   /// The item that was bought last, until some of its contents have arrived.
   struct {
     std::string itemId;
-    int owned = 0;  // of its contents, when last seen
+    int owned = 0;  // how much of its contents the player had when last seen
   } awaited{};
   std::vector<Amounts> unsure{};  // may or may not be in the balances, for example after a kill
 

@@ -16,7 +16,7 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// As last seen. The frame of a kill doesn't count.
+/// What was built when the robot last looked. A frame in which the game is killed doesn't count.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;

@@ -116,7 +116,7 @@ bool CanAffordSomething(int coins) {
          std::ranges::any_of(Wares::Pets(), isAffordable);
 }
 
-/// Called when the island's screen is on top again, since only popups and levels change what is owned.
+/// Called when the player returns to the island, and when the coins change there.
 void BookVisit(Ledger& ledger, const Earnings& earnings) {
   BookIslands(ledger);
   BookPets(ledger);

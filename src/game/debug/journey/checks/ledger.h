@@ -25,8 +25,8 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // one per level, taken when the next begins: by then its coins are spent
-  std::vector<Standing> days;    // one per day, taken at its end
+  std::vector<Standing> levels;  // after each level, when its coins are spent
+  std::vector<Standing> days;    // at the end of each day
   int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;
   int missingPets = 0, closedChests = 0;

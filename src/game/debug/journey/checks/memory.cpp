@@ -11,9 +11,9 @@ namespace QIV::Debug {
 
 namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
-constexpr double secondsOfPassingNeeds = 600;  // in which a heap that is too large may still shrink
+constexpr double secondsOfPassingNeeds = 600;  // a heap that is too large has this long to shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // as later islands may need more
+constexpr double mostGrowthForOtherGoals = 0.08;  // new islands may need more memory
 
 using CountsByClass = std::map<std::string_view, int>;
 
@@ -83,8 +83,8 @@ void MeasureHeap(Robot& robot) {
 
 const Check memoryCheck("memory", MeasureHeap);
 
-/// Reached after `number` hours of play, over all starts. Once no level is left, the message that says so
-/// counts as progress.
+/// Reached after `number` hours of play, over all starts. After the last level, the message that no level is
+/// left counts as progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::OpenTopScreen())) robot.NoteProgress();

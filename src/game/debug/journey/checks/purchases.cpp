@@ -24,7 +24,7 @@ struct Purchases {
   std::set<std::string> counted;  // their action ids
   int pressesAtLastItem = -1;
   bool knowsCatalog = false;
-  // What the top screen showed in the frame before.
+  // What the top screen showed in the previous frame.
   std::optional<int> priceShown;
   Earnings::Amounts conversionShown;
 };
@@ -69,7 +69,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  // If the answer is late, the player pays for these two only if they are still of use.
+  // If the backend's answer comes too late, the player may not have to pay for a continue or a refill.
   const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
   const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
   if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");

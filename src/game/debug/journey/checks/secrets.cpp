@@ -39,7 +39,7 @@ bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   return false;
 }
 
-/// Runs once per start, and also searches the log of the start before.
+/// Runs once per start. Also searches the log of the previous start.
 void SearchForSecrets(Robot& robot) {
   if (!Sight::GameIsLoaded() ||
       std::exchange(robot.Memory<SecretSearch>().start, robot.Starts()) == robot.Starts())

@@ -19,8 +19,8 @@ using FTUE::FTUEStep;
 struct TutorialSteps {
   FTUEStep current = FTUEStep::None;
   int start = 0;
-  /// The furthest step marked as saved. `savedInThisFrame` becomes `lastSaved` a frame later, when the record
-  /// is surely written. Ignores steps that only a login has marked: they lack SaveOnCompletingThisStep.
+  /// The furthest saved step, among those with SaveOnCompletingThisStep. `savedInThisFrame` becomes
+  /// `lastSaved` a frame later, when the file is certainly written.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
   bool rewardIsEarned = false;
   std::size_t milestones = 0;

@@ -1,4 +1,4 @@
-// The daily challenge: the robot mostly takes it up, and now and then backs out.
+// The daily challenge: the robot usually plays it, and sometimes closes a screen or gives up.
 #include "game/core/time/time_provider_service.h"
 #include "game/debug/journey/checks/challenges.h"
 #include "game/debug/journey/rule.h"

@@ -1,5 +1,5 @@
-// The collection event: the robot looks in now and then, claims what it can, invites friends and plays a few
-// of its levels.
+// The collection event: the robot opens it now and then, claims what it can, invites friends and plays a few
+// levels.
 #include "game/debug/journey/checks/collection_event.h"
 
 #include "engine/ui/ui_events.h"
@@ -38,7 +38,7 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
       robot.Chance(wantsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceOfLookingIn))
     return robot.Tap("CollectionEvent/Button");
 
-  // Waits for the next event, or for the end of this one if the robot has what it came for.
+  // Waits for the next event, or for the end of this event if the robot needs no more event levels.
   const bool waits = event.IsAllowedToPlay() ? !wantsLevels : !event.IsCollectionEventAvailable();
   if (!robot.OfAccount<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
       !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||

@@ -1,5 +1,5 @@
-// Connecting with friends: the robot logs in now and then, and rarely out again. In a conflict of accounts it
-// keeps its own, unless it wants another one.
+// Connecting with friends: the robot sometimes logs in, and rarely logs out. If it must choose between two
+// accounts, it keeps the current one, unless its AccountPlan wants another.
 #include "engine/system/device.h"
 #include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/rule.h"

@@ -8,7 +8,7 @@
 namespace QIV::Debug {
 
 namespace {
-constexpr float fingerDistance = 4;        // units from the launcher: on the screen at every angle
+constexpr float fingerDistance = 4;        // units from the launcher, so that the finger stays on the screen
 constexpr float tremblingDegrees = 0.75f;  // so that a lost level goes differently next time
 constexpr float chanceOfSettings = 0.02f;
 
@@ -17,7 +17,7 @@ bool Shoot(Robot& robot) {
   if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
-  RobotHand idle;  // never touches anything, since `player` only decides
+  RobotHand idle;  // unused: `player` only decides, and the robot taps
   const RobotPlayer player(*level, idle, robot.Memory<Handicap>(), /*luck=*/robot.Presses());
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;

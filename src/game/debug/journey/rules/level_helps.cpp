@@ -47,7 +47,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
       return robot.Tap("PutBack");
     const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
     if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
-    // Any aim is fine if the rainbow hits something without a bounce.
+    // Aim anywhere, but steeply enough to hit something without a bounce.
     const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
     robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
     return true;

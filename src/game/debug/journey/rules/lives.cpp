@@ -16,9 +16,9 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account, since another account may be in a part of the tutorial that the player can't leave.
+/// Kept per account: another account may still be in the tutorial, where the robot can't give up.
 struct BadDay {
-  int start = 0;  // Robot::Starts on that day, as each start counts as a new day
+  int start = 0;  // Robot::Starts on that day; a new start ends the bad day
   int levelsToGiveUp = 0;
 };
 

@@ -142,7 +142,7 @@ void CountPets(Robot& robot) {
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
   if (last == Vexo::minDateTime) return;
-  // Free gems are granted once a day, but a day comes twice if a clock that was ahead is set right.
+  // Free gems are granted once a day. A day can come twice if a wrong clock is corrected.
   const Vexo::DateTime before = std::exchange(robot.OfAccount<Possessions>().lastFreeGems, last);
   if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())

@@ -154,7 +154,7 @@ void BuyAtOrderBoard(Robot& robot) {
     robot.Tap("OrderBoardUI/Close");
 }
 
-/// May open the invitations, which have rules of their own.
+/// May tap Invite. The screen that then opens has its own rules.
 void VisitCollectionEvent(Robot& robot) {
   constexpr float chanceOfInviting = 0.3f;
   if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
