@@ -1,4 +1,4 @@
-// How lower layers use the game root: GameService, or RobotGame in tools and tests.
+// The interface through which lower layers use GameService. In tools and tests, RobotGame implements it.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -24,7 +24,7 @@ class FlowElementComponent : public SceneBehaviour {
   void Restart(bool skipped) { Restarted(skipped); }
   /// Called when its element is saved, even if the component was never activated.
   virtual void Save(bool sendTracking);
-  /// Whether it becomes pointless once the level in which it started is over.
+  /// Whether the component is pointless after the end of the level in which it started.
   virtual bool EndsWithTheLevel() const { return false; }
 
  protected:
@@ -83,7 +83,8 @@ class ComponentSequence : public Engine::Tracked {
  public:
   EventList<> OnFinished{1};
 
-  /// Cancels the running component first. Only the first new one is told `firstStepThisSession`.
+  /// Cancels the running component first. Passes `firstStepThisSession` only to the first component of
+  /// `list`.
   void Start(std::vector<FlowElementComponent*> list, FTUEService& service, FlowElement& element,
              bool firstStepThisSession);
   void Cancel();

@@ -72,7 +72,7 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The banner also shows after a win.
+// The banner with the level's objective also appears after a win, when no level starts.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

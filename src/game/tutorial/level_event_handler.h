@@ -30,8 +30,7 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// LevelStarted reaches its listeners when it is fired the second time. This forgets the first time, for a
-  /// level that was left in between.
+  /// Resets the counter of LevelStarted events, because a new level begins.
   void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:

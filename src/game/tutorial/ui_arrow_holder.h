@@ -12,7 +12,7 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::ArrowID;
 
-/// Without a target button, there is no cover button for taps.
+/// Without a target button, the arrow has no cover button either.
 class UIArrowHolder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<UIArrowHolder>& d);

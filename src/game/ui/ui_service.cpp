@@ -77,7 +77,8 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // These listeners are never removed, because the container may open again while they still run.
+  // Closing doesn't remove these listeners. Otherwise, a container that opens again while they run would lose
+  // them.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;
@@ -179,8 +180,8 @@ void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popu
 
 bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
-// Shows queued popups once the loading screen has gone. Behind it, a change of the main screen would close
-// them unseen.
+// Shows queued popups after the loading screen has gone. If they opened earlier, a change of the main screen
+// could close them unseen.
 void UIService::Update() {
   const bool covered = LoadingScreen::IsActive();
   if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();

@@ -16,8 +16,9 @@ constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
 
 /// "2021-03-28T09:05:00Z"
 std::string ToIso8601(DateTime date);
-/// Reads that form, or "03/28/2021 09:05:00", which other clients and backend scripts write. "Z", the seconds
-/// or the whole time may be missing, and a fraction is dropped. Returns minDateTime for anything else.
+/// Reads dates such as "2021-03-28T09:05:00Z" or, as other clients and backend scripts write, "03/28/2021
+/// 09:05:00". The "Z", the seconds or the whole time may be missing. Drops fractions of a second. Returns
+/// minDateTime for anything else.
 DateTime ParseDateTime(std::string_view text);
 
 }  // namespace Vexo

@@ -1,4 +1,5 @@
-// Extensions of lists, arrays and maps. Sources may be any range but the target itself.
+// Functions for lists, arrays and maps. The elements to add or remove may come from any range except the list
+// itself.
 #pragma once
 #include <algorithm>
 #include <typeinfo>

@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// Moves random candidates into a selection, with one draw of Random::Rules each. Both are sorted, so that a
-/// seed gives the same selection whatever order the candidates were added in.
+/// Moves random candidates into a selection, with one draw of Random::Rules each. The candidates are sorted,
+/// so that a seed gives the same selection, whatever order they were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:

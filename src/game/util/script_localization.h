@@ -1,5 +1,5 @@
-// The terms, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes these
-// functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
+// A function for each term: Misc::Ok() returns the term "Misc/Ok" in the player's language. The build makes
+// these functions from content/game/Localization/terms.csv. To add a text, add a row there.
 #pragma once
 #include "engine/text/right_to_left.h"
 #include "engine/text/terms.h"

@@ -68,7 +68,7 @@ class CameraService : public Vexo::SceneBehaviour {
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
                  Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
   void AnimateOut();
-  /// Jumps back to the view before the flight and becomes Idle, for when the island goes out of view.
+  /// Ends the flight at once, and restores the view from before it.
   void CancelFlight();
 
   void Update() override;

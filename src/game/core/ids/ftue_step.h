@@ -1,4 +1,4 @@
-// The steps of the tutorials. Their numbers are stored. Most run in the order of
+// The steps of the tutorials. Their numbers are stored. Most steps run in the order of
 // content/game/tutorial/Script.tree.
 #pragma once
 #include <cstdint>

@@ -2,9 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list reaches the listeners of both. The actual list has
-/// the proxy as a single listener, which calls the proxy's own. These stay with the proxy when the actual
-/// list changes.
+/// While an actual list is attached, calling either list reaches the listeners of both. The actual list calls
+/// the proxy's listeners as one group. They stay with the proxy when the actual list changes.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

@@ -23,7 +23,7 @@ std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additiona
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 
-/// Returns a bit for each named layer that collides with the object's.
+/// Returns a bit mask of the named layers that collide with the object's layer.
 int GetCollisionLayerMaskAccordingToSettings(const Engine::SceneObject& object);
 
 }  // namespace PhysicsExtension

@@ -20,7 +20,7 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
   /// For objects that leave a pool: lists anew what is inside.
   void OnSpawned();
-  /// For objects that return to a pool: calls no listener.
+  /// For objects that return to a pool: empties the list without calling listeners.
   void OnDespawned() { contents.clear(); }
 
   void Created() override;

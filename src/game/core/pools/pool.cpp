@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// The first spawn runs this before it calls OnSpawn. So Spawned is called at the first spawn, too.
+// Runs at the item's first spawn, early enough for Spawned to be called at that spawn, too.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

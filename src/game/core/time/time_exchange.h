@@ -7,7 +7,7 @@
 
 namespace com::kvib::lib::time {
 
-/// Runs on a thread of its own, which ends by itself if this object is destroyed earlier.
+/// Runs on its own thread, which finishes by itself even if this object is destroyed.
 class TimeExchange {
  public:
   struct Answer {

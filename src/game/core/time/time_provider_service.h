@@ -26,10 +26,9 @@ struct TimeProviderServiceVO {
   std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
 };
 
-/// Asks the time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
-/// server. Without it, release builds ask a public pool. Debug builds ask our own server, so that time can be
-/// skipped. An Engine::Simulation reads Clock::TrueUtcMilliseconds. The embedded services get the time from
-/// Clock::ServerUtcMilliseconds.
+/// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
+/// server. Without this setting, release builds ask a public pool, and debug builds ask our own server, so
+/// that time can be skipped.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;

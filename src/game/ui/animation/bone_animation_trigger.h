@@ -7,7 +7,7 @@
 
 struct AnimationSettings {
   std::string name;
-  bool loop = false;  // again and again after pauses; else once
+  bool loop = false;  // if true, repeats with pauses; else plays once
   float minTimeInBetweenLoops = 0, maxTimeInBetweenLoops = 0;
   int weighting = 0;
   float offset = 0;  // seconds of delay, if the clip plays only once
@@ -45,8 +45,8 @@ class BoneAnimationTrigger : public Vexo::SceneBehaviour {
   Engine::RoutineHandle currentlyScheduledIdle;  // the last one started
 };
 
-/// Each time its object leaves the pool, plays the clips that don't loop in their order, and then repeats the
-/// last one that loops.
+/// Each time its object leaves the pool, plays all clips that don't loop, one after another. Then repeats the
+/// last clip that loops.
 class PoolItemAnimationTrigger : public BoneAnimationTrigger {
  public:
   static void Describe(Engine::Description<PoolItemAnimationTrigger>& d) {

@@ -1,4 +1,4 @@
-// A sprite, and the area of its parent in which it is shown.
+// A sprite, and the part of an image's parent that it covers.
 #pragma once
 #include "engine/ui/image.h"
 
