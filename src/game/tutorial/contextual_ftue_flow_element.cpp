@@ -52,7 +52,7 @@ void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   PutOff();
 }
 
-// Cancels a step whose screen is gone, as it would delay the next steps and the hopper's extra bubbles.
+// Cancels a step whose screen is gone. Otherwise it would delay the next steps.
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;

@@ -48,7 +48,7 @@ class FlowElement : public SceneBehaviour {
   /// interrupted.
   EventList<> OnStepIsActivatedAsFirstInSession{1};
 
-  /// The step that content names, or else the one that its object is named after.
+  /// The step set in content, or by default the step that has the object's name.
   FTUEStep Step() const;
   bool SaveOnCompletingThisStep() const { return saveOnCompletingThisStep; }
   State CurrentState() const { return currentState; }
@@ -101,7 +101,8 @@ class ComponentSequence : public Engine::Tracked {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Completes when its last component has. Belongs to the highest level that any of its components waits for.
+/// Completes when its last component has completed. Belongs to the highest level that any of its components
+/// waits for.
 class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<ComplexFlowElement>& d) { d.Base<FlowElement>(); }

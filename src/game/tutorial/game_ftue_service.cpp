@@ -38,7 +38,7 @@ void FTUEService::Join(IGameService& root) {
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }
 
-// The level's mode stays set while the island shows.
+// On the island, GameplayMode() still returns the mode of the last level.
 bool FTUEService::IsInEventLevel() const {
   return game && !game->IsMetagameActive() &&
          game->Gameplay()->GameplayMode() != Gameplay::GameplayMode::Standard;

@@ -92,7 +92,7 @@ class LevelFlowElement : public Vexo::FTUE::LevelFlowElement {
   void Activated(bool firstStepThisSession) override;
 
  private:
-  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for a step that begins during its level
+  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for steps that begin during a level
 };
 
 }  // namespace QIV::FTUE

@@ -93,7 +93,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   /// started, completed and saved as well.
   bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
-  std::string localizationKey;             // in place of the step's term
+  std::string localizationKey;             // shown in place of the step's term
   bool useEventBasedLocalization = false;  // a running event provides the key's text
   int toasterYPosition = -300;
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
@@ -110,7 +110,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool spawnOverlay = false;
   UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
   Engine::Ref<DataCortexFlowElementComponent> dataTracking;
-  DurationGamePlay minDuration{0.3f};  // before a tap counts
+  DurationGamePlay minDuration{0.3f};  // taps are ignored during this time
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;

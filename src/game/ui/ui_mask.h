@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-/// On an element of a screen, a UIMask defines the shape of the hole. The hole itself is another UIMask,
+/// On an element of a screen, a UIMask defines the shape of its hole. The hole itself is another UIMask,
 /// which comes from the pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:

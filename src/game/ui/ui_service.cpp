@@ -84,7 +84,7 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
   int layer = 0;
   if (container->Type() == UIType::Popup) {
     if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // Counting the popups isn't enough, as one may have closed before those above it.
+    // Counting the popups isn't enough, because a popup may have closed before the popups above it.
     if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
     stackedUIContainer.push_back(container);
     layer = std::max(layer, GetHighestLayer(UIType::Popup));
@@ -208,7 +208,7 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-// Fires only on a change: an unused trigger would stay set, and undo the next move.
+// Fires a trigger only on a change. Otherwise the trigger would stay set, and reverse the next movement.
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");

@@ -52,7 +52,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();
-  /// Closes popups one after another, or all at once. Queued ones open and are closed, too.
+  /// Closes popups one after another, or all at once. Queued popups open and are closed, too.
   void CloseAllPopups(bool instantly = true);
   /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }

@@ -33,10 +33,10 @@ class Babelfish : public Engine::Behaviour {
   static void Describe(Engine::Description<Babelfish>& d);
 
   static void AddFallbackLanguage(std::string_view tag);
-  /// The device's first, then those to fall back on.
+  /// Returns the device's languages, then the fallback languages.
   static std::vector<BabelfishLanguage> GetAllLanguages();
   static std::vector<std::string> GetAllSerializations();
-  /// As the device writes them, with commas between.
+  /// Returns the device's languages in its own format, separated by commas.
   static std::string GetLanguagesSerialized();
 
  protected:

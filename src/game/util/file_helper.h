@@ -1,5 +1,5 @@
-// Files of the player's state. Nothing here throws: errors are logged, and unexpected ones reported without
-// the file's contents.
+// Files of the player's state. These functions don't throw: they log errors, and report unexpected errors
+// without the file's contents.
 #pragma once
 #include <functional>
 #include <optional>

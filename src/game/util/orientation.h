@@ -38,7 +38,7 @@ inline constexpr std::array AllDirections{
 inline constexpr std::array AllMoveDirections{MoveDirection::Forward, MoveDirection::Left,
                                               MoveDirection::Right, MoveDirection::Back};
 
-// These return Undefined where there is no answer.
+// These functions return Undefined if there is no matching direction.
 Direction ToDirection(MoveDirection direction);
 MoveDirection ToMoveDirection(Direction direction);
 /// Also true for Undefined.

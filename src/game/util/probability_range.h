@@ -176,8 +176,8 @@ class ProbabilityRange {
   }
 
   mutable std::vector<Element> rangeElements;  // mutable, because RangeElements() updates shared elements
-  mutable std::vector<int> ends;       // where the share of each element ends and that of the next begins
-  GCFree::Dictionary<T, int> indexes;  // of the first element with the value
+  mutable std::vector<int> ends;               // where the share of each element ends
+  GCFree::Dictionary<T, int> indexes;          // from each value to its first element
   std::vector<SharedElement> sharedElements;
   bool initialized = false;
 };

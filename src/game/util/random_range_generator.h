@@ -65,7 +65,7 @@ class RandomIndexRangeGenerator : public RandomElementRangeGenerator<int> {
   void AddIndex(int index) { Add(index); }
   /// Keeps what is selected already.
   void GenerateRandomIndices(int amountToChoose) { Generate(amountToChoose); }
-  /// Starts anew with minIndex to maxIndex - 1.
+  /// Clears the selection, and chooses from minIndex to maxIndex - 1.
   void GenerateRandomIndices(int minIndex, int maxIndex, int amountToChoose) {
     Clear();
     for (int i = minIndex; i < maxIndex; ++i) Add(i);

@@ -18,7 +18,7 @@ struct NotificationSettingsVO {
   static void Describe(Engine::Description<NotificationSettingsVO>& d);
   /// No notification is shown between these two, if both are set.
   std::optional<MomentVO> localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
-  std::string googleFCMSenderId{};  // of this build, for a phone's push service
+  std::string googleFCMSenderId{};  // this build's id at the phone's push service
 };
 
 }  // namespace com::kvib::lib::vo
@@ -36,7 +36,7 @@ DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }
-/// Divides the day from midnight on into intervals of `hours`. Returns the next start of an interval, which
+/// Divides the day into intervals of `hours`, from midnight on. Returns the next start of an interval, which
 /// may be `now`.
 DateTime GetNextIntervalByHours(int hours, DateTime now);
 /// Converts seconds since 1970.

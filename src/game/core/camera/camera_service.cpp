@@ -18,7 +18,7 @@ using Engine::Vec3;
 ENGINE_REGISTER(CameraService, CameraSettings);
 
 namespace {
-constexpr float stepsPerSecond = 60;  // the speed of a camera flight is per step, not per second
+constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per second
 constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
 constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived when less than 10 degrees off
 }  // namespace
@@ -90,7 +90,8 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  orbit.SetDistance(orbit.SmoothedDistance());  // flies from the visible distance, even during a zoom
+  // The flight starts at the visible distance, even during a zoom.
+  orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
   return true;

@@ -37,7 +37,8 @@ enum class AnimationParameter : std::int32_t {
 };
 Engine::Enum<AnimationParameter::none, AnimationParameter::ufo_abduct> Names(AnimationParameter);
 
-/// The motions that content can name. If a pet lies on its back, some of them make it get up instead.
+/// The motions that content can choose for a pet. If the pet lies on its back, some of them make it get up
+/// instead.
 enum class GenericAnimationParameter : std::int32_t {
   Idle = 0,
   LookAround = 10,

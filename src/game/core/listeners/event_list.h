@@ -37,7 +37,7 @@ class EventListCore : public Engine::Tracked {
     EventListCore* list;
     RunningCall* outer;
     int left;                             // listeners below this position are still to be called
-    std::shared_ptr<void> function = {};  // of the listener that is being called
+    std::shared_ptr<void> function = {};  // keeps the called function alive
   };
   explicit EventListCore(int capacity);
   EventListCore(const EventListCore& other);

@@ -45,7 +45,7 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
 
   /// Removes only the proxy's own listeners, and doesn't reset PropagationHalted().
   void Clear() override { EventListCore::Clear(); }
-  /// Halts the actual list too.
+  /// Also halts the actual list.
   void HaltEventPropagation() override {
     if (auto* list = this->ActualEventList()) list->HaltEventPropagation();
     OrderedEventList<A...>::HaltEventPropagation();

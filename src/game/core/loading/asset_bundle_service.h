@@ -1,4 +1,4 @@
-// Loads the bundles of the islands, and the shared ones ("commons_…").
+// Loads the islands' bundles and the shared bundles ("commons_…").
 #pragma once
 #include <map>
 #include <optional>
@@ -25,8 +25,8 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
   void Update() override;
 
-  /// Passes the bundle to `completion`: at once if it is open, and null if it is unknown. Without an `error`
-  /// callback, a failure also passes null.
+  /// Calls `completion` with the bundle, or with null if there is no such bundle. If loading fails, calls
+  /// `error` or, if that isn't set, `completion` with null.
   void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                        const Failure& error = {});
   /// Closes the bundle. Assets in use stay until they are released.

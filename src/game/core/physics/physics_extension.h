@@ -13,8 +13,8 @@ struct Plane {
   float distance;
 };
 
-/// Returns the four sides of a square column that stands on the start, as planes that face outward. Each side
-/// is returned twice. There is no top or bottom.
+/// Returns the four sides of a square column with its base at startPosition, as planes that face outward.
+/// Each side is returned twice. The column has no top or bottom.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 

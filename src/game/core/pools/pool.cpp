@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// Runs at the item's first spawn, early enough for Spawned to be called at that spawn, too.
+// Runs at the item's first spawn, in time for Spawned to be called.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

@@ -64,8 +64,7 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Rounds the uptime down, which makes the stored boot time a little later. If it were earlier than the real
-  // one, the next start could assume a reboot.
+  // Rounds the uptime down: if the stored boot time were too early, the next start could assume a reboot.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

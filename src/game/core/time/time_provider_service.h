@@ -1,4 +1,5 @@
-// Server time, which the player can't set: from a time server, carried on by the device's uptime.
+// The server's time, which the player can't change. It comes from a time server, and goes on with the
+// device's uptime.
 #pragma once
 #include <functional>
 
@@ -70,7 +71,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   bool isServiceInSyncWithNTPTime = false;
   EventList<> onNtpSyncDone;
   Engine::RoutineHandle syncRoutine;
-  std::unique_ptr<TimeExchange> exchange;  // the current or last one
+  std::unique_ptr<TimeExchange> exchange;  // the current exchange, or the last one
   std::unique_ptr<Platform::TimeServer> ownServer;
 };
 

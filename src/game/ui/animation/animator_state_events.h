@@ -1,4 +1,4 @@
-// Raises events when a state of a machine is entered, updated and left.
+// Raises events when a state machine enters, updates and leaves a state.
 #pragma once
 #include "engine/animate/animator.h"
 
@@ -39,7 +39,7 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
 
 namespace com::kvib::lib::animator {
 
-/// The time that a screen waits for a state, in place of the length of the state's clip.
+/// Overrides how long a screen waits for a state to end. By default, it waits for the state's clip.
 struct AnimationStateDuration {
   std::string stateName;
   float duration = 0;  // seconds

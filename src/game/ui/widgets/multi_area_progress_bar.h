@@ -12,7 +12,7 @@ namespace Vexo::UI {
 struct MultiAreaProgressBarStep {
   float step = 0;                   // the points at which the area ends
   Engine::Curve areaCurvature;      // maps progress to how full it looks; empty: linear
-  float targetPercentageInBar = 0;  // its fraction of the whole bar
+  float targetPercentageInBar = 0;  // the area's fraction of the whole bar
 
   static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
     d.Fields<&MultiAreaProgressBarStep::step, &MultiAreaProgressBarStep::areaCurvature,

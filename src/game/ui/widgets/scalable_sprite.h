@@ -1,4 +1,4 @@
-// A sprite, and the part of an image's parent that it covers.
+// A sprite with its position and size, as fractions of the parent.
 #pragma once
 #include "engine/ui/image.h"
 
