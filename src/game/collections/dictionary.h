@@ -18,8 +18,8 @@ struct KeyNotFound : std::out_of_range {
   using std::out_of_range::out_of_range;
 };
 
-/// Keeps its pairs in the order of adding, at positions 0 to Count() - 1, so that a seeded random position
-/// gives the same pair everywhere. A removal moves the later pairs down by one.
+/// Keeps its pairs in the order in which they were added, at positions 0 to Count() - 1. So the same random
+/// seed picks the same pair on every device. A removal moves the later pairs down by one.
 template <class K, class V>
 class Dictionary {
  public:
@@ -186,7 +186,8 @@ class Dictionary {
   void Leave(int position) {
     std::size_t free = Home(keys.list[position]);
     while (slots[free] != position) free = Next(free);
-    // Entries that were pushed past the free slot move up into it, so that no search ends too soon.
+    // A search stops at a free slot. So entries that found this slot taken, and went further, now move up
+    // into it.
     const std::size_t mask = slots.size() - 1;
     for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
       const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;

@@ -9,8 +9,8 @@
 
 namespace Vexo::GCFree {
 
-/// The element at a position depends only on the contents of the set, not on the order of adding, so that a
-/// seeded random position gives the same element everywhere.
+/// The order in which elements were added doesn't matter. So the same random seed picks the same element from
+/// equal sets.
 template <class T, class Less = std::less<>>
 class FastListOfUniques {
  public:

@@ -61,7 +61,7 @@ class ListTypeFakeEnumeratable {
 
  public:
   using value_type = std::decay_t<Converted>;
-  /// If the list returns copies, a reference to a member of one would dangle, so the member is copied, too.
+  /// If `convert` returns a reference to a part of a temporary copy, this is a copy of that part.
   using Shown = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
 
   ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}

@@ -40,7 +40,7 @@ class Bootstrap : public SceneBehaviour {
   }
   /// Instantiates all templatesToInitialize. Only the first call of a run does anything.
   void Initialize();
-  /// Instantiates `original` at every call.
+  /// Each call instantiates `original` again.
   void Initialize(const Engine::Template<Engine::SceneObject>& original);
 
  private:

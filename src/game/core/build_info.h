@@ -36,9 +36,9 @@ class BuildInfo {
   static constexpr std::string_view StagingEnvironment = "staging", StoreEnvironment = "store";
 
   static BuildEnvironment Environment();
-  /// Android on desktops too, as they read the content that is packed for it.
+  /// Returns Android on desktops, too, because they read the content packed for Android.
   static lib::enums::Platform Platform() { return lib::enums::Platform::Android; }
-  /// Whether the game was installed or updated since the last run. The same during the whole run.
+  /// Whether the game was installed or updated since the last run. Doesn't change during a run.
   static BuildVersionChange VersionChange();
   static std::string_view GitBranchName();
   static std::string_view GitCommitId();

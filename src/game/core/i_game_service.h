@@ -1,4 +1,4 @@
-// How lower layers use the game root: GameService, or RobotGame in tools and tests.
+// The interface through which lower layers use GameService. In tools and tests, RobotGame implements it.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -57,7 +57,7 @@ class IGameService {
   /// Starts a level, behind the loading screen.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                              Gameplay::GameplayMode gameplayMode) = 0;
-  /// Returns to the island, which hides the loading screen once it has loaded.
+  /// Returns to the island, which hides the loading screen when it has loaded.
   virtual void StartMetagame(bool levelWon) = 0;
   /// Prepares levels and islands, and shows the island. Call this while a loading screen covers the view.
   void StartGame() { StartGame(/*finishInitialization=*/true); }

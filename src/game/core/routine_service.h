@@ -9,12 +9,12 @@ namespace com::kvib::lib::routine {
 class IRoutineService {
  public:
   virtual ~IRoutineService() = default;
-  /// The first step runs inside this call.
+  /// Runs the routine up to its first wait before returning.
   virtual Engine::RoutineHandle StartRoutine(Engine::Routine routine) = 0;
   virtual void StopRoutine(Engine::RoutineHandle handle) = 0;
 };
 
-/// The behaviour that hosts the routines.
+/// All routines of RoutineService run on this behaviour.
 class RoutineExecuter : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RoutineExecuter>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-/// Keeps its offset from the parent in the world, even if the parent turns or is scaled.
+/// Follows the parent's position at a fixed offset in the world, even if the parent turns or is scaled.
 class KeepRelativePositionToParent : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<KeepRelativePositionToParent>& d) {
@@ -20,7 +20,7 @@ class KeepRelativePositionToParent : public SceneBehaviour {
   Engine::Vec3 offset{0};
 };
 
-/// Switches another object on and off with itself.
+/// Activates and deactivates `target` together with its own object.
 class MirrorActiveState : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MirrorActiveState>& d) {

@@ -1,4 +1,4 @@
-// A panel over a level that shows a move in a short animation.
+// A panel that explains a move in the level with a short animation.
 #pragma once
 #include <functional>
 

@@ -38,7 +38,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // Reported now, as the player has seen the step, even if the level is never won.
+  // Reports the milestone now, because the player has seen the step, even if the level is never won.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
@@ -52,7 +52,7 @@ void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   PutOff();
 }
 
-// Cancels a step whose screen is gone, as it would delay the next steps and the hopper's extra bubbles.
+// Cancels a step whose screen is gone. Otherwise it would delay the next steps.
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;

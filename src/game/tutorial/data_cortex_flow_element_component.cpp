@@ -105,7 +105,8 @@ void Report(DataCortexFTUEEvent event, std::string_view order) {
   user.SaveUserData({.onlySaveOffline = true, .deferred = true});
 }
 
-/// Milestones fired during a change of account, until the new player's list of reported ones is loaded.
+/// Milestones that were fired during a change of account. They are reported after the new player's record has
+/// loaded.
 struct Waiting {
   std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> milestones;
 };

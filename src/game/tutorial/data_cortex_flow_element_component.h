@@ -34,7 +34,7 @@ class DataCortexFlowElementComponent : public FlowElementComponent {
 namespace QIV::FTUE {
 
 namespace DataCortexFTUEEventsExtension {
-/// The event's place in the funnel, in four digits.
+/// The event's position among all milestones, in four digits.
 std::string_view EventToDataCortexPhylum(DataCortexFTUEEvent event);
 std::string_view EventToDataCortexClassName(DataCortexFTUEEvent event);
 }  // namespace DataCortexFTUEEventsExtension

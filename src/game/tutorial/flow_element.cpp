@@ -113,7 +113,8 @@ void ComponentSequence::Start(std::vector<FlowElementComponent*> list, FTUEServi
   ActivateNextComponent(firstStepThisSession);
 }
 
-// A component that completes because it is cancelled no longer counts as running.
+// Sets `running` to null first. So if the component completes while it is cancelled, the next one doesn't
+// start.
 void ComponentSequence::Cancel() {
   if (FlowElementComponent* component = std::exchange(running, nullptr).Get()) component->Cancel();
 }

@@ -24,7 +24,7 @@ class FlowElementComponent : public SceneBehaviour {
   void Restart(bool skipped) { Restarted(skipped); }
   /// Called when its element is saved, even if the component was never activated.
   virtual void Save(bool sendTracking);
-  /// Whether it becomes pointless once the level in which it started is over.
+  /// Whether the component is pointless after the end of the level in which it started.
   virtual bool EndsWithTheLevel() const { return false; }
 
  protected:
@@ -48,7 +48,7 @@ class FlowElement : public SceneBehaviour {
   /// interrupted.
   EventList<> OnStepIsActivatedAsFirstInSession{1};
 
-  /// The step that content names, or else the one that its object is named after.
+  /// The step set in content, or by default the step that has the object's name.
   FTUEStep Step() const;
   bool SaveOnCompletingThisStep() const { return saveOnCompletingThisStep; }
   State CurrentState() const { return currentState; }
@@ -83,7 +83,8 @@ class ComponentSequence : public Engine::Tracked {
  public:
   EventList<> OnFinished{1};
 
-  /// Cancels the running component first. Only the first new one is told `firstStepThisSession`.
+  /// Cancels the running component first. Passes `firstStepThisSession` only to the first component of
+  /// `list`.
   void Start(std::vector<FlowElementComponent*> list, FTUEService& service, FlowElement& element,
              bool firstStepThisSession);
   void Cancel();
@@ -100,7 +101,8 @@ class ComponentSequence : public Engine::Tracked {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Completes when its last component has. Belongs to the highest level that any of its components waits for.
+/// Completes when its last component has completed. Belongs to the highest level that any of its components
+/// waits for.
 class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<ComplexFlowElement>& d) { d.Base<FlowElement>(); }

@@ -129,7 +129,7 @@ void FTUEService::ActivateNextFlowStep() {
   currentState = State::FlowCompleted;
 }
 
-// The next element begins with the next update, never inside the call that has completed this one.
+// The next element starts in the next update, not during this call.
 void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
   if (element != runningElement.Get()) return;
   runningElement = nullptr;

@@ -43,7 +43,7 @@ class FTUEService : public SceneBehaviour {
   const Vexo::FTUE::Progress& Progress() const { return progress; }
   Vexo::FTUE::LevelEventHandler& LevelEventHandler() const { return *levelEventHandler; }
   State CurrentState() const { return currentState; }
-  /// Returns the first element before the flow has begun, and the last one after its end.
+  /// Before the flow has started, returns the first element. After its end, returns the last element.
   FlowElement& CurrentlyActiveFlowElement() const;
   FTUEStep CurrentlyActiveFTUEFlowStep() const { return CurrentlyActiveFlowElement().Step(); }
   bool IsCurrentlyActiveFlowElementAnimatedAndActive() const;
@@ -61,7 +61,7 @@ class FTUEService : public SceneBehaviour {
   bool WaitsForService() const;
   /// The component that the player sees; null when there is none.
   const UIFlowElementComponent* ShowingComponent() const;
-  /// The elements of the script. Also works on a template.
+  /// The elements of the script, even if this object is only a template.
   std::vector<FlowElement*> MainFlow() const;
   std::vector<FlowElement*> ContextualElements() const;
 
@@ -135,7 +135,8 @@ class FTUEService : public SceneBehaviour {
   std::deque<FTUEStep> currentAndNextContextuals;
   std::vector<FTUEStep> delayedContextuals;  // started while input was paused
   GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyAvailableFTUEArrowHolders{5};
-  GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyActiveFTUEArrowIDs{5};  // with an arrow
+  // The holders that show an arrow now.
+  GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyActiveFTUEArrowIDs{5};
 };
 
 }  // namespace Vexo::FTUE

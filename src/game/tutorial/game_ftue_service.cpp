@@ -38,7 +38,7 @@ void FTUEService::Join(IGameService& root) {
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }
 
-// The level's mode stays set while the island shows.
+// On the island, GameplayMode() still returns the mode of the last level.
 bool FTUEService::IsInEventLevel() const {
   return game && !game->IsMetagameActive() &&
          game->Gameplay()->GameplayMode() != Gameplay::GameplayMode::Standard;
@@ -72,7 +72,7 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The banner also shows after a win.
+// The banner with the level's objective also appears after a win, when no level starts.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

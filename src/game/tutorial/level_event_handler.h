@@ -15,7 +15,7 @@ class ILevelFlowElement {
   virtual ~ILevelFlowElement() = default;
   /// From 0; negative: no level.
   virtual int LevelIndex() const = 0;
-  /// Whether this step, and all before it, count as saved once the level is passed.
+  /// Whether this step, and all before it, count as saved after the level was won.
   virtual bool SaveOnPassingTheLevel() const = 0;
   virtual LevelEvent LastLevelEvent() const = 0;
 };
@@ -30,8 +30,7 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// LevelStarted reaches its listeners when it is fired the second time. This forgets the first time, for a
-  /// level that was left in between.
+  /// Resets the counter of LevelStarted events, for the next level.
   void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:

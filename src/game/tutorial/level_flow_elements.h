@@ -1,4 +1,4 @@
-// Steps that belong to a level. Content counts levels from 1, level events from 0.
+// Steps that belong to a level. In content, the first level is 1. In level events, it is 0.
 #pragma once
 #include "game/tutorial/flow_element.h"
 
@@ -92,7 +92,7 @@ class LevelFlowElement : public Vexo::FTUE::LevelFlowElement {
   void Activated(bool firstStepThisSession) override;
 
  private:
-  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for a step that begins during its level
+  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for steps that begin during a level
 };
 
 }  // namespace QIV::FTUE

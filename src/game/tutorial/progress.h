@@ -34,7 +34,7 @@ class Progress {
 
   Progress() { LoadProgress({}); }
   explicit Progress(const FTUEStepDictionary& states) { LoadProgress(states); }
-  /// The copy shares the listeners, including later ones, but has its own states.
+  /// The copy has its own states, but shares the lists of listeners.
   Progress(const Progress& other) : listeners(other.listeners), ftueSteps(other.ftueSteps) {}
 
   EventList<FTUEStep>& OnFTUEStepStarted = listeners->started;

@@ -14,7 +14,7 @@ namespace Vexo::FTUE {
 namespace {
 using Tell = Engine::ContentCheck::Tell;
 
-/// Content doesn't contain these ids: screens create a holder for each offer, and call SetID.
+/// Screens set these ids while the game runs, so content doesn't contain them.
 constexpr ArrowID idsSetByScreens[] = {
     ArrowID::PregameBoosterExtendedAim,    ArrowID::PregameBoosterExtraBubbles,
     ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,

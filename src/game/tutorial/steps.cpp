@@ -23,7 +23,7 @@ bool DurationExtensions::TryTrigger(FTUEStep step) {
   return true;
 }
 
-// A step that is Saved stays so: else it would be lost with the next load.
+// Doesn't change a Saved step. If it became Completed, it would be lost at the next load.
 void DurationExtensions::SetAsCompleted(FTUEStep step) {
   if (!IsComplete(step)) ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsCompleted(step);
 }

@@ -17,7 +17,7 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
   overlay = {.wanted = spawnOverlay, .effect = overlayEffect, .mask = mask};
 }
 
-// A panel below the launcher keeps to the bottom of a tall screen, as the launcher does.
+// A panel below the launcher stays at the bottom of a tall screen, like the launcher.
 void SimpleToaster::SetYPosition(int yPosition) {
   constexpr int belowLauncherFrom = -450;
   const bool keepsToBottom = yPosition <= belowLauncherFrom;

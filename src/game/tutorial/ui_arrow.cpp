@@ -37,7 +37,7 @@ void UIArrow::LateUpdate() {
   const Engine::Vec2 edge{(1 + from.x) / 2, (1 + from.y) / 2};
   if (pointer->LeastAnchor() == edge) return;
   pointer->SetAnchors(edge, edge);
-  // Flipped rather than turned round, so that its light stays on the left.
+  // Mirrors the arrow instead of turning it round, so that its highlight stays on the left.
   const float up = from.y < 0 ? -1.f : 1.f;
   pointer->GetTransform().SetLocalScale({1, up, 1});
   pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(-up * std::atan2(from.x, up * from.y))});

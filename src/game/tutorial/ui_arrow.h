@@ -7,8 +7,8 @@
 
 namespace Vexo::FTUE {
 
-/// Fills its holder. It points from above, or from below when the holder is high on the screen, unless the
-/// holder names a side.
+/// Points at its holder from the side that the holder names. By default it points from above, or from below
+/// if the holder is high on the screen.
 class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class State { Idle, AnimatingOut, Despawned };
@@ -32,7 +32,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  float fromBelowAbove = 0.6f;  // points from below if higher than this fraction of the screen
+  float fromBelowAbove = 0.6f;  // points from below at holders above this fraction of the screen
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };

@@ -9,7 +9,8 @@ namespace Vexo::FTUE {
 ENGINE_REGISTER(UIArrowHolder);
 
 namespace {
-constexpr float delayOfRemoval = 0.1f;  // seconds; an object can't lose children while it is being disabled
+// In seconds. The arrow is removed later, because an object can't lose children while it is being disabled.
+constexpr float delayOfRemoval = 0.1f;
 
 void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {
   object.SetParent(&parent, /*keepWorld=*/false);

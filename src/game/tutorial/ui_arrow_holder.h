@@ -12,23 +12,23 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::ArrowID;
 
-/// Without a target button, there is no cover button for taps.
+/// Without a target button, the arrow has no cover button either.
 class UIArrowHolder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<UIArrowHolder>& d);
 
   EventList<ArrowID, Engine::Button*> OnArrowDespawning{1};
-  EventList<ArrowID> OnArrowDespawned{1};                           // not after an immediate removal
-  EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // only if it had an arrow
+  EventList<ArrowID> OnArrowDespawned{1};  // not called after DespawnArrowImmediately
+  EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // only called if the holder had an arrow
 
   ArrowID ID() const { return id; }
   /// Ignored while it holds an arrow.
   void SetID(ArrowID value);
-  /// The mask that content names, else the arrow's own.
+  /// The mask set in content, or by default the arrow's mask.
   UIMask* AreaToMask() const;
   Engine::Button* TargetButton() const { return targetButton.Get(); }
   UICoverButton* CoverButton() const { return currentCoverButton.Get(); }
-  /// The container that content names, else the one around the holder.
+  /// The screen set in content, or by default the screen that contains the holder.
   UIContainer* ParentUIContainer() const;
   bool HoldsAnArrow() const { return assignedArrow && assignedArrow->Active(); }
   bool UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const;

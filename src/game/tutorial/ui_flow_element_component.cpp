@@ -76,7 +76,7 @@ void UIFlowElementComponent::Update() {
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
-  // On the island, don't wait for the finger to lift: another one could press buttons meanwhile.
+  // On the island, don't wait until the finger is lifted: another finger could press buttons in the meantime.
   if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
   LauncherOfGame().UserInputCancel();  // or the finger would shoot before the step is read
 }
@@ -181,7 +181,8 @@ void UIFlowElementComponent::ListenToInput() {
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
       .RegisterListener(tapped);
-  // A long press counts as well, except for texts in a level, where it aims.
+  // A long press also closes the step. But in a level the player aims with it, so there it closes only steps
+  // with an optional arrow.
   if (optionalArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(tapped);
   if (onlyCloseOnLaunchingBubble)
@@ -237,7 +238,7 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
 
 void UIFlowElementComponent::OnBubbleLaunched() {
   if (!currentUIStatus.listeningToInput) return;
-  // With this reason, no button is clicked afterwards.
+  // Not ClosingBecauseUserTappedButton, because that would click the button.
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
   if (dataTracking) dataTracking->UserAccepted();
   CloseToasterAndArrowIfNeeded(/*instant=*/false);

@@ -8,8 +8,8 @@
 
 namespace Vexo::FTUE {
 
-/// It waits until its screen is in front and at rest, and completes when all that it has opened has closed
-/// again. A tap on the covered button reaches the real one two frames later, when the flow has moved on.
+/// Waits until its screen is in front and at rest. Completes when its toaster, arrow and panel have closed.
+/// If the player tapped the arrow's button, clicks it two frames later, so that the flow can move on first.
 class UIFlowElementComponent : public FlowElementComponent {
  public:
   enum class UIState { Inactive, NotDisplayed, Displaying, Despawning, DespawningImmediately, Despawned };
@@ -44,7 +44,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Canceled() override { EndUI(/*completed=*/false); }
   virtual void onAnimatedFtueCompleted(bool isStepCompleted);
   virtual void AllUIElemntsClosed() { Complete(); }
-  /// Closes everything at once, releases input and button, and reports the step. Further calls do nothing
+  /// Closes everything at once. Also enables input and the arrow's button again. Further calls do nothing
   /// until the next activation.
   void EndUI(bool completed);
   /// Whether it waits for a missing arrow holder, or for the island during a level.
@@ -93,7 +93,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   /// started, completed and saved as well.
   bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
-  std::string localizationKey;             // in place of the step's term
+  std::string localizationKey;             // shown in place of the step's term
   bool useEventBasedLocalization = false;  // a running event provides the key's text
   int toasterYPosition = -300;
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
@@ -104,17 +104,17 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool onIslandOnly = false;
   bool onlineOnly = false;                 // waits until the backend can be reached
   bool storeOnly = false;                  // waits until the store knows its prices
-  ArrowID arrowToDisplay = ArrowID::None;  // where it points at no button, a tap anywhere ends the step
+  ArrowID arrowToDisplay = ArrowID::None;  // if it points at no button, a tap anywhere ends the step
   bool despawnArrowImmediately = false;
   TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;
   bool spawnOverlay = false;
   UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
   Engine::Ref<DataCortexFlowElementComponent> dataTracking;
-  DurationGamePlay minDuration{0.3f};  // before a tap counts
+  DurationGamePlay minDuration{0.3f};  // taps are ignored during this time
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
-  bool pressedBeforeShowing = false;  // the release doesn't close the step then
+  bool pressedBeforeShowing = false;  // if true, lifting the finger doesn't close the step
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;

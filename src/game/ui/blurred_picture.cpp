@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-// Renders without `canvas`, the canvases above it (such as a popup that is closing) and the pets in front of
-// it. A `canvas` without a camera lies above all that cameras see. Half the resolution is enough for a blur.
+// Leaves out `canvas` and everything in front of it. If `canvas` has no camera, nothing that cameras see is
+// in front of it.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;

@@ -1,4 +1,4 @@
-// Closes a screen even if popups have opened above it, for instance while it waited for an answer.
+// Closes a screen even if popups have opened above it.
 #pragma once
 
 namespace Vexo {
@@ -10,7 +10,7 @@ namespace QIV {
 /// Closes the popups above at once, then the screen. Does nothing if the screen is closed or closing.
 void CloseWithPopupsAbove(Vexo::UIContainer* screen);
 void ClosePopupsAbove(Vexo::UIContainer* screen);
-/// Leaves the popups above open.
+/// Doesn't close popups above the screen.
 void CloseIfOpen(Vexo::UIContainer* screen);
 
 }  // namespace QIV

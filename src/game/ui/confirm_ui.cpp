@@ -205,7 +205,7 @@ void OfflineNoticeUI::Close() {
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {
-  onClosed = {};  // left over from a notice that the player didn't close
+  onClosed = {};  // may still hold the callback of an earlier notice
   Show(Terms::Error::OfflineMessageTitle(), Terms::Error::GoogleOfflineMessageText());
 }
 

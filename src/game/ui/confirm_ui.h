@@ -110,7 +110,7 @@ class ConfirmUIPool : public Vexo::PoolSystem::ScenePool<ConfirmUI> {
 
 }  // namespace QIV
 
-/// Blocks an outdated game: the only way on is to update.
+/// Blocks an outdated game until the player updates it.
 class UpdateAppUI : public QIV::ConfirmUI {
  public:
   static void Describe(Engine::Description<UpdateAppUI>& d) { d.Base<ConfirmUI>(); }

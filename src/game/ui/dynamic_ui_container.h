@@ -10,7 +10,7 @@ class DynamicUIContainer;
 class DynamicUIContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DynamicUIContent>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  /// Called once the screen has begun to open.
+  /// Called after the screen has begun to open.
   virtual void Initialize() = 0;
   virtual void OnClose() {}
   virtual void OnClosed() {}

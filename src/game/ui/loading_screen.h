@@ -21,9 +21,9 @@ class LoadingScreen : public SceneBehaviour {
   using Action = std::function<void()>;
   static void Describe(Engine::Description<LoadingScreen>& d);
 
-  /// Closes the curtain, runs the callback behind it, and opens it `waitAfterCallbackExecution` frames later;
-  /// -1 keeps it closed until Hide is called. If it is already closing, the callback runs after the earlier
-  /// ones, and the first caller's number of frames applies.
+  /// Closes the curtain, runs the callback, and opens the curtain after the given number of frames. With -1,
+  /// the curtain stays closed until Hide is called. If the curtain is already closing, the first caller's
+  /// number applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();
@@ -37,9 +37,9 @@ class LoadingScreen : public SceneBehaviour {
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// Shows the spinner while a copy of the token exists, for instance in a request's callbacks, or until the
-  /// time-out, which calls `onTimeout`. `coversGame` also hides the game. If a curtain follows, release that
-  /// token in the curtain's callback, or the game flashes up in between.
+  /// Shows the spinner until all copies of the token are destroyed, or until the time-out, which calls
+  /// `onTimeout`. `coversGame` also hides the game. If the curtain closes next, keep the token until the
+  /// curtain's callback runs, or the game becomes visible in between.
   [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
   /// False after the time-out, and for an empty token.
   static bool IsWaiting(const SpinnerToken& wait);

@@ -12,7 +12,7 @@ namespace Vexo {
 
 struct LoadingScreenProgressPartSettings {
   static void Describe(Engine::Description<LoadingScreenProgressPartSettings>& d);
-  float progressInfluence = 1;  // its share of the bar
+  float progressInfluence = 1;  // the part's share of the progress bar
   Engine::Ref<LoadingScreenProgressPart> loadingScreenProgressPart;
 };
 

@@ -37,7 +37,7 @@ class SpriteConfiguration : public Engine::Resource {
   /// If the player has no profile picture, returns the default one or, without `useDefaultImage`, a pet.
   Sprite GetProfilePicture(std::string_view facebookId, std::string_view playFabId,
                            bool useDefaultImage) const;
-  /// A pet that stays the same for this id. For an empty id, a new one on each call.
+  /// Returns the picture of a random pet. The same id always gets the same pet, unless the id is empty.
   Sprite GetRandomProfilePicture(std::string_view playFabId) const;
 
   const Sprite& RewardBackground() const { return rewardBackground; }

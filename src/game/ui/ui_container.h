@@ -4,8 +4,8 @@
 //   shop.OnClosed.RegisterListener(…);
 //   shop.Show();
 //
-// Its template has a Canvas with a HitTest, and, when it opens and closes with an animation, an Animator with
-// a UIAnimationHelper.
+// A screen's template has a Canvas with a HitTest. If the screen opens and closes with an animation, the
+// template also has an Animator with a UIAnimationHelper.
 #pragma once
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_events.h"
@@ -18,7 +18,7 @@ class UIMask;
 class UIOverlay;
 
 enum class UIType { Main, Popup };
-/// What happens after closing: it is destroyed, kept for the next request, or goes back to its pool.
+/// What happens to a closed screen: it is destroyed, kept for the next request, or returned to its pool.
 enum class UIInstantiation { Standard, Cached, Pooled };
 enum class UIOverlayEffect { Unassigned = -1, None, BlackFade, Blur };
 Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
@@ -39,13 +39,15 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   EventList<UIContainer*> OnClosed{2};  // the animation has ended; a pooled container is back in its pool
   /// Called with this container and the popup that opens directly above it.
   EventList<UIContainer*, UIContainer*> OnPopupOpenedOnTop{2};
-  /// Above 0, Show queues the popup until no other is open. The smallest number comes first.
+  /// If above 0, Show lets the popup wait until no other popup is open. Popups with smaller numbers open
+  /// first.
   int PopupPriority = 0;
 
   /// Opens the screen, even if it is just closing. Does nothing if it is open.
   virtual void Show();
   void ShowDelayed(float seconds);
-  /// Called when its turn in the popup queue has come. Queued popups override it to show what was requested.
+  /// Called when the popup's turn in the queue has come. Popups that use the queue override this to show
+  /// themselves.
   virtual void ShowPopupFromQueue();
   /// False keeps the popup, and those behind it, in the queue.
   virtual bool MayLeaveQueue() const { return true; }
@@ -60,15 +62,16 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// Called by the screen service on opening.
   virtual void Initialize(int layer, float planeDistance, UIOverlay* uiOverlay);
   virtual void PopupOpenedOnTop(UIContainer& popup);
-  /// How far the screen's models stand out towards the camera. Popups above it open closer to the camera by
-  /// as much.
+  /// How far the screen's 3D models reach towards the camera. Popups above the screen open that much closer
+  /// to the camera.
   virtual float PhysicalThickness() const { return 0; }
   /// True for the island and the level: queued popups open only above these.
   virtual bool IsHomeScreen() const { return false; }
 
   void RegisterListenerToOnOpening(const Engine::Listener<UIContainer*>& callback,
                                    bool callImmediatelyIfAlreadyOpen = true);
-  /// Lets an element of a screen below show through the overlay, even if the overlay comes later.
+  /// Lets an element of a screen below show through this popup's overlay. Can also be called before the popup
+  /// opens.
   void AddUIMaskToOverlay(UIMask* maskToAdd);
   /// Applies to the next opening only.
   void SetOverlayEffect(UIOverlayEffect overlayEffect);

@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-/// Belongs on an element of a screen, and defines the shape of its hole. The hole itself is an instance from
-/// the pool, which follows the element.
+/// On an element of a screen, a UIMask defines the shape of its hole. The hole itself is another UIMask,
+/// which comes from the pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };

@@ -29,7 +29,7 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
 }
 
-/// Takes a new picture after a resize, and when the loading screen opens.
+/// Takes a new picture after a resize, and when the loading screen uncovers the game.
 void UIOverlay::LateUpdate() {
   canvas->SetHidesWorld(Covers());
   if (IsBehindCurtain()) {
@@ -110,7 +110,7 @@ void UIOverlay::AddAndSetUpMask(UIMask* element) {
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();
   masks.push_back(&mask);
-  canvas->SetHidesWorld(false);  // a popup above may take its picture before the next late update
+  canvas->SetHidesWorld(false);  // at once, as a popup above may take its picture before LateUpdate
   for (auto& connected : element->ConnectedMasks()) AddAndSetUpMask(connected.Get());
 }
 

@@ -13,7 +13,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
 
   /// Places the overlay directly below the given layer.
   void Initialize(UIOverlayEffect effect, int layer, float planeDistance, UIMaskPool& maskPool);
-  /// Lets the element and all that are connected with it show through. Skips inactive ones.
+  /// Lets the element and all connected elements show through. Skips inactive elements.
   void AddAndSetUpMask(UIMask* elementToMaskOut);
   void DeactivateAllMasks();
   /// Begins to fade out.

@@ -5,7 +5,7 @@
 
 namespace Vexo::UIRectExtensions {
 
-/// Fills `normalizedValue` of its parent's width, from the left.
+/// Makes `rect` fill its parent from the left. `normalizedValue` is the filled fraction of the width.
 void SetAsProgressBar(Engine::Rect& rect, float normalizedValue);
 
 /// Puts `rect` exactly over `toCopy`, moved by `offset` and smaller by `inset`. With a camera, they match on

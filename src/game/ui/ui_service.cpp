@@ -77,13 +77,14 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // These listeners are never removed, because the container may open again while they still run.
+  // Closing doesn't remove these listeners. Otherwise, a container that opens again while they run would lose
+  // them.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;
   if (container->Type() == UIType::Popup) {
     if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // Counting the popups isn't enough, as one may have closed before those above it.
+    // Counting the popups isn't enough, because a popup may have closed before the popups above it.
     if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
     stackedUIContainer.push_back(container);
     layer = std::max(layer, GetHighestLayer(UIType::Popup));
@@ -179,8 +180,8 @@ void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popu
 
 bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
-// Shows queued popups once the loading screen has gone. Behind it, a change of the main screen would close
-// them unseen.
+// Shows queued popups after the loading screen has gone. If they opened earlier, a change of the main screen
+// could close them unseen.
 void UIService::Update() {
   const bool covered = LoadingScreen::IsActive();
   if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();
@@ -207,7 +208,7 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-// Fires only on a change: an unused trigger would stay set, and undo the next move.
+// Fires a trigger only on a change. Otherwise the trigger would stay set, and reverse the next movement.
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");

@@ -18,7 +18,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
 
   /// While this list has a listener, the back key goes nowhere else.
   EventList<> OnBackButtonRedirect{4};
-  /// Called once after PostponeFTUE, when a screen closes and no queued popup opens instead.
+  /// Called one time after PostponeFTUE: when a screen closes and no queued popup follows.
   EventList<> OnPostponedFTUE{1};
 
   /// Call this once, after the input service has started.
@@ -35,7 +35,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   T& GetCachedUIContainer() {
     return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
   }
-  /// Returns an inactive screen from a pool, or null to take it from the templates.
+  /// Returns an inactive screen from a pool, or null if screens of this type aren't pooled.
   virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
 
   /// The newest popup, else the main screen.
@@ -52,7 +52,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();
-  /// Closes popups one after another, or all at once. Queued ones open and are closed, too.
+  /// Closes popups one after another, or all at once. Queued popups open and are closed, too.
   void CloseAllPopups(bool instantly = true);
   /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }

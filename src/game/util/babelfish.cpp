@@ -41,7 +41,7 @@ std::optional<BabelfishLanguage> BabelfishLanguage::FromString(std::string_view 
   return language;
 }
 
-/// Some regions are numbers: es-419 is spoken in Latin America.
+/// A region may be a number, as in "es-419", the Spanish of Latin America.
 void BabelfishLanguage::AssignChunk(std::string_view chunk) {
   const bool isShort = chunk.size() == 2 || chunk.size() == 3;
   if (isShort && All(chunk, IsLower))

@@ -1,4 +1,4 @@
-// The languages that a device prefers, and all the tags under which texts in them may be stored.
+// The languages that a device prefers, and their language tags.
 #pragma once
 #include <optional>
 #include <string>
@@ -14,7 +14,7 @@ class BabelfishLanguage {
 
   /// Returns nothing for a tag without a language.
   static std::optional<BabelfishLanguage> FromString(std::string_view tag);
-  /// Fills in the missing script of Chinese, going by the region.
+  /// If the script of Chinese is missing, deduces it from the region.
   void DeduceScript();
 
   std::string Serialize() const;
@@ -33,10 +33,10 @@ class Babelfish : public Engine::Behaviour {
   static void Describe(Engine::Description<Babelfish>& d);
 
   static void AddFallbackLanguage(std::string_view tag);
-  /// The device's first, then those to fall back on.
+  /// Returns the device's languages, then the fallback languages.
   static std::vector<BabelfishLanguage> GetAllLanguages();
   static std::vector<std::string> GetAllSerializations();
-  /// As the device writes them, with commas between.
+  /// Returns the device's languages in its own format, separated by commas.
   static std::string GetLanguagesSerialized();
 
  protected:

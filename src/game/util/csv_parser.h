@@ -12,7 +12,7 @@ using Grid = std::vector<std::vector<std::string>>;
 /// as the first, or an error is logged and the grid is empty. In a table of two fields, the second takes the
 /// whole rest of the line.
 Grid ParseCSVContents(std::string_view text, bool ignoreFirstRow);
-/// Returns the number of fields in the first line, which is that of every row.
+/// Returns the number of fields in the first line. All other lines must have as many.
 std::size_t TotalFields(std::string_view text);
 /// Double quotes in a cell become apostrophes.
 std::string PrepareCSVContents(const Grid& contents);

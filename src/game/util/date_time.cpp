@@ -6,7 +6,7 @@ namespace Vexo {
 
 namespace {
 
-/// Takes pieces off the front of a text.
+/// Reads a date piece by piece.
 struct DateReader {
   bool Skip(char letter) {
     if (!text.starts_with(letter)) return false;

@@ -8,7 +8,7 @@ namespace Vexo {
 /// UTC unless a comment says otherwise. Local times are stored as if they were UTC.
 using DateTime = std::chrono::sys_time<std::chrono::milliseconds>;
 
-/// 1900-01-01: our stored times count from here, as those of time servers do.
+/// 1900-01-01. Our stored times count from here, like the times of time servers.
 constexpr DateTime startOfTime{-std::chrono::seconds(2208988800)};
 
 /// 0001-01-01: stands for "never" in records.
@@ -16,8 +16,9 @@ constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
 
 /// "2021-03-28T09:05:00Z"
 std::string ToIso8601(DateTime date);
-/// Reads that form, or "03/28/2021 09:05:00", which other clients and backend scripts write. "Z", the seconds
-/// or the whole time may be missing, and a fraction is dropped. Returns minDateTime for anything else.
+/// Reads dates such as "2021-03-28T09:05:00Z". Also reads "03/28/2021 09:05:00", which other clients and
+/// backend scripts write. The "Z", the seconds or the whole time may be missing. Drops fractions of a second.
+/// Returns minDateTime for anything else.
 DateTime ParseDateTime(std::string_view text);
 
 }  // namespace Vexo

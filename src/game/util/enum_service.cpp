@@ -6,7 +6,7 @@
 namespace Vexo::EnumService {
 
 const std::string& Translate(std::string_view enumeration, std::string_view name) {
-  char term[128];  // no std::string: screens look up names all the time
+  char term[128];  // no std::string, because that would often allocate memory
   const std::size_t length = enumeration.size() + 1 + name.size();
   Engine::Require(length <= sizeof term, "a term is too long");
   enumeration.copy(term, sizeof term);

@@ -15,7 +15,8 @@ std::string_view ToName(E enumValue) {
 /// Returns the text of a term such as "ItemType/Coins" in the current language.
 const std::string& Translate(std::string_view enumeration, std::string_view name);
 
-/// Empty if the value has no name, or the name no term. Valid until the language changes.
+/// Returns the value's name in the player's language, or an empty text if there is none. Valid until the
+/// language changes.
 template <Engine::Named E>
 const std::string& ToTranslation(E enumValue) {
   return Translate(Engine::TypeName<E>(), ToName(enumValue));

@@ -1,5 +1,5 @@
-// Files of the player's state. Nothing here throws: errors are logged, and unexpected ones reported without
-// the file's contents.
+// Files of the player's state. These functions don't throw: they log errors, and report unexpected errors
+// without the file's contents.
 #pragma once
 #include <functional>
 #include <optional>
@@ -33,7 +33,7 @@ bool ReadObject(std::string_view type, const std::function<void(std::string_view
                 const std::string& path, bool deleteIfReadSuccess);
 }  // namespace Detail
 
-/// Writes a described record, after the name of its type.
+/// Writes the name of the record's type, and then the record.
 template <class T>
 bool SerializeToFile(const T& binaryData, const std::string& filenameWithPath) {
   return Detail::WriteObject(

@@ -12,7 +12,7 @@ namespace Vexo {
 struct PriorityQueueNode {
   double Priority = 0;
   std::int64_t InsertionIndex = 0;  // of two nodes with equal priority, the earlier leaves first
-  int QueueIndex = 0;               // its slot, so that it needn't be searched for
+  int QueueIndex = 0;               // the node's index in the heap
 };
 
 /// Doesn't own its nodes, and never allocates after construction.

@@ -1,4 +1,4 @@
-// Adds a last key "digest" to the JSON of a file, to reveal damage that leaves it valid JSON.
+// Adds a key "digest" at the end of a file's JSON. The digest reveals whether the rest was damaged.
 #pragma once
 #include <string>
 #include <string_view>

@@ -1,4 +1,4 @@
-// Which language a player speaks, and where.
+// The player's language and country.
 #pragma once
 #include <string>
 #include <string_view>
@@ -27,7 +27,8 @@ class Language {
   Language(LanguageCountry country, LanguageName name) : name(name), country(country) {}
   /// Reads a device's language tag. Parts that it lacks default to English and the United Kingdom.
   explicit Language(const BabelfishLanguage& language);
-  /// Reads the form that ToString writes, "English_UnitedKingdom". Unknown if either half is.
+  /// Reads what ToString writes, such as "English_UnitedKingdom". If one half is unknown, both become
+  /// Unknown.
   explicit Language(std::string_view text);
   /// Converts a name from Engine::Device::Language. Returns English for languages that the game doesn't have.
   static Language OfSystem(std::string_view language);

@@ -1,4 +1,5 @@
-// Extensions of lists, arrays and maps. Sources may be any range but the target itself.
+// Functions for lists, arrays and maps. The elements to add or remove may come from any range except the list
+// itself.
 #pragma once
 #include <algorithm>
 #include <typeinfo>
@@ -20,7 +21,7 @@ T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool remove
   return element;
 }
 
-/// Adds the elements that the list doesn't contain yet, repeated ones only once.
+/// Adds each element that the list doesn't contain yet.
 template <class T, class Elements>
 void AddRangeGCFreeUnique(std::vector<T>& list, const Elements& elementsToAdd) {
   for (const auto& element : elementsToAdd)

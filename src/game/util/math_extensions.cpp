@@ -66,7 +66,7 @@ int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float 
   point = point2 = {};
   const Vec2 way = pointB - pointA, toCentre = centre - pointA;
   const float square = glm::dot(way, way);
-  const float middle = glm::dot(way, toCentre) / square;  // lengths here are fractions of the way
+  const float middle = glm::dot(way, toCentre) / square;  // as a fraction of the way from A to B
   const float power = (glm::dot(toCentre, toCentre) - radius * radius) / square;
   const float discriminant = middle * middle - power;
   if (discriminant < 0) return 0;

@@ -15,7 +15,8 @@ IntVector3 Round(Vec3 v);
 /// Swaps components like a rotation by quarter turns, but keeps their signs.
 IntVector3 Rotated(IntVector3 v, Quat rotation);
 
-/// (y, x) with the signs asked for: negating x is a quarter turn to the left, negating y one to the right.
+/// Returns (y, x). With `negateX` this is (-y, x), a quarter turn to the left. With `negateY` it is (y, -x),
+/// a quarter turn to the right.
 Vec2 SwitchAxes(Vec2 v, bool negateX, bool negateY);
 Vec3 SwitchAxesXY(Vec3 v, bool negateX, bool negateY);
 Vec3 SwitchAxesXZ(Vec3 v, bool negateX, bool negateZ);
@@ -31,8 +32,8 @@ bool AlmostEquals(Quat target, Quat second, float maxDegrees);
 /// Maps a value from one range to another, without clamping.
 float Remap(float value, float from1, float to1, float from2, float to2);
 
-/// Returns the number of points, 0 to 2, where the infinite line through A and B, which must differ, meets a
-/// circle. Going from A to B, `point` comes before `point2`. `debugRays` draws them for a few seconds.
+/// Returns in how many points, 0 to 2, the infinite line through A and B meets the circle. On the way from A
+/// to B, `point` comes before `point2`. A and B must differ.
 int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float radius, Vec2& point,
                                    Vec2& point2, bool debugRays = false);
 

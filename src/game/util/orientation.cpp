@@ -8,7 +8,7 @@ namespace Orientation {
 
 namespace {
 
-/// Steps from the centre of the nine cells.
+/// The distance from the middle cell of the nine, in cells.
 struct Offset {
   int right, forward;
 };

@@ -38,7 +38,7 @@ inline constexpr std::array AllDirections{
 inline constexpr std::array AllMoveDirections{MoveDirection::Forward, MoveDirection::Left,
                                               MoveDirection::Right, MoveDirection::Back};
 
-// These return Undefined where there is no answer.
+// These functions return Undefined if there is no matching direction.
 Direction ToDirection(MoveDirection direction);
 MoveDirection ToMoveDirection(Direction direction);
 /// Also true for Undefined.
@@ -54,8 +54,8 @@ Direction ToOppositeDirection(Direction direction);
 MoveDirection ToOppositeDirection(MoveDirection direction);
 Rotation AsRotationAwayFromForward(MoveDirection direction);
 MoveDirection RotationToMoveDirection(Rotation rotation);
-/// Turns the direction clockwise by quarter turns. Directions count as 0 to 270 degrees clockwise from
-/// Forward: if the turn leads below -90 or above 360 degrees, this returns Forward.
+/// Makes a quarter turn: clockwise for 1, anticlockwise for -1. For other numbers, the result may wrongly be
+/// Forward.
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection);
 
 /// Returns the axis, and whether the direction points to its positive end. That is the end on the right or,

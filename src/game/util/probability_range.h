@@ -82,10 +82,10 @@ class ProbabilityRange {
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
     return element;
   }
-  /// Throws KeyNotFound for a value that is not in the range; so do the two below.
+  /// GetElement and the next two functions throw KeyNotFound for a value that is not in the range.
   const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
-  /// Moves weight from an element, which keeps at least 1, to all other values, even those that had none. The
-  /// remainder of the division is lost.
+  /// Takes weight from an element, but leaves it at least 1. Adds this weight equally to all other values,
+  /// even to those with weight 0. A remainder is lost.
   void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
   void AddProbabilityForElement(int probability, T element) {
     EnsureInitialized();
@@ -105,7 +105,7 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
-  /// Takes a position, for when two elements have the same value.
+  /// Changes the element at a position, because several elements may have the same value.
   void SwitchActiveStateForElement(int index, bool active) {
     EnsureInitialized();
     SetActive(index, active);
@@ -175,9 +175,9 @@ class ProbabilityRange {
     }
   }
 
-  mutable std::vector<Element> rangeElements;  // reading them applies changes of shared ones
-  mutable std::vector<int> ends;       // where the share of each element ends and that of the next begins
-  GCFree::Dictionary<T, int> indexes;  // of the first element with the value
+  mutable std::vector<Element> rangeElements;  // mutable, because RangeElements() updates shared elements
+  mutable std::vector<int> ends;               // where the share of each element ends
+  GCFree::Dictionary<T, int> indexes;          // from each value to its first element
   std::vector<SharedElement> sharedElements;
   bool initialized = false;
 };

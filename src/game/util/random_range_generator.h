@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// Moves random candidates into a selection, with one draw of Random::Rules each. Both are sorted, so that a
-/// seed gives the same selection whatever order the candidates were added in.
+/// Moves random candidates into a selection, with one draw of Random::Rules each. The candidates are sorted,
+/// so that a seed gives the same selection, whatever order they were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:
@@ -65,7 +65,7 @@ class RandomIndexRangeGenerator : public RandomElementRangeGenerator<int> {
   void AddIndex(int index) { Add(index); }
   /// Keeps what is selected already.
   void GenerateRandomIndices(int amountToChoose) { Generate(amountToChoose); }
-  /// Starts anew with minIndex to maxIndex - 1.
+  /// Clears the selection, and chooses from minIndex to maxIndex - 1.
   void GenerateRandomIndices(int minIndex, int maxIndex, int amountToChoose) {
     Clear();
     for (int i = minIndex; i < maxIndex; ++i) Add(i);

@@ -1,5 +1,5 @@
-// The terms, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes these
-// functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
+// A function for each term: Misc::Ok() returns the term "Misc/Ok" in the player's language. The build makes
+// these functions from content/game/Localization/terms.csv. To add a text, add a row there.
 #pragma once
 #include "engine/text/right_to_left.h"
 #include "engine/text/terms.h"
@@ -8,7 +8,7 @@ namespace Loc::ScriptLocalization {
 
 /// For keys that are put together at run time. Empty for an unknown term.
 inline const std::string& Get(std::string_view term) { return Engine::Terms::Get(term); }
-/// With or without the right-to-left fix, whatever the language.
+/// `fixForRTL` alone decides about the right-to-left fix, not the language.
 inline std::string Get(std::string_view term, bool fixForRTL, int maxLineLengthForRTL = 0,
                        bool ignoreNumbers = false) {
   const std::string& text = Engine::Terms::AsWritten(term);

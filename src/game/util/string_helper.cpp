@@ -25,7 +25,7 @@ std::string StringHelper::MultiUrlCombine(std::initializer_list<std::string_view
 std::string StringHelper::GenerateRandomAlphaNumericStringOfLength(int length) {
   constexpr std::string_view alphabet = "abcdefghijklmnopqrstuvwxyz0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
   constexpr unsigned fair =
-      256 / alphabet.size() * alphabet.size();  // greater bytes would favour the first letters
+      256 / alphabet.size() * alphabet.size();  // larger bytes are skipped, to keep the choice fair
   const std::size_t wanted = length > 0 ? static_cast<std::size_t>(length) : 0;
   std::string text;
   while (text.size() < wanted)

@@ -15,7 +15,7 @@ std::string FormatDuration(std::int64_t duration) {
   const int seconds = static_cast<int>(std::clamp<std::int64_t>(duration, 0, INT_MAX));
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
   const auto format = [](const std::string& term, int larger, int smaller) {
-    static thread_local Vexo::GCFree::Strings::StringBuilder text(32);  // timers ask every second
+    static thread_local Vexo::GCFree::Strings::StringBuilder text(32);  // reused, as timers call this often
     return std::string(text.Clear().AppendFormat(term, larger, smaller).ToString());
   };
   if (seconds >= day) return format(Misc::DurationFormatDays(), seconds / day, seconds % day / hour);

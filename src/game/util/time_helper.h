@@ -18,7 +18,7 @@ struct NotificationSettingsVO {
   static void Describe(Engine::Description<NotificationSettingsVO>& d);
   /// No notification is shown between these two, if both are set.
   std::optional<MomentVO> localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
-  std::string googleFCMSenderId{};  // of this build, for a phone's push service
+  std::string googleFCMSenderId{};  // this build's id at the phone's push service
 };
 
 }  // namespace com::kvib::lib::vo
@@ -27,15 +27,17 @@ namespace com::kvib::lib::util::TimeHelper {
 
 using Vexo::DateTime;
 
-/// Returns the largest unit and the next, in the player's language: "2d 3h". Negative ones count as 0.
+/// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
+/// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date at the moment's time of day: today's until that minute is over, then tomorrow's.
+/// Returns the next date with this time of day. While the clock shows that minute, this is still today's.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but returns tomorrow's date as soon as that minute begins.
+/// Like GetNextDate, but returns tomorrow's date while the clock shows that minute.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }
-/// Returns the first multiple of `hours` after midnight that isn't before `now`.
+/// Divides the day into intervals of `hours`, from midnight on. Returns the next start of an interval, which
+/// may be `now`.
 DateTime GetNextIntervalByHours(int hours, DateTime now);
 /// Converts seconds since 1970.
 DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds);

@@ -18,7 +18,7 @@ using Engine::Vec3;
 ENGINE_REGISTER(CameraService, CameraSettings);
 
 namespace {
-constexpr float stepsPerSecond = 60;  // a flight's speed is given per step
+constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per second
 constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
 constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived when less than 10 degrees off
 }  // namespace
@@ -90,7 +90,8 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  orbit.SetDistance(orbit.SmoothedDistance());  // starts at the visible distance, even during a zoom
+  // The flight starts at the visible distance, even during a zoom.
+  orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
   return true;
@@ -120,7 +121,7 @@ void CameraService::Update() {
     Settle();
 }
 
-/// Returns the fraction of the remaining way to cover in this frame, independent of the frame rate.
+/// Returns the fraction of the remaining way to cover in this frame. A longer frame covers more.
 float CameraService::PartOfWay() {
   const float easeIn = Settings().FlightEaseInTime();
   const auto atFullSpeed = [easeIn](float seconds) {
@@ -133,8 +134,8 @@ float CameraService::PartOfWay() {
 }
 
 void CameraService::Fly(SmoothOrbitCamera& orbit) {
-  // A screen that opened or closed meanwhile may have disabled the orbit camera. The flight would then never
-  // arrive, and the UI stay paused.
+  // A screen that has opened or closed may have disabled the orbit camera. Then the flight would never end,
+  // and the UI would stay paused.
   orbit.SetEnabled(true);
   const float part = PartOfWay();
   Engine::Transform& middle = orbit.Target()->GetTransform();
@@ -157,7 +158,7 @@ void CameraService::Fly(SmoothOrbitCamera& orbit) {
 
 void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
-  orbit.SetDistance(target.distance);  // after ResetValues, which would jump there
+  orbit.SetDistance(target.distance);  // after ResetValues, so that the camera glides to this distance
   settling = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();

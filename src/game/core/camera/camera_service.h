@@ -56,7 +56,7 @@ class CameraService : public Vexo::SceneBehaviour {
   const CameraSettings& Settings();
 
   CameraMode CurrentMode() const { return currentMode; }
-  /// Makes the mode's camera the main one.
+  /// Makes the mode's camera the main camera.
   void SetCurrentMode(CameraMode mode);
 
   State AnimationState() const { return animationState; }
@@ -68,7 +68,7 @@ class CameraService : public Vexo::SceneBehaviour {
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
                  Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
   void AnimateOut();
-  /// Jumps back to the view before the flight and becomes Idle, for when the island goes out of view.
+  /// Ends the flight, and restores the view that the camera had before.
   void CancelFlight();
 
   void Update() override;

@@ -23,7 +23,7 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
   EventList<float> OnCameraUpdated;
   /// The height of the view, divided by the height that content has set; -1 before Started.
   float GetScaleFactor() const;
-  /// How far the camera has moved up to keep its lower edge.
+  /// How far the camera has moved up to keep the lower edge of its view in place.
   float Lift() const { return lift; }
   void UpdateCamera();
 
@@ -32,7 +32,7 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 
  private:
   Engine::Ref<Engine::Camera> myCamera;
-  bool keepsLowerEdge = false;  // a tall screen shows more above the level, not below
+  bool keepsLowerEdge = false;  // if true, a tall screen shows more above the level, but not below
   float defaultOrthograpicSize = 0, lift = 0;
 };
 

@@ -17,7 +17,7 @@ ENGINE_REGISTER(SmoothOrbitCamera);
 
 namespace {
 
-constexpr float degreesPerScreen = 150;  // for a finger that crosses the screen's width
+constexpr float degreesPerScreen = 150;  // the camera's turn if a finger crosses the screen's width
 constexpr float runOut = 5;              // how fast turning slows down: a decay rate per second
 constexpr float nearerPerNotch = 0.9f;   // distance factor for each notch of the wheel
 

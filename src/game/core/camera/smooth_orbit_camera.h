@@ -25,7 +25,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   void SetSmoothTime(float seconds) { smoothTime = seconds; }
   void SetRotation(Engine::Quat value) { rotation = value; }
 
-  /// Whether a finger can turn the camera, and whether it orbits while idle.
+  /// If false, fingers can't turn the camera, and it doesn't orbit while idle.
   bool Usable() const { return usable; }
   void SetUsable(bool value) { usable = value; }
   bool UserZoom() const { return userZoom; }
@@ -54,7 +54,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   Engine::Quat rotation{1, 0, 0, 0};
   Engine::Vec2 swing{0};  // degrees a second
   float smoothedDistance = 40, approach = 0;
-  bool held = false;  // by a finger that came down on the world
+  bool held = false;  // whether a finger that came down on the world is still down
   std::vector<Engine::UIHit> hits;
 };
 

@@ -6,7 +6,7 @@
 
 namespace QIV::Metagame {
 
-/// Named as in the machine. The last digit tells the kind: 0 a trigger, 1 a bool.
+/// The names are those in the state machine. Numbers end in 0 for triggers, and in 1 for bools.
 enum class AnimationParameter : std::int32_t {
   none = 0,  // TriggerAnimation(none) switches breathe_Sway off
   breathe_lookAround = 10,
@@ -37,7 +37,8 @@ enum class AnimationParameter : std::int32_t {
 };
 Engine::Enum<AnimationParameter::none, AnimationParameter::ufo_abduct> Names(AnimationParameter);
 
-/// The motions named in the weighted tables of content. Some depend on whether the pet lies on its back.
+/// The motions that content can choose for a pet. If the pet lies on its back, some of them make it get up
+/// instead.
 enum class GenericAnimationParameter : std::int32_t {
   Idle = 0,
   LookAround = 10,

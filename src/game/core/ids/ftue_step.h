@@ -1,5 +1,5 @@
-// The steps of the tutorials. Their numbers are stored. Most run in the order of
-// content/game/tutorial/Script.tree.
+// The steps of the tutorials. Don't change their numbers, because players' records contain them. Most steps
+// run in the order of content/game/tutorial/Script.tree.
 #pragma once
 #include <cstdint>
 

@@ -8,7 +8,7 @@
 
 namespace QIV {
 
-/// The hundreds tell the kind: currencies and counters, power-ups, boosts before a level, pets, offers.
+/// Grouped by hundreds: currencies and counters, power-ups, boosts before a level, pets, offers.
 enum class ItemType : std::int32_t {
   DooberPet = -2,
   FeedPet = -1,
@@ -33,7 +33,7 @@ enum class ItemType : std::int32_t {
 };
 Engine::Enum<ItemType::DooberPet, ItemType::RefillLivesBundle> Names(ItemType);
 
-/// Gems are the hard one, coins the soft one.
+/// Gems are the hard currency, coins the soft one.
 enum class Currency : std::int32_t { None, HardCurrency, SoftCurrency };
 Engine::Enum<Currency::None, Currency::SoftCurrency> Names(Currency);
 
@@ -42,7 +42,7 @@ namespace ItemTypeStringExtension {
 /// The backend's id. Throws std::out_of_range for what the backend does not know.
 std::string_view ToPlayfabString(ItemType type);
 std::string ToPlayfabBundleString(ItemType type);
-/// Returns Undefined for an unknown id, and for that of PetShopReroll.
+/// Returns Undefined for an unknown id, and for the id of PetShopReroll.
 ItemType ToItemType(std::string_view playfabId);
 ItemType ToItemType(Currency currency);
 Currency ToCurrency(ItemType type);

@@ -1,4 +1,4 @@
-// The pets, by number.
+// The ids and names of the pets.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -28,9 +28,9 @@ PetIdNames Names(PetId);
 inline constexpr std::string_view petItemClass = "PurchasablePet";
 
 namespace PetIdExtension {
-/// Its name in the player's language; empty for a number that no pet has.
+/// The pet's name in the player's language; empty for a number that no pet has.
 const std::string& ToTranslation(PetId id);
-/// "Pet12Bundle"
+/// For example "Pet12Bundle".
 std::string ToPlayfabBundleId(PetId id);
 }  // namespace PetIdExtension
 

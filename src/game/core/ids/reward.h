@@ -15,7 +15,7 @@ struct Reward {
 
   ItemType itemType = ItemType::Undefined;
   int amount = 0;        // for a pet: the number of its PetId
-  std::string itemId{};  // the id in the catalog, where one is needed
+  std::string itemId{};  // the item's id in the catalog; may be empty
 };
 
 enum class RewardStatusEnum : std::int32_t { NotGrantableByClient, InventoryLimitReached, RewardGranted };

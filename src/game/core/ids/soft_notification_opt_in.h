@@ -1,4 +1,4 @@
-// The player's answer when the game, not yet the device, asks whether it may send notifications.
+// Whether the player wants notifications. The game asks this itself, before the device does.
 #pragma once
 #include "engine/describe/names.h"
 

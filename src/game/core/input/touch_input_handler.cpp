@@ -153,7 +153,7 @@ void TouchInputHandler::TakeUpFinger() {
   isPrimaryDown = startTrackingSingleInputDirection = true;
   ForgetPress();
   UpdateCurrentInputInformation();
-  currentInputInformation.currentPressTime = maximumTapLength;  // so that its release isn't a tap
+  currentInputInformation.currentPressTime = maximumTapLength;  // so that lifting the finger isn't a tap
   Tell(onInputBegan);
 }
 
@@ -247,7 +247,7 @@ void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   ReleaseUI(requestingObject);
   if (pauseRequesterList.empty()) Resume();
 }
-// Resumes the UI even if others still pause camera or gestures: they need buttons to end their pause.
+// Resumes the UI even if camera or gestures stay paused: the player may need a button to end that pause.
 void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
   const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
   if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();

@@ -13,14 +13,14 @@ class EventListCore : public Engine::Tracked {
   ~EventListCore() override;
   /// Listeners whose object is gone don't count.
   int ListenerCount() const;
-  /// If a call is running, it still reaches listeners that are registered after this.
+  /// A running call may still reach listeners that are registered after Clear.
   virtual void Clear();
 
  protected:
   using Any = Engine::Listener<>;  // listeners have one layout, whatever their arguments
   struct EventListener {
     Any listener;
-    std::shared_ptr<void> function = nullptr;  // what the listener calls, if the list owns that
+    std::shared_ptr<void> function = nullptr;  // the function that the listener calls, if the list owns it
     bool once = false, deregistered = false;
   };
   /// A running call, which goes from the last listener to the first.
@@ -37,7 +37,7 @@ class EventListCore : public Engine::Tracked {
     EventListCore* list;
     RunningCall* outer;
     int left;                             // listeners below this position are still to be called
-    std::shared_ptr<void> function = {};  // of the listener that is being called
+    std::shared_ptr<void> function = {};  // keeps the called function alive
   };
   explicit EventListCore(int capacity);
   EventListCore(const EventListCore& other);
@@ -89,7 +89,8 @@ class EventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit EventList(int capacity = 4) : Base(capacity) {}
 
-  /// Ignores a listener that is already registered. One added during a call is first called in the next.
+  /// Ignores a listener that is already registered. A listener added during a call isn't called until the
+  /// next call.
   void RegisterListener(const Listener& listener) {
     this->CheckSanity();
     this->Register(listener, 0);

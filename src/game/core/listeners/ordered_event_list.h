@@ -11,8 +11,8 @@ class OrderedEventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit OrderedEventList(int capacity = 4) : Base(capacity) {}
 
-  /// Ignores a listener that is registered already, whatever its order. If a call is running, it reaches the
-  /// new listener only if one with a higher order is still to be called.
+  /// Ignores a listener that is already registered, even with another order. A listener added during a call
+  /// takes part in that call only if a listener with a higher order is still to be called.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
   /// Removes the listener before calling it.
   void RegisterOnce(const Listener& listener, int order = -1) {

@@ -2,9 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list reaches the listeners of both. The actual list has
-/// the proxy as a single listener, which calls the proxy's own. These stay with the proxy when the actual
-/// list changes.
+/// While an actual list is attached, calling either list reaches the listeners of both. The actual list calls
+/// the proxy's listeners as one group. They stay with the proxy when the actual list changes.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:
@@ -46,7 +45,7 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
 
   /// Removes only the proxy's own listeners, and doesn't reset PropagationHalted().
   void Clear() override { EventListCore::Clear(); }
-  /// Halts the actual list too.
+  /// Also halts the actual list.
   void HaltEventPropagation() override {
     if (auto* list = this->ActualEventList()) list->HaltEventPropagation();
     OrderedEventList<A...>::HaltEventPropagation();

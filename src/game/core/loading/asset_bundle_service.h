@@ -1,4 +1,4 @@
-// Loads the bundles of the islands, and the shared ones ("commons_…").
+// Loads the islands' bundles and the shared bundles ("commons_…").
 #pragma once
 #include <map>
 #include <optional>
@@ -10,8 +10,8 @@
 
 namespace com::kvib::lib::assetbundle {
 
-/// When the game starts, opens the bundles that this machine hasn't checked yet, or all after an update, so
-/// that islands open fast later. Bundles named "commons_…" are always opened, and stay open.
+/// At the first start after an installation or update, checks all bundles, so that islands open fast later.
+/// Bundles named "commons_…" are opened at every start, and stay open.
 class AssetBundleService : public Vexo::LoadingScreenProgressPart {
  public:
   using Completion = Engine::Listener<Engine::Bundle*>;
@@ -25,8 +25,8 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
   void Update() override;
 
-  /// Calls `completion` at once if the bundle is open, or with null if it is unknown. Without an `error`
-  /// callback, failures also complete with null.
+  /// Calls `completion` with the bundle, or with null if there is no such bundle. If loading fails, calls
+  /// `error` or, if that isn't set, `completion` with null.
   void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                        const Failure& error = {});
   /// Closes the bundle. Assets in use stay until they are released.
@@ -64,7 +64,7 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void OnWantedLoaded(int number, Engine::Bundle* bundle);
   void OnWantedFailed(int number, webrequest::WebRequestErrorEnum error, const std::string& text);
 
-  Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the progress bar follows this alone
+  Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the bar shows this, not real progress
   bool cachingSystemReady = false;
   std::optional<vo::AssetBundleListVO> assetBundleList;
   std::size_t assetBundleIndex = 0;

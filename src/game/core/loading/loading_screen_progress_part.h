@@ -1,4 +1,4 @@
-// One piece of the work at the start of the game, as the loading screen sees it.
+// One part of the work that the loading screen shows when the game starts.
 #pragma once
 #include "game/core/scene_behaviour.h"
 

@@ -23,8 +23,8 @@ enum class WebRequestErrorEnum {
 };
 Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::ConnectionTimeOut> Names(WebRequestErrorEnum);
 
-/// Ends with either its result or one error, and then returns to its pool: callers must not touch it after
-/// that. Errors known from the start are reported inside Download.
+/// Reports either its result or one error, and then returns to its pool: callers must not use it after that.
+/// Download may report an error before it returns.
 class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   /// The text is empty except for a WebRequestError.
@@ -47,7 +47,7 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
   /// Returns the request to its pool.
   void End() { Despawn(); }
 
-  // Implemented by each kind of request: the state of its transfer, and the call of OnDone.
+  // Each kind of request implements these for its own transfer.
   virtual bool Arrived() const = 0;
   virtual float ArrivedPart() const = 0;
   virtual const std::string& Fault() const = 0;
@@ -82,7 +82,7 @@ class WebRequest : public AbstractWebRequest {
 class AssetBundleWebRequest : public AbstractWebRequest {
  public:
   EventList<Engine::Bundle*> OnDone{1};
-  /// Fails without enough disk space, unless this machine has checked the bundle before.
+  /// Fails if the disk is too full, unless this device has opened the bundle before.
   void Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion, const std::string& url);
   /// Throws when the BundleCache is not ready.
   static bool IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB);

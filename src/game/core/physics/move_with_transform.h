@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-/// Moves the centre of a volume.
+/// Makes the centre of a volume follow another object.
 class MoveColliderOffsetWithTransform : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MoveColliderOffsetWithTransform>& d) {
@@ -21,7 +21,7 @@ class MoveColliderOffsetWithTransform : public SceneBehaviour {
   Engine::Vec3 offset{0};
 };
 
-/// Moves its own object in the world.
+/// Makes its own object follow another one.
 class MoveBodyWithTransform : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MoveBodyWithTransform>& d) {

@@ -13,8 +13,8 @@ struct Plane {
   float distance;
 };
 
-/// Returns the four sides of a square column that stands on the start, as planes that face outward. Each side
-/// is returned twice. There is no top or bottom.
+/// Returns the four sides of a square column with its base at startPosition, as planes that face outward.
+/// Each side is returned twice. The column has no top or bottom.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
@@ -23,7 +23,7 @@ std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additiona
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 
-/// Returns a bit for each named layer that collides with the object's.
+/// Returns a bit mask of the named layers that collide with the object's layer.
 int GetCollisionLayerMaskAccordingToSettings(const Engine::SceneObject& object);
 
 }  // namespace PhysicsExtension

@@ -20,7 +20,7 @@ void TriggerContentList2D::OnSpawned() {
   contents.clear();
   const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Inside().begin(),
                                                           collider->Inside().end());
-  for (const auto& other : inside)  // a copy, as listeners may destroy or disable some
+  for (const auto& other : inside)  // a copy, as listeners may destroy or disable colliders
     if (other && other->ActiveAndEnabled()) TriggerEntered(*other);
 }
 

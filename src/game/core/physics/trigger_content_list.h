@@ -18,9 +18,9 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   const std::vector<Engine::Collider*>& Contents() const { return contents; }
   Engine::Collider* Collider() const { return collider.Get(); }
   void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
-  /// For objects that leave a pool: lists anew what is inside.
+  /// For objects that leave a pool: fills the list again.
   void OnSpawned();
-  /// For objects that return to a pool: calls no listener.
+  /// For objects that return to a pool: empties the list without calling listeners.
   void OnDespawned() { contents.clear(); }
 
   void Created() override;

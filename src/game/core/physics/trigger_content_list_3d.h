@@ -23,7 +23,7 @@ class TriggerContentList : public SceneBehaviour {
   Engine::Volume* Collider() const { return collider.Get(); }
   /// Acts as if the volume had left. It can enter again only after it really has left.
   void ManuallyRemoveFromContentList(Engine::Volume& other);
-  /// For objects that leave a pool and return to it. Neither calls a listener.
+  /// For objects that leave a pool and return to it. Both functions empty the list without calling listeners.
   void OnSpawned();
   void OnDespawned();
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/core/singleton.h"
 
-/// Creates empty scene objects, with one container as the parent of all objects of a type.
+/// Creates empty scene objects in containers. There is one container for each type.
 class DynamicObjects : public Vexo::SceneSingleton<DynamicObjects> {
  public:
   static void Describe(Engine::Description<DynamicObjects>& d) { d.Base<SceneSingleton>(); }

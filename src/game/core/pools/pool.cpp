@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// The first spawn runs this before it calls OnSpawn. So Spawned is called at the first spawn, too.
+// Runs at the item's first spawn, in time for Spawned to be called.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

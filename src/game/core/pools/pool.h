@@ -7,9 +7,8 @@
 
 namespace Vexo::PoolSystem {
 
-/// What both kinds of pool share: the active and the inactive items, and growth. Growing doubles the pool,
-/// but adds at most 64 items. The last freed is the first reused. Items that were destroyed, for example with
-/// their parent, no longer count.
+/// The common part of ScenePool and Pool: the active and the inactive items, and growth. A full pool doubles
+/// its size, but adds at most 64 items. Destroyed items no longer count.
 template <class T>
 class PoolCore : public Engine::Tracked {
  public:
@@ -117,7 +116,7 @@ class ScenePool : public SceneBehaviour {
     return Spawn(parent, position, {1, 0, 0, 0}, false);
   }
 
-  /// Called by an item's own Despawn, which others should use. Ignores items of another type.
+  /// Use the item's own Despawn instead, which calls this. Ignores items of another type.
   void Despawn(IPoolItem* item) {
     T* mine = dynamic_cast<T*>(item);
     if (!mine) return;
@@ -222,7 +221,7 @@ class SimpleSceneObjectPool : public ScenePool<ScenePoolItem> {
   static void Describe(Engine::Description<SimpleSceneObjectPool>& d) { d.Base<ScenePool>(); }
 };
 
-/// Its template is an empty object; spawned items get a name.
+/// A pool of empty scene objects. Spawn gives each of them a name.
 class EmptySceneObjectPool : public ScenePool<ScenePoolItem> {
  public:
   static void Describe(Engine::Description<EmptySceneObjectPool>& d) { d.Base<ScenePool>(); }

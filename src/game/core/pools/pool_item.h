@@ -1,4 +1,4 @@
-// What comes out of a pool and goes back to it.
+// Base classes for the objects in pools.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"

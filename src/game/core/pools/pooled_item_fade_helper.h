@@ -4,7 +4,8 @@
 
 namespace Vexo::PoolSystem {
 
-/// Fades the alpha of a material's colour while a pooled item is spawned, by 1 per second of gameplay time.
+/// Fades the colour of a material in or out when a pool item is spawned. Alpha changes by 1 per second of
+/// gameplay time.
 class PooledItemFadeHelper : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PooledItemFadeHelper>& d);

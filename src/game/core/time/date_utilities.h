@@ -13,10 +13,10 @@ std::int64_t GetCurrentTimestamp();
 /// By server time, in the player's time zone.
 std::int64_t GetCurrentLocalTimestamp();
 
-/// Whether the timestamp counts from 1970, as in older versions. It is then so small that, counted from 1900,
-/// it would mean a time before 1970.
+/// Whether the timestamp counts from 1970, as in older versions. Timestamps that count from 1900 are larger.
 bool DoesUnixTimestampNeedAdjustmentForNewTimeProvider(std::int64_t unixTimestamp);
-/// Converts seconds since 1970 to seconds since 1900. Local times also gain the time zone's offset of 1970.
+/// Converts seconds since 1970 to seconds since 1900. If `isUtc` is false, also adds the offset that the
+/// player's time zone had in 1970.
 std::int64_t AdjustUnixTimestampForNewTimeProviderService(std::int64_t unixTimestamp, bool isUtc);
 /// Adjusts the timestamp if necessary. 0 and less mean no time, and are returned unchanged.
 std::int64_t CheckTimestampAndAdjustForNewTimeProvider(std::int64_t unixTimestamp, bool isUtc);

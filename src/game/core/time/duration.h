@@ -23,7 +23,7 @@ class IDuration {
   virtual void Reset(bool restartDirectly) = 0;
 };
 
-/// A timer that is not started, running, just ended (for one frame) or ended. Content gives only its length.
+/// A timer on one of the game's clocks. Content sets only its length.
 template <class Clock>
 class DurationOn final : public IDuration {
  public:
@@ -56,7 +56,7 @@ class DurationOn final : public IDuration {
   }
   /// A timer that is switched off doesn't report its end, though its time goes on.
   void SetRunning(bool value) { running = value; }
-  /// True in the first frame that finds a running timer ended, for every call in that frame.
+  /// Whether the timer was found to have ended in this frame. True for one frame only.
   bool JustEnded() override {
     if (Clock::Now() != lastCheck && Ended()) {
       justEnded = running;

@@ -13,8 +13,7 @@ class TimeGeneric {
  public:
   struct Clock {
     EventList<float> onTimeScaleChanged{32}, paused{32}, resumed{32};
-    double time =
-        Engine::Frame::Time();  // in 64 bits, so that a game left running for days still counts seconds
+    double time = Engine::Frame::Time();  // a float would stop counting after some days
     double timeSinceLevelLoad = 0;
     float scale = 1;
     bool isPaused = false;

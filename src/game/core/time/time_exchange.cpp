@@ -70,7 +70,8 @@ TimeExchange::TimeExchange(const std::string& host, int port) {
 
 void TimeExchange::Wait(double secondsForEachStep) const {
   const std::chrono::duration<double> step(secondsForEachStep);
-  if (connected.wait_for(step) == std::future_status::ready) answer.wait_for(2 * step);  // send and receive
+  // Allows one step for connecting, one for sending and one for receiving.
+  if (connected.wait_for(step) == std::future_status::ready) answer.wait_for(2 * step);
 }
 
 bool TimeExchange::Done() const {

@@ -7,12 +7,12 @@
 
 namespace com::kvib::lib::time {
 
-/// Runs on a thread of its own, which ends by itself if this object is destroyed earlier.
+/// Runs on its own thread, which finishes by itself even if this object is destroyed.
 class TimeExchange {
  public:
   struct Answer {
     std::int64_t utcMilliseconds;     // since 1900; 0 from a server that has no time itself
-    std::int64_t uptimeMilliseconds;  // of this device, when the answer came
+    std::int64_t uptimeMilliseconds;  // this device's uptime when the answer came
   };
 
   TimeExchange(const std::string& host, int port);

@@ -64,8 +64,7 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Rounds the uptime down, so that the stored boot time is never too early. At the next start, a later boot
-  // time could look like a reboot.
+  // Rounds the uptime down: if the stored boot time were too early, the next start could assume a reboot.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
@@ -74,8 +73,8 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// A reboot resets the uptime, which measures the time since the server's last answer. This makes up for the
-/// lost time, by the device's clock.
+/// After a reboot, uses the device's clock to find the time between the server's last answer and the reboot.
+/// The uptime, which measures this time otherwise, has been reset.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;

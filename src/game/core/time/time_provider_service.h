@@ -1,4 +1,5 @@
-// Server time, which the player can't set: from a time server, carried on by the device's uptime.
+// The server's time, which the player can't change. It comes from a time server, and goes on with the
+// device's uptime.
 #pragma once
 #include <functional>
 
@@ -26,10 +27,9 @@ struct TimeProviderServiceVO {
   std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
 };
 
-/// Asks the time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
-/// server. Without it, release builds ask a public pool. Debug builds ask our own server, so that time can be
-/// skipped. An Engine::Simulation reads Clock::TrueUtcMilliseconds. The embedded services get the time from
-/// Clock::ServerUtcMilliseconds.
+/// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
+/// server. Without this setting, release builds ask a public pool, and debug builds ask our own server, so
+/// that time can be skipped.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;
@@ -71,7 +71,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   bool isServiceInSyncWithNTPTime = false;
   EventList<> onNtpSyncDone;
   Engine::RoutineHandle syncRoutine;
-  std::unique_ptr<TimeExchange> exchange;  // the current or last one
+  std::unique_ptr<TimeExchange> exchange;  // the current exchange, or the last one
   std::unique_ptr<Platform::TimeServer> ownServer;
 };
 

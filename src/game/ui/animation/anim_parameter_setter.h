@@ -18,7 +18,7 @@ class AnimParameterSetter : public SceneBehaviour {
   /// Makes the next update write the parameter, even if `value` hasn't changed.
   void ClearValue() { written = false; }
 
-  /// Puts a stretched object "Content" between this one and its only child, for clips to move.
+  /// Inserts an object "Content" between this object and its only child. Clips can then move "Content".
   void CreateHolderForAnimation();
 
   /// Called by clips. Raises onAnimEnded and onAnimEndedDetailed.
@@ -34,10 +34,10 @@ class AnimParameterSetter : public SceneBehaviour {
 
  private:
   Engine::Ref<Engine::Animator> animator;
-  std::string parameterName;  // a bool, or a trigger that SetTrigger fires
+  std::string parameterName;  // names a bool, or the trigger that SetTrigger fires
   bool value = false;
   bool hasRestartFeature = true;     // if false, becoming active calls AnimationEnded
-  bool CreateHolderForAnim = false;  // calls CreateHolderForAnimation on first use
+  bool CreateHolderForAnim = false;  // if true, CreateHolderForAnimation runs automatically
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 

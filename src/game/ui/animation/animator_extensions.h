@@ -6,8 +6,8 @@
 /// Takes at least two frames, and ends when the figure is destroyed.
 class WaitForAnimation {
  public:
-  /// With weight -1, waits until the clip has reached `time` (0 to 1) or stopped. Else waits until the clip's
-  /// weight has risen to `weight`, or fallen to it if `weight` is below 0.5.
+  /// With weight -1, waits until the clip has reached `time` (0 to 1) or stopped. With another weight, waits
+  /// for a fade: down to `weight` if it is below 0.5, else up to it.
   WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time, float weight);
   const std::string& Name() const { return name; }
   /// Whether the wait is over.

@@ -1,4 +1,4 @@
-// Raises events when a state of a machine is entered, updated and left.
+// Raises events when a state machine enters, updates and leaves a state.
 #pragma once
 #include "engine/animate/animator.h"
 
@@ -9,7 +9,7 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
 
   StateEvent OnEnterState, OnUpdateState, OnExitState;
-  /// Called after the frame's pose is set: first to move the whole object, then to bend its limbs.
+  /// Called after the frame's pose is set: OnMoveState to move the object, then OnIKState to bend its limbs.
   StateEvent OnMoveState, OnIKState;
   /// Called once per entry, when the clip has played through. If nobody listens then, the first listener that
   /// is added is called in the next frame.
@@ -39,7 +39,7 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
 
 namespace com::kvib::lib::animator {
 
-/// How long a state counts as playing, for screens that don't want to wait for its clip.
+/// Overrides how long a screen waits for a state to end. By default, it waits for the state's clip.
 struct AnimationStateDuration {
   std::string stateName;
   float duration = 0;  // seconds

@@ -7,11 +7,11 @@
 
 struct AnimationSettings {
   std::string name;
-  bool loop = false;  // again and again after pauses; else once
+  bool loop = false;  // if true, repeats with pauses; else plays once
   float minTimeInBetweenLoops = 0, maxTimeInBetweenLoops = 0;
   int weighting = 0;
   float offset = 0;  // seconds of delay, if the clip plays only once
-  float speed = 1;   // of the whole figure, until the next clip starts
+  float speed = 1;   // applies to the whole figure, until the next clip starts
 
   static void Describe(Engine::Description<AnimationSettings>& d) {
     d.Fields<&AnimationSettings::name, &AnimationSettings::loop, &AnimationSettings::minTimeInBetweenLoops,
@@ -42,11 +42,11 @@ class BoneAnimationTrigger : public Vexo::SceneBehaviour {
   void Repeat(std::string name, float speed, float shortestPause, float longestPause);
 
   Engine::Ref<Engine::Skeleton> animator;
-  Engine::RoutineHandle currentlyScheduledIdle;  // the last one started
+  Engine::RoutineHandle currentlyScheduledIdle;  // the last routine that was started
 };
 
-/// Each time its object leaves the pool, plays the clips that don't loop in their order, and then repeats the
-/// last one that loops.
+/// Each time its object leaves the pool, plays all clips that don't loop, one after another. Then repeats the
+/// last clip that loops.
 class PoolItemAnimationTrigger : public BoneAnimationTrigger {
  public:
   static void Describe(Engine::Description<PoolItemAnimationTrigger>& d) {

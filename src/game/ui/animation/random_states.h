@@ -1,4 +1,4 @@
-// Random state behaviours, so that no two pets blink together.
+// State behaviours that choose at random, so that pets don't all blink at the same time.
 #pragma once
 #include "engine/animate/animator.h"
 
@@ -37,8 +37,8 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   bool randomStartPositionPicked = false;
 };
 
-/// Sets the number "IdleIndex" at random from 0 to numberOfStates - 1, by which a sub-machine chooses its
-/// first state.
+/// Sets the parameter "IdleIndex" to a random number from 0 to numberOfStates - 1. The number decides which
+/// state the sub-machine starts with.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomIdleBehaviour>& d) {

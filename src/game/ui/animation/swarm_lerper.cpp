@@ -134,7 +134,7 @@ void SwarmLerperAnimation::Update() {
     SceneObject* target = shared ? shared : element.target.Get();
     if (!target)
       Log::Error("no target specified for lerper!");
-    else if (element.object)  // else it was destroyed, and its time just runs out
+    else if (element.object)  // null if the object was destroyed during its flight
       Move(element, target->GetTransform().Position());
     if (element.duration.Ended()) DespawnFromSwarm(i, true);
   }

@@ -6,7 +6,8 @@
 
 namespace Vexo {
 
-/// How the burst blends into the flight to the target. The curves' time is the fraction of the flight.
+/// How the burst blends into the flight to the target. On the curves, time 0 is the start of the flight, and
+/// 1 its end.
 struct SwarmAnimationValues {
   static void Describe(Engine::Description<SwarmAnimationValues>& d) {
     d.Fields<&SwarmAnimationValues::transitionTowardsTargetOverTime,
@@ -17,7 +18,7 @@ struct SwarmAnimationValues {
   Engine::Curve transitionTowardsTargetOverTime{{{0, 0}, {1, 1}}};
   Engine::Curve transitionTowardsBurstTargetOverTime{{{0, 0}, {0.2f, 1}}};
   Engine::Curve initialBurstInfluenceOverTime{{{0, 1}, {1, 0}}};
-  float initialBurstStrength = 0.5f;  // distance of the burst point from the start
+  float initialBurstStrength = 0.5f;  // how far the burst leads away from the start
 };
 
 struct SwarmLerperAnimationSettings {

@@ -21,7 +21,7 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   void SetAnimationTrigger();
   /// Called by the clips' event. Ignored unless the parameter was set before.
   void OnAnimationEnded();
-  /// Its state, parameter and number of listeners, for logs.
+  /// The helper's state, parameter and number of listeners, for logs.
   std::string ToString() const;
 
   std::string_view DrivenParameter() const override { return animationParameterName; }

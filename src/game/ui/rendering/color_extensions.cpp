@@ -60,7 +60,7 @@ Engine::Vec3 ToHSV(Colour colour) {
 
 Colour ColorFromHue(float degrees) {
   const float turned = degrees - std::floor(degrees / 360) * 360;
-  auto channel = [turned](float middle) {  // full within 60 degrees of its own hue, gone 60 degrees further
+  auto channel = [turned](float middle) {  // 1 up to 60 degrees from `middle`, 0 from 120 degrees on
     const float away = std::abs(turned - middle);
     return std::clamp(2 - std::min(away, 360 - away) / 60, 0.f, 1.f);
   };
@@ -76,8 +76,8 @@ Colour FromHSV(float hue, float saturation, float value) {
 
 namespace Vexo::Colors {
 
-// Seven mixes of red, green and blue at full brightness, then at levels halfway between the earlier ones:
-// 128; 64, 192; 32, 96, 160, 224 …
+// Goes through seven mixes of red, green and blue at brightness 255, then again at 128, 64, 192, 32, 96, 160,
+// 224 …
 Colour ColourGenerator::NextColour() {
   static constexpr bool mixes[][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0},
                                       {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};

@@ -11,7 +11,7 @@ namespace ColorExtensions {
 std::string ToWebString(Engine::Colour colour);
 /// Reads "#FF7F00". Throws std::invalid_argument for malformed text, as HexToColor does.
 Engine::Colour FromWebString(std::string_view text);
-/// "FF7F00", "#FF7F00", "0xFF7F00", or with opacity "FF7F00C0".
+/// Reads "FF7F00", "#FF7F00" or "0xFF7F00", or with opacity "FF7F00C0".
 Engine::Colour HexToColor(std::string_view text);
 
 /// Hue from 0 to 360 (red is 360), saturation, brightness.

@@ -15,13 +15,14 @@ struct Line2DPoint {
   Engine::Vec3 pos;
   float width;
   Engine::Colour color;  // unused: vertex colours hold the distance from the line's start
-  /// Computed when the line is built: unit vectors along and across it, and the vector across the joint.
+  /// Computed when the line is built. `tangent` points across the line, and `normal` leads from one edge to
+  /// the other.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
-/// The mesh of a line. Joints are mitred; if the next piece is too short for that, the line ends there.
-/// Colours hold the distance from the start, where 1 is PhysicalMaxLength. The second UVs run from 0,0 to 1,1
-/// over the whole line.
+/// The mesh of a line. If a piece is too short for the bend before it, the line ends there. Vertex colours
+/// hold the distance from the start, where 1 is PhysicalMaxLength. The second UVs run from 0,0 to 1,1 over
+/// the whole line.
 class Line2DMeshBuffer {
  public:
   float PhysicalMaxLength = 20;  // units; the distance at which colours reach 1

@@ -14,7 +14,7 @@ ENGINE_REGISTER(ModelIcon);
 namespace {
 
 constexpr Engine::Vec3 iconAngles{24, 18, 0};  // degrees by which the view turns from the model's front
-constexpr float iconDistance = 4;              // of the camera, in diagonals of the model's box
+constexpr float iconDistance = 4;              // the camera's distance, in diagonals of the model's box
 constexpr float iconBorder = 1.11f;
 constexpr int iconSamples = 4;
 constexpr float iconLine = 1.3f;  // as bold as the outlines of the flat pictures beside it

@@ -20,8 +20,8 @@ class ModelIcon : public Engine::Behaviour {
   /// Further models in the picture, such as the other pieces of a landmark.
   std::vector<Engine::Ref<Engine::MeshRenderer>> with;
 
-  /// The model at rest, seen from the front and a little above, with an outline; null without a model. The
-  /// first call draws it, even if the object is inactive, and must not happen while a frame is drawn.
+  /// Returns a picture of the model, or null without a model. The first call renders the picture, so it must
+  /// not happen while a frame is drawn.
   const Engine::Asset<Engine::Sprite>& Sprite();
 
  private:

@@ -41,7 +41,7 @@ class UvMover : public Vexo::SceneBehaviour {
   void Created() override { ChangeUVs(); }
 
  private:
-  /// Called when a clip changes a field, to play the cells as an animation.
+  /// Called when a clip changes a field. So a clip can show one cell after another.
   void FieldsChanged() {
     if (Object().Active()) ChangeUVs();
   }

@@ -15,7 +15,7 @@ class SwitchSortingLayer : public SceneBehaviour {
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
 
   void Created() override;
-  /// Fills both lists anew, for an object whose sprites or meshes have changed.
+  /// Fills both lists again, after the object's sprites or meshes have changed.
   void CollectAllBelow();
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }

@@ -7,7 +7,7 @@ namespace Vexo::CanvasUI::GridCreators {
 using Engine::Vec2;
 
 namespace {
-/// Added to the content, to scroll it.
+/// Scrolls its own object.
 class PageScroller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PageScroller>& d) { d.Base<SceneBehaviour>(); }

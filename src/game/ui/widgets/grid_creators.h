@@ -4,9 +4,9 @@
 
 namespace Vexo::CanvasUI::GridCreators {
 
-/// Starts at the top left and puts as many in a line as fit: rows in a vertical list, columns in a horizontal
-/// one. The scroll bar of the list's direction moves the content. Both bars may be null, and lose their
-/// earlier listeners.
+/// Arranges the elements from the top left, in rows for a vertical list and in columns for a horizontal one.
+/// Connects the scroll bar of the same direction. Removes earlier listeners from both bars, which may be
+/// null.
 void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*>& gridElements,
                     Engine::Scrollbar* verticalScrollBar, Engine::Scrollbar* horizontalScrollBar,
                     bool isVerticalList);

@@ -1,4 +1,5 @@
-// A progress bar in areas: each has its own end, its share of the bar and its own curve.
+// A progress bar that consists of areas. Each area needs its own number of points, and fills a fixed share of
+// the bar.
 #pragma once
 #include "engine/base/curve.h"
 #include "engine/render/particle_system.h"
@@ -11,7 +12,7 @@ namespace Vexo::UI {
 struct MultiAreaProgressBarStep {
   float step = 0;                   // the points at which the area ends
   Engine::Curve areaCurvature;      // maps progress to how full it looks; empty: linear
-  float targetPercentageInBar = 0;  // its fraction of the whole bar
+  float targetPercentageInBar = 0;  // the area's fraction of the whole bar
 
   static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
     d.Fields<&MultiAreaProgressBarStep::step, &MultiAreaProgressBarStep::areaCurvature,
@@ -19,18 +20,19 @@ struct MultiAreaProgressBarStep {
   }
 };
 
-/// Pauses at the start of each new area. While the bar moves, a particle system beside its object plays.
+/// The bar pauses at the start of each new area. While it moves, a particle system next to it plays.
 class MultiAreaProgressBar : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MultiAreaProgressBar>& d);
 
-  /// Called with the number of full areas when it has grown. The first value is reported only if it fills the
-  /// bar.
+  /// Called with the number of full areas when this number has grown. The bar's first value is only reported
+  /// if the bar is full.
   EventList<int> OnReachedNewArea;
 
   /// The number of areas.
   int Count() const { return static_cast<int>(progressBarSteps.size()); }
-  /// Sets where the areas end. If their number differs, logs an error and changes nothing.
+  /// `costs` are the points at which the areas end. If there isn't one for each area, logs an error and
+  /// changes nothing.
   void Init(const std::vector<float>& costs);
   /// Sets the target, with an animation or at once. Returns the target.
   int UpdateBar(int value, bool showAnimation, bool add);
@@ -49,7 +51,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// The filled fraction of an area.
   float PartOf(int area, float points) const;
   void CheckForProgressBarUpdate();
-  /// Calls OnReachedNewArea and returns true, or returns false if that was last called with the same number.
+  /// Calls OnReachedNewArea, unless its last call had the same number. Returns whether it was called.
   bool Reach(int areas);
   void Show(int area, float part);
 

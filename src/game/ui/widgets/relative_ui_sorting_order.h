@@ -8,8 +8,8 @@ namespace Vexo::UI {
 class RelativeUISortingOrder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<RelativeUISortingOrder>& d);
-  /// Gives its elements the screen's order plus the offset. Called whenever the screen opens. Content can
-  /// name the screen; by default, it is the one around this object.
+  /// Gives particles, sprite and canvas the screen's sorting order plus an offset. Called whenever the screen
+  /// opens.
   void Setup(UIContainer* parent);
   void Started() override;
 

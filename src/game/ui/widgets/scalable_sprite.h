@@ -1,4 +1,4 @@
-// A sprite, and the area of its parent in which it is shown.
+// A sprite with its position and size, as fractions of the parent.
 #pragma once
 #include "engine/ui/image.h"
 

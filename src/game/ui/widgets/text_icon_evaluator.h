@@ -1,7 +1,7 @@
 #pragma once
 #include "game/core/scene_behaviour.h"
 
-/// For developers: lists the pictures in icons/ that texts can contain, in the Text on its object.
+/// For developers: fills the Text on its object with a list of the icons that texts can contain.
 class TextIconEvaluator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<TextIconEvaluator>& d);
