@@ -38,7 +38,7 @@ void RandomAnimationStartTime::Enter(Animator& animator, const AnimatorState&) {
 
 Engine::Routine RandomAnimationStartTime::StartLater(Engine::Ref<Animator> animator) {
   co_await Engine::Seconds(Random::Visuals().Float(minimumWait, maximumWait));
-  animator->Fire("canStart");
+  if (animator) animator->Fire("canStart");
 }
 
 }  // namespace Vexo::Animation
