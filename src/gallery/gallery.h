@@ -5,7 +5,7 @@
 
 namespace Gallery {
 
-/// What the command line asks for.
+/// The options from the command line.
 struct Plan {
   static Plan& Current();
   std::string page, shots;

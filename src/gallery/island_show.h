@@ -43,7 +43,7 @@ class IslandShow {
 
   /// The same view as in the game when the camera is at rest.
   Orbit Resting() const;
-  /// Close to the upgrade.
+  /// A close view of the upgrade's front.
   Orbit FrontViewOf(Engine::SceneObject& upgrade) const;
   void LookFrom(const Orbit& orbit);
 

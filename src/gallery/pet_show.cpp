@@ -1,4 +1,4 @@
-// The page "Pets": one pet in any of its motions, and the next three as the pet shop shows them.
+// The page "Pets": a pet that can show all its motions, and three more pets as in the pet shop.
 #include "engine/ui/text.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_ui_display.h"

@@ -1,4 +1,4 @@
-// A progress bar with rewards on it, and a shelf with several pages of things.
+// A progress bar with rewards on it, and a shelf whose items fill several pages.
 #include "engine/animate/tween.h"
 #include "engine/ui/canvas.h"
 #include "game/ui/widgets/grid_creators.h"

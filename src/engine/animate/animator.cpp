@@ -73,7 +73,7 @@ void Animator::Step(double seconds) {
     seconds = 0;  // the first state starts now
     if (!Enter(std::exchange(wanted, {}))) return;
   }
-  constexpr int mostInstantTransitions = 16;  // this many at the same time count as an endless loop
+  constexpr int mostInstantTransitions = 16;  // this many without a pause count as an endless loop
   int atOnce = 0;
   while (atOnce < mostInstantTransitions) {
     if (wanted.to) {
@@ -180,7 +180,7 @@ bool Animator::Enter(Change change) {
   play = {nodes[to].clip, nodes[to].Loops(), static_cast<double>(change.from * nodes[to].Length())};
   binding.Forget();
   if (!Tell(to, [this](auto& b) { b.Enter(*this, State()); })) return false;
-  if (wanted.to == to) {  // a behaviour has asked for another point of this state
+  if (wanted.to == to) {  // a behaviour has called Play with another start time
     play.time = static_cast<double>(wanted.from * nodes[to].Length());
     wanted = {};
   }

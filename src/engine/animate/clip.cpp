@@ -129,7 +129,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
   };
   for (auto& track : clip.tracks) within(track.times.back(), track.line);
   for (auto& event : clip.events) within(event.time, event.line);
-  if (clip.length == 0) clip.length = 1;  // a still pose
+  if (clip.length == 0) clip.length = 1;  // all keys are at 0 s, so any length will do
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
 }
 
@@ -219,7 +219,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    value.part = -1;  // ReadTrack has added ".z", but this "turn" is one number
+    value.part = -1;  // a "turn" that is a single number has no z
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks) {

@@ -2,10 +2,11 @@
 //
 //   clip Hurt length=0.3 loop=yes                        without a length: up to the last key or event
 //     Panel scale 0=1 0.06=1.15 0.3=1 ease=[out spring]  one ease, or one for each gap between two keys
-//     Panel/Icon+Image colour.a 0=0.7 0.3=1              with the class, if several have the field
+//     Panel/Icon+Image colour.a 0=0.7 0.3=1              names the class, if several have this field
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
-//     event 0.3 OnAnimationEnded                         called on the object (..:Close: on its parent)
+//     event 0.3 OnAnimationEnded                         called on the object that plays the clip
+//     event 0.3 ..:Close                                 called on that object's parent
 //   clip Wave from=Rest                                  copies the tracks of Rest that Wave lacks
 #pragma once
 #include "engine/animate/ease.h"
@@ -21,7 +22,7 @@ struct Clip {
     std::vector<Ease> eases;
     std::vector<std::string> texts;
     int line = 0;
-    int floats = 0;  // for each key; 0: a type that can't be blended
+    int floats = 0;  // numbers in each key; 0 if the type can't be blended
     std::vector<float> numbers;
     std::vector<std::shared_ptr<const void>> things;
 

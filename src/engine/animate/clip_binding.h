@@ -17,8 +17,7 @@ class ClipBinding {
   /// Writes the clip's values at `time`. A `mix` below 1 blends them with the values from Remember().
   void Pose(const Clip& clip, float time, float mix = 1);
   void Remember();
-  /// Makes the next Pose write all values. Otherwise, those that can't be blended are only written when their
-  /// key changes.
+  /// Makes the next Pose write all values, even sprites, texts and flags that haven't changed.
   void Forget();
 
   /// Remembers the object's present values as its setup pose.

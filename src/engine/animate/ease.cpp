@@ -31,7 +31,7 @@ float OutBounce(float p) {
   return 1;
 }
 
-// Computes the curves from InSine to InBounce. Eased derives the Out and InOut curves from these.
+// Computes the curves from InSine to InBounce. The Out and InOut curves are derived from these.
 float In(Ease ease, float p) {
   switch (ease) {
     case Ease::InSine: return 1 - std::cos(p * pi / 2);

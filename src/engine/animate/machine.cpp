@@ -8,7 +8,7 @@ namespace Engine {
 ENGINE_REGISTER(Machine, StateBehaviour);
 
 namespace {
-// Not part of the engine's State: behaviours keep parameter ids in constants, which outlive it.
+// The index of a name is its id. Constants hold such ids, so the names must outlive the engine's State.
 std::vector<std::string>& Names() {
   static std::vector<std::string> names;
   return names;

@@ -1,6 +1,6 @@
 // A state machine as content writes it.
 //
-//   +Machine                            "+Machine keep": the first state needn't set all animated values
+//   +Machine                            "+Machine keep" if the first state doesn't set all animated values
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
 //     state Hidden clip=In speed=0      the machine starts in its first state
@@ -9,9 +9,9 @@
 //       to Idles exit=1 blend=0.1       when the clip, or a round of a looping clip, has ended.
 //                                       Both states play on for 0.1 s, and are blended
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
-//     machine Idles                     a sub-machine, entered at its first state unless an "enter" holds
+//     machine Idles                     a sub-machine, which also starts in its first state
 //       +RandomIdleBehaviour numberOfStates=2
-//       enter Look when=IdleIndex=1
+//       enter Look when=IdleIndex=1     or in Look, if the condition is met
 //       state Breathe clip=Breathe
 //       …
 //     clip In length=0.3                see clip.h
@@ -52,7 +52,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // at the start
     ParameterId id;
-    mutable bool lost = false;  // a warning that a Fire was lost has been logged
+    mutable bool lost = false;  // already warned that this trigger was lost
   };
   struct Condition {
     std::size_t parameter;
@@ -83,7 +83,7 @@ class Machine : public Resource {
     bool Loops() const { return clip && clip->loop; }
     // For a sub-machine.
     bool IsMachine() const { return first != 0; }
-    std::size_t first = 0;  // entered when none of `entries` holds
+    std::size_t first = 0;  // entered if no condition in `entries` is met
     std::vector<Transition> entries;
   };
 
@@ -94,7 +94,7 @@ class Machine : public Resource {
   const std::vector<Node>& Nodes() const { return nodes; }
   /// Returns 0 for an unknown name.
   std::size_t FindNode(std::string_view name) const;
-  /// Returns the state in which a machine or sub-machine starts, unless one of its entries holds.
+  /// Returns the state in which a machine or sub-machine starts by default.
   std::size_t Start(std::size_t node = 0) const;
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }

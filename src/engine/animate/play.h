@@ -1,4 +1,4 @@
-// The playhead of a clip: calls each of its events exactly once.
+// Plays a clip, once or in a loop, and calls its events on the way.
 #pragma once
 #include "engine/animate/clip_binding.h"
 
@@ -15,7 +15,7 @@ struct ClipPlay {
   /// by destroying `player` (the animator or skeleton) or by changing its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
-  bool begun = false;  // events at its very start have been called
+  bool begun = false;  // the events at the starting time have been called
 };
 
 }  // namespace Engine

@@ -33,8 +33,8 @@ class Skeleton : public Behaviour {
     d.Base<Behaviour>().Fields<&Skeleton::clips, &Skeleton::timeScale, &Skeleton::clearWhenOff>();
   }
 
-  /// Replaces what played before. Returns the length of the clip in seconds at normal speed; 0 when there is
-  /// none of that name.
+  /// Plays this clip instead of the current one. Returns its length in seconds at normal speed, or 0 for an
+  /// unknown clip.
   float Play(std::string_view clip, bool loop = false);
   void SetTimeScale(float value) { timeScale = value; }
   /// Stops the clip; all parts stay where they are.

@@ -15,8 +15,8 @@ struct AnimatorState {
 };
 
 /// Content writes a state behaviour as +Class below its state or sub-machine. Each animator has its own copy,
-/// which lives as long as the animator. Enter may set parameters and call Animator::Play, even for the same
-/// state.
+/// which lives as long as the animator. A behaviour may set parameters and call Animator::Play, even for the
+/// state that is just being entered.
 class StateBehaviour : public Tracked {
  public:
   static void Describe(Description<StateBehaviour>&) {}

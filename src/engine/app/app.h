@@ -9,7 +9,7 @@ class App {
   /// Called with true when the program goes to the background, and with false when it is back. In between, no
   /// frames run and game time stands still.
   static Signal<bool>& OnPause();
-  /// Called when a pause begins, after all OnPause listeners, to save what these have changed.
+  /// Called after OnPause when a pause begins, so that listeners can save what OnPause has changed.
   static Signal<>& OnAway();
   /// Called with true when the window gains the keyboard focus, and with false when it loses it. Neither is a
   /// pause.

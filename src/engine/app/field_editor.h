@@ -9,7 +9,7 @@ namespace Engine {
 /// target of a reference that was clicked.
 bool EditValue(std::string_view name, const ValueType& type, void* value, Ref<Tracked>& pressed);
 
-/// The same for all fields of a record or an object.
+/// Calls EditValue for each field of a record or an object. Returns whether any value has changed.
 bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& pressed);
 
 }  // namespace Engine

@@ -6,12 +6,12 @@ namespace Engine {
 
 class Pace {
  public:
-  /// Waits until the next frame is due and returns the seconds since the last one, evened out.
+  /// Waits until the next frame is due and returns the seconds since the last one, rounded by RoundFrameTime.
   double Wait(int framesPerSecond);
   /// Call it after a pause, so that the pause doesn't count.
   void Restart();
 
-  /// Cuts long times short, and rounds those close to a multiple of 1/60 s, so that a steady game makes one
+  /// Limits `seconds` to 0.1. Rounds times close to a multiple of 1/60 s, so that a steady game makes one
   /// physics step a frame.
   static double RoundFrameTime(double seconds);
 

@@ -220,7 +220,7 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, whose one scene needs nothing else
     LoadScene(program.firstScene);
-  } else {  // starts again, as later scenes need what earlier ones have created
+  } else {  // restarts the game, as its later scenes need objects of earlier ones
     if (window) window->LeaveOpen();
     App::Quit(startAnew);
   }

@@ -1,4 +1,4 @@
-// The lines of an InputScript that need more than input: tap NAME, wait, away and shot.
+// Runs the commands of an InputScript that need more than input events: tap NAME, wait, away and shot.
 #pragma once
 #include <string>
 

@@ -23,7 +23,7 @@ namespace {
 /// Time that has passed for the game but not yet for the physics.
 struct PhysicsTime {
   static constexpr double step = 1 / 60.;
-  static constexpr int most = 6;  // steps a frame; in longer frames physics slows down
+  static constexpr int most = 6;  // steps in a frame; if more are due, physics slows down
   double open = 0;
 
   int StepsFor(double seconds) {

@@ -1,10 +1,9 @@
-// One frame of everything, in the order that all behaviours rely on.
+// Runs a frame of the whole engine: input, physics, behaviours, animation, drawing and sound.
 #pragma once
 
 namespace Engine {
 
-/// Call it after Window::TakeEvents. Without `draw` nothing is rendered: for callers that only need a later
-/// frame.
+/// Call it after Window::TakeEvents. To skip frames quickly, turn `draw` off: nothing is drawn then.
 void StepFrame(double seconds, bool draw = true);
 
 }  // namespace Engine

@@ -1,4 +1,4 @@
-// What a finger would reach right now: for scripts, tests and robots.
+// Finds what the player could tap now. For scripts, tests and robots.
 #pragma once
 #include <optional>
 #include <string>
@@ -14,17 +14,17 @@ struct TapTarget {
   Vec2 pixel{0};     // a point that nothing covers; the target's middle, if that is free
 };
 
-/// Finds controls that react, and colliders that the main camera shows and no screen covers.
+/// Finds controls that react to a tap, and colliders that the main camera shows. Skips covered ones.
 class TapTargets {
  public:
   /// In the order of the hierarchy.
   static std::vector<TapTarget> All();
-  /// The first one that the name matches.
+  /// Returns the first target with this name (see Matches).
   static std::optional<TapTarget> Find(std::string_view name);
   /// Empty when the object can't be tapped now.
   static std::optional<TapTarget> Of(const SceneObject& object);
 
-  /// "Close" matches the object's own name. "SettingsUI/Close" only matches if the object stands below a
+  /// "Close" matches the object's own name. "SettingsUI/Close" only matches if the object is below a
   /// "SettingsUI", at any depth.
   static bool Matches(const SceneObject& object, std::string_view name);
 

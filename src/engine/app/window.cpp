@@ -35,7 +35,7 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
-/// The difference between two clocks. It only grows while the device sleeps, as one clock then stops.
+/// Only grows while the device sleeps, as one of the two clocks then stops.
 double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
@@ -159,8 +159,7 @@ void Window::TakeEvents() {
   if (missedRelease) TellNextPress();
 }
 
-/// If the button was released while the window was minimised, SDL believes it still pressed and drops the
-/// next press. This sends that press.
+/// Sends the next mouse press, which SDL drops if the button was released while the window was minimised.
 void Window::TellNextPress() {
   const bool isUp = !LeftButton(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
   if (LeftButton(SDL_GetMouseState) && isUp) return;

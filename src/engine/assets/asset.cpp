@@ -38,7 +38,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const Mistakes* mistakes = Mistakes::Collecting();
   const std::size_t before = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
-  if (mistakes && mistakes->All().size() > before) return asset;  // AfterRead may fail because of these
+  if (mistakes && mistakes->All().size() > before) return asset;  // AfterRead needs correct fields
   Mistakes::Try([&] {
     try {
       asset->AfterRead();

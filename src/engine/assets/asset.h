@@ -1,4 +1,4 @@
-// Assets: settings, pictures, sounds, machines, templates.
+// The base class of pictures, sounds, settings and all other assets, and references to assets.
 #pragma once
 #include "engine/describe/description.h"
 
@@ -18,9 +18,9 @@ class Resource : public Tracked {
   /// The last part of the path, or a name that code has set.
   const std::string& Name() const { return name; }
   void SetName(std::string_view value) { name = value; }
-  /// The path for Load, such as "Configurations/AdColonyConfig". Empty when it was made in code.
+  /// The path for Load, such as "Configurations/AdColonyConfig". Empty if the asset has no file.
   const std::string& Path() const { return path; }
-  /// A number that no other asset of this run has.
+  /// Unique among all assets of this run.
   int Number() const { return number; }
   std::string Where() const override { return path.empty() ? name : path; }
 
@@ -28,7 +28,7 @@ class Resource : public Tracked {
   static std::unique_ptr<Resource> FromLine(const Tree::Line& line, const Tree& tree);
 
  protected:
-  /// Reads the line that names the class, and the lines below it. By default, they set the described fields.
+  /// Reads the line that names the class, and the lines below it. By default, sets the described fields.
   virtual void ReadLine(const Tree::Line& line, const ReadContext& context);
   /// Called when all fields are read. An exception rejects the asset.
   virtual void AfterRead() {}
@@ -71,7 +71,8 @@ Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& 
 void LogWrongAsset(const Resource& came, std::string_view wanted);
 }  // namespace Detail
 
-/// A counted reference to an asset. In content, such a field has a path, or lines that begin with +Class.
+/// A counted reference to an asset. In content, give such a field the path of an asset, or write the asset
+/// itself below the field (+Class …).
 template <class T>
 class Asset {
  public:

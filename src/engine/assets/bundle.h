@@ -56,7 +56,8 @@ class Assets {
   static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file) {
     return Add(std::make_shared<Bundle>(std::move(name), std::move(file)));
   }
-  /// Finds an open bundle, or reopens a closed one that is still in use. Returns null if there is neither.
+  /// Returns the bundle if it is open, or opens it again if some of its assets are still in use. Otherwise
+  /// returns null.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
   /// Sets the hash of a bundle that was opened from this address without a hash. The caller has checked that
   /// the hash is right. Returns the bundle, or null if there is none.
@@ -64,7 +65,7 @@ class Assets {
   /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 
-  /// Stops keeping the asset loaded: it is freed with its last user.
+  /// Frees the asset as soon as nothing uses it.
   static void Unload(const Resource* asset);
   /// Frees all assets without a user.
   static void Trim();

@@ -10,11 +10,11 @@ namespace Engine {
 class Bundle;
 class BundleFile;
 
-/// The handle of a Bundle::Open in progress. Dropping it cancels the opening.
+/// Returned by Bundle::Open, to follow its progress. Destroying it cancels the opening.
 class BundleOpening {
  public:
   bool Done() const;
-  /// 1 only at the end.
+  /// From 0 to 1. Stays below 1 until Done() is true.
   float Progress() const;
   /// Empty when all is well.
   const std::string& Error() const;
@@ -28,7 +28,7 @@ class BundleOpening {
   std::shared_ptr<Job> job;
 };
 
-/// The bundles whose hash this device has checked.
+/// Opens bundles step by step, and remembers which hashes were checked on this device.
 class BundleCache {
  public:
   /// Whether the game may start to load bundles: true from the second frame on.

@@ -13,7 +13,7 @@ namespace Engine {
 
 /// The numbers are stored in bundle files, so never change them. Readers skip unknown kinds.
 enum class AssetKind : std::uint32_t {
-  Text = 1,     // a file of content/ as it stands
+  Text = 1,     // an unchanged file of content/
   Page = 2,     // a texture page, see packed_page.h
   Sprites = 3,  // the pictures of the bundle, see packed_sprites.h
   Font = 4,     // see packed_font.h
@@ -45,9 +45,9 @@ class BundleFile {
   BundleFile(const BundleFile&) = delete;
   BundleFile& operator=(const BundleFile&) = delete;
 
-  /// The file as it stands, to check its hash.
+  /// The bytes of the whole file, to check its hash.
   std::string_view Whole() const { return {reinterpret_cast<const char*>(start), size}; }
-  /// Sorted by path, then kind, then source. Views and data live as long as the file is open.
+  /// Sorted by path, then kind, then source. Their texts and data live as long as this object.
   const std::vector<BundleEntry>& Entries() const { return entries; }
   /// Returns the first entry of this path and kind, or null.
   const BundleEntry* Find(std::string_view path, AssetKind kind) const;

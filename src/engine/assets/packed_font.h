@@ -24,7 +24,7 @@ struct PackedPair {
 };
 
 struct PackedFontHeader {
-  /// Texels are 1/2 on the outline, 0 at this distance outside and 1 at this distance inside.
+  /// How far from a glyph's outline texels reach 0 (outside) and 1 (inside). On the outline they are 1/2.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;

@@ -18,7 +18,7 @@ class Audio {
  public:
   /// Unknown names are silent.
   static void Fire(std::string_view event);
-  /// The bus is "Music", "UI", "Action" or another that content names. Fades, so that nothing clicks.
+  /// `bus` is "Music", "UI", "Action" or the name of a bus in content. Fades, so that nothing clicks.
   static void SetMuted(std::string_view bus, bool muted);
   static bool Muted(std::string_view bus);
   static void SetVolume(std::string_view bus, float volume, float seconds = 0.25f);

@@ -44,7 +44,7 @@ void AudioDevice::Step() {
     secondsBetweenLooks = shortestWait;
     return;
   }
-  // Tries more and more rarely, as SDL 2.32 leaks a thread and three open files each time a server refuses.
+  // Waits longer after each attempt, as SDL 2.32 leaks a thread and three open files when an attempt fails.
   secondsBetweenLooks *= 1.05;
   opening = std::async(std::launch::async, [this] {
     OpenAgain();
@@ -54,7 +54,7 @@ void AudioDevice::Step() {
 
 void AudioDevice::OpenAgain() {
   id = 0;  // SDL_AudioInit closes the old device
-  // Doesn't try another kind of server, which might take the sound card before the first one is back.
+  // Only tries the same sound server as before. Another one might take the sound card from it.
   if (SDL_AudioInit(server)) return;
   // Without any device, an attempt would only write into the log each time.
   if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();

@@ -27,7 +27,7 @@ class Mixer {
   void Stop(std::uint32_t tag, float seconds = 0.08f);
   void StopAll(float seconds = 0.08f);
   bool Playing(std::uint32_t tag);
-  /// Fades to the volume in that time.
+  /// Fades to the volume within `seconds`.
   void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
   /// Pauses all voices after a short fade, or lets them continue from there.
   void SetPaused(bool paused);

@@ -8,8 +8,8 @@
 
 namespace Engine {
 
-/// 16-bit samples, left and right in turn, 48,000 of each a second. Copies share them, and keep them in
-/// memory.
+/// 16-bit stereo samples at 48 kHz, interleaved. Copies of this object share the samples, which stay in
+/// memory as long as one copy exists.
 class Samples {
  public:
   static constexpr int rate = 48000;

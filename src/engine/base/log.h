@@ -23,8 +23,8 @@ struct LogLine {
   LogKind kind = LogKind::Log;
 };
 
-/// May be called from any thread. Handlers run immediately if the main thread logs the line, unless it is
-/// drawing or running another handler. Otherwise they run at the start of the next frame at the latest.
+/// Any thread can write to the log. Listeners of OnLine get lines of the main thread immediately. Lines of
+/// other threads wait for Deliver, and so do lines written while drawing or by a listener.
 class Log {
  public:
   static void Error(std::string_view text) { Write(LogKind::Error, text); }
@@ -32,14 +32,14 @@ class Log {
   static void Warning(std::string_view text) { Write(LogKind::Warning, text); }
   static void Info(std::string_view text) { Write(LogKind::Log, text); }
   static void Write(LogKind kind, std::string_view text);
-  /// Call this inside a catch: logs the exception, the object whose call threw it, and the stack of the
-  /// throw. Skips exact repeats.
+  /// Logs the exception that is being caught, with the name of `who` and the call stack. Logs the same
+  /// exception only once.
   static void Exception(const Tracked* who);
 
   static Signal<const LogLine&>& OnLine();
-  /// Passes waiting lines to the handlers. Called at the start of each frame.
+  /// Passes waiting lines to the listeners of OnLine. Called at the start of each frame.
   static void Deliver();
-  /// While held, lines wait for the next Deliver.
+  /// Between Hold(true) and Hold(false), no lines are passed to the listeners of OnLine.
   static void Hold(bool hold);
   /// Sets where lines go besides stderr. The sink may be called from any thread, but only by one at a time.
   static void SetSink(std::function<void(const LogLine&)> sink);

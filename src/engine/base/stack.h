@@ -21,7 +21,7 @@ std::string FullNameOf(const std::type_info& type);
 Stack StackHere();
 /// The stack at the last throw of this thread.
 const Stack& StackOfThrow();
-/// From now on SIGSEGV, SIGABRT and their like write a stack to stderr.
+/// Makes the program write its call stack to stderr when it crashes.
 void ReportCrashes();
 
 /// An assertion that release builds check, too. It throws an exception instead of ending the program.

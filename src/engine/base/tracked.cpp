@@ -23,7 +23,8 @@ constinit Slot* slots = first;
 
 namespace {
 constinit std::uint32_t used = 1, room = 64;
-constinit std::uint32_t freed = 0;  // head of the free slots; each keeps the next one in its object pointer
+// The first free slot. Its pointer `object` holds the number of the next free slot, and so on.
+constinit std::uint32_t freed = 0;
 }  // namespace
 
 Tracked::Tracked() {

@@ -32,8 +32,7 @@ struct Operation {
 /// A reference that defaults to a component of the same object.
 struct OwnReference {
   std::string_view name;
-  /// Sets a null reference to the candidate if that has the right type. Returns false if the reference is
-  /// still null.
+  /// Sets a null reference to `candidate` if its type fits. Returns whether the reference is set.
   bool (*take)(void* object, Tracked* candidate);
 };
 

@@ -39,19 +39,19 @@ class Description {
     info.needs = &ClassOf<N>();
     return *this;
   }
-  /// Fields that go by their C++ names in content and JSON.
+  /// Fields with the same names in content and JSON as in C++.
   template <auto... M>
   Description& Fields() {
     (AddField<M>(Detail::NameOf<M>()), ...);
     return *this;
   }
-  /// A field that goes by another name in content and JSON.
+  /// A field with another name in content and JSON.
   template <auto M>
   Description& Key(std::string_view key) {
     AddField<M>(Detail::NameOf<M>()).key = key;
     return *this;
   }
-  /// A value deeper in the object, which a function returns: static Vec3& Position(SceneObject&).
+  /// A field that a function returns, such as static Vec3& Position(SceneObject&).
   template <auto Get>
   Description& Part(std::string_view name) {
     using Member = std::remove_reference_t<decltype(Get(std::declval<T&>()))>;
@@ -71,7 +71,7 @@ class Description {
     };
     return *this;
   }
-  /// An enumeration that goes to JSON by name instead of number.
+  /// Enumerations that are written to JSON as names instead of numbers.
   template <auto... M>
   Description& Names() {
     ((AddField<M>(Detail::NameOf<M>()).write =

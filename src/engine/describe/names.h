@@ -41,7 +41,7 @@ constexpr std::string_view TypeName() {
 }
 }  // namespace Detail
 
-/// "ItemType", without namespace and enclosing class.
+/// Returns the name of T, such as "ItemType", without namespace and enclosing class.
 template <class T>
 constexpr std::string_view TypeName() {
   return Detail::LastName(Detail::TypeName<T>());

@@ -24,8 +24,8 @@ class IPaths {
  public:
   virtual ~IPaths() = default;
   using Fits = bool (*)(Tracked*);
-  /// Returns the object at the path if that fits, otherwise its component that fits. Throws ContentError if
-  /// no component fits, or several do.
+  /// Returns the object at the path if `fits` accepts it, or else the component that `fits` accepts. Throws
+  /// ContentError if there is no such component, or more than one.
   virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
   /// Returns all components of the object at the path that have the operation. Throws ContentError if none
   /// has.
@@ -34,7 +34,7 @@ class IPaths {
                                                                     const ReadContext&) = 0;
 };
 
-/// Where in the content a value stands: to report mistakes, and to resolve paths.
+/// The file and line of a value in content, for messages about mistakes, and a way to resolve its paths.
 struct ReadContext {
   const Tree& tree;
   int line = 0;
@@ -65,7 +65,7 @@ class CopyMap {
   std::uint32_t round = 1;
 };
 
-/// One for each type of field, made by TypeOf<T>().
+/// Functions that read, copy and write values of one type. TypeOf<T>() returns those for T.
 struct ValueType {
   enum class Kind {
     Bool,

@@ -40,8 +40,7 @@ template <class T>
 concept WritesItself = requires(T t, const T& from, Json& json) {
   from.Write(json), t.Take(json);
 };
-/// A type can also be read, copied and written as another one: T::Stored, which Save() returns and Load()
-/// takes.
+/// A type that is stored as another one: Save() returns a T::Stored, and Load() takes it.
 template <class T>
 concept SavedAsAnother = requires(T t, const T& from, typename T::Stored stored) {
   t.Load(std::move(stored)), stored = from.Save();
@@ -203,7 +202,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
       const ReadContext at{c.tree, line.number, c.paths};
       typename T::value_type item{};
       if constexpr (ReadsLinesItself<typename T::value_type>)
-        if (line.head.starts_with('+')) {  // the item names its class instead of "-"
+        if (line.head.starts_with('+')) {  // "+Class …" in place of "- …"
           item.ReadLines({line}, at);
           to.push_back(std::move(item));
           continue;
@@ -332,7 +331,7 @@ const ValueType& TypeOf() {
   return type;
 }
 
-// Made once, in values.cpp.
+// Compiled only once, in values.cpp.
 extern template const ValueType& TypeOf<bool>();
 extern template const ValueType& TypeOf<int>();
 extern template const ValueType& TypeOf<float>();

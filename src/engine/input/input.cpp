@@ -29,7 +29,8 @@ struct Switches {
 
 struct Inputs {
   std::vector<InputEvent> waiting;
-  std::vector<std::pair<int, int>> changed;  // Device and number of keys etc. that changed in this frame
+  // The keys, buttons and fingers that changed in this frame, each as its Device and number.
+  std::vector<std::pair<int, int>> changed;
   std::vector<Touch> touches;
   Switches<keys> keyboard;
   Switches<buttons> mouse;

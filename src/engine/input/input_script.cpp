@@ -16,7 +16,7 @@ constexpr Vec2 whole{1080, 1920};
 
 struct Word {
   std::string_view word;
-  Kind first, second;  // the same if the word means only one event
+  Kind first, second;  // equal if the word stands for a single event
   std::string_view which;
 };
 constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},

@@ -38,8 +38,7 @@ class InputScript {
     double seconds = 0;
     std::string where;  // "file:line"
   };
-  /// Returns the command for this frame, or null. The script's frame number stands still until the command is
-  /// finished.
+  /// Returns the command for this frame, or null. Later lines of the script wait until it is finished.
   static const Command* DueCommand();
   static void FinishCommand();
   static void Stop();

@@ -1,10 +1,11 @@
-// Circle sweeps, and the physics step.
+// Finds what a moving circle hits, and moves all bodies.
 #pragma once
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 
 namespace Engine {
 
+/// What a moving circle hits first, as found by Physics::Sweep.
 struct SweepHit {
   Collider* collider = nullptr;  // null: nothing is in the way
   float distance = endless;      // how far the circle can move

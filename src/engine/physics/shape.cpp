@@ -29,7 +29,8 @@ Impact Held(Vec2 out, Vec2 direction, Holding holding) {
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 half, Holding holding) {
   const Vec2 out = from - glm::clamp(from, -half, half);
   if (Square(out) < radius * radius || out == Vec2(0)) return Held(out, direction, holding);
-  // The box grown by the radius has round corners. Checks its straight sides, then the circle at a corner.
+  // Treats the circle as a point, and enlarges the box by the radius. Checks the sides of the enlarged box,
+  // then its round corners.
   float enter = 0, leave = endless;
   int axis = -1;
   for (int a = 0; a < 2; ++a) {

@@ -5,7 +5,7 @@
 namespace Engine {
 
 namespace {
-// Taller colliders, such as walls, are kept apart: among the sorted ones, they would slow each search.
+// Colliders taller than this, such as walls, aren't sorted with the others: they would slow down each search.
 constexpr float tallestInOrder = 5;
 }  // namespace
 

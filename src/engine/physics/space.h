@@ -19,7 +19,7 @@ class Space {
     bool movedFromOutside = true;  // moved or changed since the last step began
     bool movedByBody = false;      // in this step
 
-    /// Sorts equally near colliders by x, then y, so that the order is never left to chance.
+    /// Orders colliders at the same distance by x, then y, so that the same one always comes first.
     bool Before(const Entry& other) const {
       return std::tie(shape.centre.x, shape.centre.y) < std::tie(other.shape.centre.x, other.shape.centre.y);
     }
@@ -32,7 +32,8 @@ class Space {
     void Put(const Entry& entry);
     /// Until the next Sort, nothing may move farther than `reach`.
     void Sort(float reach);
-    /// Calls `call` with every entry on these layers that `own` may touch along `way`, and with some others.
+    /// Calls `call` with all entries on these layers that `own` could touch along `way`. Also passes some
+    /// entries that are too far away.
     template <class F>
     void Near(const Entry& own, Vec2 way, std::uint32_t layers, F&& call) const {
       for (const Entry* entry : tall)
