@@ -24,7 +24,7 @@ struct PackedPair {
 };
 
 struct PackedFontHeader {
-  /// How far from a glyph's outline texels reach 0 (outside) and 1 (inside). On the outline they are 1/2.
+  /// The distance from a glyph's outline at which texels are 0 (outside) or 1 (inside). On it they are 1/2.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;

@@ -32,7 +32,7 @@ struct Operation {
 /// A reference that defaults to a component of the same object.
 struct OwnReference {
   std::string_view name;
-  /// Sets a null reference to `candidate` if its type fits. Returns whether the reference is set.
+  /// Points a null reference at `candidate` if the type fits. Returns whether the reference is set.
   bool (*take)(void* object, Tracked* candidate);
 };
 

@@ -34,7 +34,7 @@ class IPaths {
                                                                     const ReadContext&) = 0;
 };
 
-/// The file and line of a value in content, for messages about mistakes, and a way to resolve its paths.
+/// The file and line that a value is read from. `paths` finds the objects that the value names.
 struct ReadContext {
   const Tree& tree;
   int line = 0;
