@@ -26,7 +26,8 @@ class SceneObject : public Tracked {
   void SetLayer(int value) { layer.number = value; }
   void SetLayerWithAllBelow(int value);
 
-  /// Updates Active() in the whole subtree, then calls each Created that is due, then Enabled or Disabled.
+  /// Updates Active() in the whole subtree. Then calls Created() on the behaviours that have never been
+  /// active, and finally Enabled() or Disabled().
   void SetActive(bool value);
   bool ActiveSelf() const { return activeSelf; }
   bool Active() const { return active; }
