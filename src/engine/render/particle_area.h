@@ -1,4 +1,4 @@
-// A box that detects particles. A particle system reports how many of its particles have entered such a box.
+// A box that detects particles. Particle systems report how many of their particles enter it.
 #pragma once
 #include "engine/scene/behaviour.h"
 

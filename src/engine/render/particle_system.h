@@ -50,7 +50,7 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Takes random values from Random::Visuals. Without graphics, a system has no particles but lasts as long.
+/// Takes random values from Random::Visuals. Without graphics, a system has no particles but plays as long.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind

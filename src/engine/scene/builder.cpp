@@ -26,7 +26,7 @@ Behaviour* FindRect(const SceneObject& object) {
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  /// If the tree is damaged, missing objects are not reported, as an earlier mistake may be the reason.
+  /// If `damaged` is true, missing objects are not reported, as an earlier mistake may be the reason.
   Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {

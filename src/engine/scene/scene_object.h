@@ -133,9 +133,9 @@ T* Behaviour::Get() const {
   return object->Get<T>();
 }
 
-/// Calls Disabled and Destroyed on the whole subtree while references to it still work; afterwards they are
-/// null. The memory is freed at the end of the frame, so a behaviour may destroy its own object. Destroying
-/// twice is harmless.
+/// Calls Disabled() and Destroyed() on the whole subtree while references to it still work; afterwards they
+/// are null. The memory is freed at the end of the frame, so a behaviour may destroy its own object.
+/// Destroying twice is harmless.
 void Destroy(SceneObject* object);
 void Destroy(Behaviour* behaviour);
 

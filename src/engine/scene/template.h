@@ -36,15 +36,14 @@ class ObjectTree : public Resource {
   std::unique_ptr<SceneObject> root;
 };
 
-/// Refers to a template whose root has a behaviour of type T. T may be an interface, or SceneObject for any
-/// template.
+/// Refers to a template whose root has a behaviour of type T. T may be an interface or SceneObject.
 ///   Template<Bubble> bubble;  …  Bubble& copy = bubble.Instantiate({.parent = &Object()});
 template <class T>
 class Template {
  public:
   Template() = default;
   Template(std::nullptr_t) {}
-  /// Empty if the file is missing or its root has no T.
+  /// Empty if the file is missing, or if its root has no behaviour of type T.
   static Template Load(std::string_view path) { return Template(Engine::Load<ObjectTree>(path)); }
 
   explicit operator bool() const { return original != nullptr; }

@@ -6,7 +6,7 @@ namespace Engine {
 
 class SceneObject;
 
-/// A layout calculates the position of an object. Settle updates the position whenever somebody reads it.
+/// A layout calculates the position of an object. Settle() updates the position whenever somebody reads it.
 class ILayout {
  public:
   virtual ~ILayout() = default;

@@ -127,7 +127,7 @@ SceneObject* World::FindByName(std::string_view name) const {
   return found;
 }
 
-// Calls Started. Until then a behaviour is neither updated nor drawn.
+// Calls Started(). Until then a behaviour is neither updated nor drawn.
 void World::StartPending() {
   for (std::size_t i = 0; i < starting.size(); ++i) {
     Behaviour* b = starting[i].Get();

@@ -65,7 +65,7 @@ class Database {
     ~Transaction();
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
-    /// When the Commit of the outermost transaction returns, the changes are on the disk.
+    /// After Commit() of the outermost transaction, the changes are on the disk.
     void Commit();
 
    private:

@@ -5,8 +5,7 @@
 namespace Engine {
 
 /// Places all active children that have a rectangle, in order, except those that fill the parent. If they
-/// need more room, the object grows. But the height of a row and the width of a column only grow if they are
-/// not set.
+/// need more room, the object grows. But a row's height and a column's width only grow if they are not set.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);

@@ -138,8 +138,7 @@ struct Canvas::Inherited {
 void Crop::Frame(const Crop* outer) {
   open = Rect::Of(Object())->Area();
   if (outer) {
-    // Converts the visible area of `outer` to this object's coordinates. One crop must not be rotated inside
-    // the other.
+    // Converts the visible area of `outer` to this object's coordinates. Assumes that neither is rotated.
     const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
     const Box& o = outer->open;
     const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));

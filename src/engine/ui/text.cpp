@@ -27,7 +27,7 @@ void Text::Describe(Description<Text>& d) {
       .Changed<&Text::Touch>();
 }
 
-/// Called when content sets "text". Clears a key from the template, as the label would show the key's term.
+/// Called when content sets "text". Clears a key from the template, or the label would show the key's term.
 void Text::ReadText(std::string_view value, const ReadContext&) {
   text = value;
   key.clear();
