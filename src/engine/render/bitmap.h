@@ -35,7 +35,7 @@ struct Bitmap {
   Rgba& At(int x, int y) { return Row(y)[x]; }
   Rgba At(int x, int y) const { return Row(y)[x]; }
 
-  /// Decodes a PNG or JPEG file. Returns nullopt if the bytes are neither, or damaged.
+  /// Decodes a PNG or JPEG file. Returns nullopt for other formats and for damaged files.
   static std::optional<Bitmap> Decode(std::string_view file);
   /// Quality 100. The opacity is lost.
   std::string ToJpeg() const;

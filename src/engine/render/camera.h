@@ -29,7 +29,7 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// Hides the descendants of each object that is tagged Drawable::onScreenTag and nearer than this.
+  /// Doesn't draw the descendants of objects that are nearer than this and tagged Drawable::onScreenTag.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }

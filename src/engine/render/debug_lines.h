@@ -9,7 +9,7 @@ void DebugLine(Vec3 from, Vec3 to, Colour colour = {}, float seconds = 0);
 
 class DebugLines {
  public:
-  /// Called by App: debug builds show the lines.
+  /// Called by App::SetDebugBuild, as only debug builds show the lines.
   static void Show(bool show);
   static bool Shown();
   static void Draw(DrawList& list);

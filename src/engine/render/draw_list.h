@@ -89,7 +89,7 @@ class DrawList {
   /// `since` items.
   float NearestSolid(std::size_t since) const;
 
-  // For the painter:
+  // The rest is for Stage and painter.cpp, which draw the finished list.
   struct Call {
     DrawItem look;
     const Mesh* mesh = nullptr;  // null: draws the list's indices from `first`

@@ -62,7 +62,7 @@ class GpuObject {
 /// Draws without a window, for tests and screenshots.
 class OffscreenGraphics {
  public:
-  /// With Shown::InWindow, Graphics::DrawsInSoftware() returns the same as in a window.
+  /// Use Shown::InWindow to draw with the same quality as a window on this machine.
   OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
   ~OffscreenGraphics();
 

@@ -29,7 +29,7 @@ struct SoftSpot {
 // The shader in model_text.h increases the depth of lit models near the eye. Shadows are moved back by the
 // same distance, so that they don't cover the models above them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-// The points of a near shadow are moved by different distances, so it is drawn as a grid of quads.
+// The number of quads across a near shadow. It needs several, as its points are moved by different distances.
 constexpr int cellsOfNearShadow = 8;
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {

@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// Numbers, vectors and colours by the id of their name.
+/// Values for a shader's properties. Shader::Id returns the id of a property.
 class Properties {
  public:
   void Set(int id, float value) { Set(id, Vec4(value, 0, 0, 0)); }
@@ -67,7 +67,7 @@ class Material : public Resource {
   void ReadPair(const Tree::Pair& pair, const ReadContext& context);
 
   const Shader* shader = nullptr;
-  Asset<Shader> ownShader;  // holds `shader` if it came from content
+  Asset<Shader> ownShader;  // keeps `shader` loaded if content has named it
   bool solid = false;
   Sides sides = Sides::Both;
   Properties values;

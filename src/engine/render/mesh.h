@@ -41,8 +41,8 @@ class Mesh : public Resource {
   const PackedMesh& Packed() const { return model; }
   bool IsUploaded() const { return static_cast<bool>(array); }
 
-  /// For the painter: draws a part with the current OpenGL state and returns its number of triangles. A model
-  /// binds its palette to the active texture unit.
+  /// Called by painter.cpp. Draws a part with the current OpenGL state, and returns its number of triangles.
+  /// A model binds its palette to the active texture unit.
   int Draw(int part) const;
   /// The same for the triangles of a model that have an outline.
   int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }

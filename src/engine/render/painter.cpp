@@ -147,7 +147,7 @@ void SetSides(Material::Sides sides) {
 void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   const Material& material = call.look.material ? *call.look.material : tools.plain;
   const bool model = call.mesh && call.mesh->IsModel();
-  if (model != material.GetShader().ForModels()) return;  // the shader expects the other vertex format
+  if (model != material.GetShader().ForModels()) return;  // the shader can't read these vertices
   const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
   if (!program) return;
   glUseProgram(program->handle.Name());

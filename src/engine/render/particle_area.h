@@ -1,10 +1,10 @@
-// An area: particle systems report how many of their particles enter it.
+// A box that detects particles. Particle systems report how many of their particles enter it.
 #pragma once
 #include "engine/scene/behaviour.h"
 
 namespace Engine {
 
-/// A box around its object.
+/// The centre of the box is at the object's position.
 class ParticleArea : public Behaviour {
  public:
   static void Describe(Description<ParticleArea>& d) { d.Base<Behaviour>().Fields<&ParticleArea::size>(); }

@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles for the next `seconds` of a step. The length of the step is `whole`, of which `rest`
-/// is left.
+/// Emits the particles for the next `seconds`. The whole step lasts `whole` seconds, and `rest` is the time
+/// that is left of it.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

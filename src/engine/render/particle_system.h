@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// A range to pick a random value from. In content "2" or "2,5".
+/// A range for random values. In content, "2,5" means from 2 to 5, and "2" means always 2.
 struct Span {
   float least = 0, most = 0;
   Span(float both = 0) : least(both), most(both) {}
@@ -50,8 +50,7 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Uses Random::Visuals. Without graphics there are no particles, but a system ends in the same frame as with
-/// graphics.
+/// Takes random values from Random::Visuals. Without graphics, a system has no particles but plays as long.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind

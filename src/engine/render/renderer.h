@@ -17,7 +17,7 @@ class Renderer : public Drawable, public IMaterialValues {
 
   Colour GetColour() const { return colour; }
   void SetColour(Colour value) { colour = value; }
-  /// With 0 this covers the background, with 1 it only adds its colours to the background.
+  /// With 0, the object covers the background. With 1, its colours are added to the background.
   float Light() const { return light; }
 
   int SortingLayer() const { return sorting.id; }

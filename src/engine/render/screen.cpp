@@ -31,7 +31,7 @@ void Screen::SetSize(int width, int height) {
 }
 
 float Screen::Density() {
-  constexpr float phone = 400;  // 1080 pixels over 7 cm
+  constexpr float phone = 400;  // dots per inch: 1080 pixels on a screen 7 cm wide
   float density = 0;
   return SDL_GetDisplayDPI(0, &density, nullptr, nullptr) == 0 && density > 0 ? density : phone;
 }

@@ -212,7 +212,7 @@ std::string Shader::Faults() const {
 }
 
 std::string Shader::Mistake(std::string_view file, const std::string& fault) {
-  // Drivers report line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ", where 0 is the index of the text.
+  // Drivers report line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ". The 0 stands for the first source.
   static const std::regex place(R"(^(?:ERROR: )?0[:(](\d+)[()\d]*\s*:\s*)");
   std::smatch found;
   if (!std::regex_search(fault, found, place)) return std::string(file) + ": " + fault;

@@ -65,7 +65,7 @@ class Shader : public Resource {
       int palette, pixel, dusk, haze, bones, boneCount, lamps, lampStrengths, lampCount;
     } model{};
     struct Spot {
-      int value, part, limits;  // `part` and `limits` are for pictures only
+      int value, part, limits;  // uniform locations; only pictures have `part` and `limits`
     };
     std::vector<Spot> spots;  // one for each property
   };

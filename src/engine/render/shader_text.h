@@ -48,7 +48,8 @@ out vec4 shaded;
 vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 )";
 
-// Samples a picture on its page, and repeats it. Its trimmed edges are transparent.
+// Part() reads a colour of a picture that is a part of a texture. The picture is repeated, and its trimmed
+// edges are transparent.
 inline constexpr std::string_view picture = R"(
 vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
   vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;
@@ -70,7 +71,7 @@ void main() {
 )";
 
 inline constexpr std::pair<std::string_view, std::string_view> own[] = {
-    // uv is a position on the page already. The bias towards a larger mipmap keeps small pictures sharp.
+    // Here uv is a position in the whole texture. The bias of -0.5 keeps small pictures sharp.
     {"sprite", R"(
 uniform sampler2D _MainTex;
 vec4 Shade() { return texture(_MainTex, uv, -0.5) * colour; }
@@ -86,8 +87,8 @@ vec4 Shade() {
   return mix(edge, colour, letter) * all;
 }
 )"},
-    // uv2 is the position across and along the line. The vertex colours are ignored, as they hold distances
-    // along the line instead of colours.
+    // uv2.x is the position across the line, and uv2.y the position along it. The vertex colours are ignored,
+    // as they contain distances instead of colours.
     {"line", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;

@@ -7,8 +7,8 @@ namespace Engine {
 /// `bones` names an object for each bone of the mesh. There are two ways to use these objects:
 /// - Without `parents`, each object stands where its bone is, anywhere in the hierarchy.
 /// - With `parents`, an object's local transform is its bone's change from the rest pose. So one clip fits
-///   models of different proportions. `parents` has the index of each bone's parent, which comes earlier, or
-///   -1.
+///   models of different proportions. `parents` has the index of each bone's parent, or -1. Parents come
+///   before their children.
 class SkinnedRenderer : public MeshRenderer {
  public:
   static void Describe(Description<SkinnedRenderer>& d);

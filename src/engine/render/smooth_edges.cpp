@@ -12,7 +12,8 @@ ENGINE_REGISTER(SmoothEdges);
 
 namespace {
 
-constexpr int step = 128;  // sizes are multiples of this, so that a moving model seldom needs a new target
+/// The sizes of render targets are multiples of this, so that a moving model seldom needs a new target.
+constexpr int step = 128;
 
 /// A rectangle of the picture, in pixels.
 struct Part {
@@ -42,7 +43,7 @@ void EachPoint(const DrawList::Call& solid, Take&& take) {
 
 Part Around(const DrawList::Call& solid, const View& view) {
   const Vec2 size(view.width, view.height);
-  const float room = size.y / 80;  // for the outline, and for vertices that were skipped
+  const float room = size.y / 80;  // a margin for the outline, and for vertices that EachPoint skips
   const Mat4 toPicture = view.matrix * solid.toWorld;
   Part part;
   bool behind = false;

@@ -1,4 +1,4 @@
-// Named sorting layers. Flat items are sorted by layer first.
+// Named sorting layers. Everything except solid meshes is drawn in the order of these layers.
 #pragma once
 #include <string>
 #include <vector>

@@ -28,10 +28,10 @@ class Sprite : public Resource {
   float PixelsPerUnit() const { return pixelsPerUnit; }
   const Borders& Edges() const { return borders; }
 
-  /// Drawn() is the part of the picture that isn't empty, and Uv() is where this part lies on the page.
+  /// Drawn() is the part of the picture that isn't empty, and Uv() is this part's position in the texture.
   const Box& Drawn() const { return drawn; }
   const Box& Uv() const { return uv; }
-  /// Where a rectangle of the picture lies on the page.
+  /// Returns the position in the texture for a rectangle of the picture.
   Box UvOf(const Box& rectangle) const;
   TexturePart Part() const;
 

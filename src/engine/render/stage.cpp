@@ -97,7 +97,7 @@ void Stage::Draw(Camera& camera) {
   const Colour c = camera.background;
   glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
   glDepthMask(GL_TRUE);
-  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // holes are counted anew in every picture
+  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // contains the holes of earlier pictures
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);

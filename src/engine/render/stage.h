@@ -1,4 +1,4 @@
-// All cameras and drawables.
+// Keeps a list of all cameras and drawables, and draws each frame.
 #pragma once
 #include "engine/render/draw_list.h"
 #include "engine/render/drawable.h"
@@ -30,7 +30,7 @@ class Stage {
   /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
   struct Watch {
     float farthestScreen = 0, nearest = 0;
-    Drawable* solid = nullptr;  // the nearest one that was not reported yet
+    Drawable* solid = nullptr;  // the nearest drawable that no warning has named yet
     void Look(Drawable& drawable, const DrawList& list, std::size_t since);
     void Report() const;
   };

@@ -17,7 +17,7 @@ void Behaviour::SetEnabled(bool value) {
 }
 
 void Behaviour::Refresh() {
-  if (!created) return;  // its first activation will do this
+  if (!created) return;  // Enabled() must not be called before Created()
   if (!object->active && std::exchange(hosting, false)) Routines::Running().StopAll(*this);
   const bool now = object->active && enabled;
   if (now == on) return;

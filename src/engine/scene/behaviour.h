@@ -28,7 +28,7 @@ class Behaviour : public Tracked {
   virtual void Disabled() {}
   virtual void Destroyed() {}  // only if Created was called
   /// Called when the object becomes inactive, even for a disabled behaviour. Comes before all calls of
-  /// Disabled, and may only reset the behaviour's own values.
+  /// Disabled(), and may only reset the behaviour's own values.
   virtual void SwitchedOff() {}
 
   SceneObject& Object() const { return *object; }

@@ -26,7 +26,7 @@ Behaviour* FindRect(const SceneObject& object) {
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  /// In a damaged tree, missing objects are not reported: they follow from another mistake.
+  /// If `damaged` is true, missing objects are not reported, as an earlier mistake may be the reason.
   Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {
@@ -154,8 +154,8 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
   return object;
 }
 
-// Sets a field of the object's Rect if the Rect has a field of that name, otherwise one of the object itself.
-// Adds a Rect for keys that need one.
+// Sets the field that `pair` names. The field belongs to the object's Rect or to the object itself. Adds a
+// missing Rect if the key needs one.
 void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int number) {
   const bool placing =
       std::find(std::begin(rectangleWords), std::end(rectangleWords), pair.key) != std::end(rectangleWords);

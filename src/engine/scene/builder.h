@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. A call
-/// that has thrown can be repeated.
+/// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. If
+/// Make or FillNext throws, it can be called again.
 class Builder {
  public:
   /// A scene may have several roots, and a path such as "/Launcher" starts at one of them.
@@ -23,7 +23,7 @@ class Builder {
  private:
   struct Part {
     Behaviour* behaviour;
-    std::vector<Tree::Line> lines;  // what content says about it
+    std::vector<Tree::Line> lines;  // the behaviour's fields in content
   };
 
   std::unique_ptr<SceneObject> Make(std::string_view name, std::vector<Tree::Pair> pairs,

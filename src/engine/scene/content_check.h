@@ -17,7 +17,7 @@ class ContentCheck {
   using Tell = std::function<void(const std::string& mistake)>;
   /// Checks a template, or one root object of a scene, including all descendants.
   using Tree = void (*)(SceneObject& root, const Tell& tell);
-  /// Checks a file if it has the right format, and returns false otherwise.
+  /// Checks a file and returns true, even if it finds mistakes. Returns false for files of other formats.
   using File = bool (*)(const BundleEntry& file, const Tell& tell);
 
   explicit ContentCheck(Tree tree);

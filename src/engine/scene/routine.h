@@ -30,7 +30,7 @@ struct RoutineHandle {
 class [[nodiscard]] Routine {
  public:
   struct promise_type {
-    std::uint32_t own = 0, ownGeneration = 1;  // the object whose member function the routine is
+    std::uint32_t own = 0, ownGeneration = 1;  // the object on which the routine was called
     template <class... A>
     promise_type(A&&... a) {  // no default constructor, as g++ 12 would prefer it
       Belong(a...);
@@ -114,7 +114,8 @@ class Routines {
     std::uint32_t host = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
     bool running = false, stop = false, awaited = false;
-    std::uint32_t since = 0;  // first frame of the wait; Step only ends EndOfFrame waits in this frame
+    /// The frame in which the wait began. In this frame, Step only resumes routines that wait for EndOfFrame.
+    std::uint32_t since = 0;
     double until = 0;
     bool (*test)(void*) = nullptr;
     void* condition = nullptr;

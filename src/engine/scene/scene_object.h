@@ -26,7 +26,8 @@ class SceneObject : public Tracked {
   void SetLayer(int value) { layer.number = value; }
   void SetLayerWithAllBelow(int value);
 
-  /// Updates Active() in the whole subtree, then calls each Created that is due, then Enabled or Disabled.
+  /// Updates Active() in the whole subtree. Then calls Created() on the behaviours that have never been
+  /// active, and finally Enabled() or Disabled().
   void SetActive(bool value);
   bool ActiveSelf() const { return activeSelf; }
   bool Active() const { return active; }
@@ -132,9 +133,9 @@ T* Behaviour::Get() const {
   return object->Get<T>();
 }
 
-/// Calls Disabled and Destroyed on the whole subtree while references to it still work; afterwards they are
-/// null. The memory is freed at the end of the frame, so a behaviour may destroy its own object. Destroying
-/// twice is harmless.
+/// Calls Disabled() and Destroyed() on the whole subtree while references to it still work; afterwards they
+/// are null. The memory is freed at the end of the frame, so a behaviour may destroy its own object.
+/// Destroying twice is harmless.
 void Destroy(SceneObject* object);
 void Destroy(Behaviour* behaviour);
 

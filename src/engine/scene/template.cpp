@@ -72,7 +72,7 @@ std::unique_ptr<Resource> ObjectTree::FromBundle(Bundle& bundle, std::string_vie
   if (!entry) return nullptr;
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
   if (tree.Lines().size() != 1 || tree.Lines()[0].head.starts_with('+'))
-    return nullptr;  // a scene, or settings
+    return nullptr;  // a scene, or a resource such as a material
   return std::make_unique<ObjectTree>(BuildTemplate(tree));
 }
 

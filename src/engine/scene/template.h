@@ -15,7 +15,7 @@ struct Placing {
 };
 
 /// Copies a template's root or a live object into the world. Only described fields are copied. References
-/// within the original lead to the same place in the copy, all others stay.
+/// within the original become references within the copy. All others stay the same.
 SceneObject& Instantiate(const SceneObject& original, const Placing& placing = {});
 template <std::derived_from<Behaviour> T>
 T& Instantiate(const T& original, const Placing& placing = {}) {
@@ -36,14 +36,14 @@ class ObjectTree : public Resource {
   std::unique_ptr<SceneObject> root;
 };
 
-/// Refers to an object tree whose root has a T. T may be an interface, or SceneObject for any tree.
+/// Refers to a template whose root has a behaviour of type T. T may be an interface or SceneObject.
 ///   Template<Bubble> bubble;  …  Bubble& copy = bubble.Instantiate({.parent = &Object()});
 template <class T>
 class Template {
  public:
   Template() = default;
   Template(std::nullptr_t) {}
-  /// Empty if the file is missing or its root has no T.
+  /// Empty if the file is missing, or if its root has no behaviour of type T.
   static Template Load(std::string_view path) { return Template(Engine::Load<ObjectTree>(path)); }
 
   explicit operator bool() const { return original != nullptr; }

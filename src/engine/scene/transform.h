@@ -6,7 +6,7 @@ namespace Engine {
 
 class SceneObject;
 
-/// A layout calculates the position of an object. Settle updates the position whenever somebody reads it.
+/// A layout calculates the position of an object. Settle() updates the position whenever somebody reads it.
 class ILayout {
  public:
   virtual ~ILayout() = default;
@@ -61,8 +61,8 @@ class Transform {
   Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
   Vec3 PointToLocal(Vec3 world) const;
 
-  /// Called by the layout that places this object. From then on, the layout's Settle runs before a position
-  /// is read.
+  /// Called by the layout that places this object. From then on, reading the position first calls Settle() of
+  /// the layout.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
   /// For the layout: moves the object without calling Take.
@@ -70,7 +70,7 @@ class Transform {
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
   /// Marks the matrix as out of date, here and in all descendants.
   void MarkMoved();
-  /// MarkMoved for an object with a new parent: marks all descendants even if this was marked already.
+  /// Like MarkMoved, but for an object with a new parent: always marks the descendants, too.
   void MarkReparented() {
     ILayout::Change();
     moved = false;

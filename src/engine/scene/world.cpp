@@ -95,8 +95,8 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
   TellChanged(from);
 }
 
-// Handles the entries of `changed` from this index on: calls each Created that is due, and then Enabled or
-// Disabled.
+// Handles the entries of `changed` from this index on. Calls Created() on the behaviours that have never been
+// active, and then Enabled() or Disabled().
 void World::TellChanged(std::size_t from) {
   const std::size_t to = changed.size();
   for (std::size_t i = from; i < to; ++i)
@@ -127,7 +127,7 @@ SceneObject* World::FindByName(std::string_view name) const {
   return found;
 }
 
-// Calls Started. Until then a behaviour is neither updated nor drawn.
+// Calls Started(). Until then a behaviour is neither updated nor drawn.
 void World::StartPending() {
   for (std::size_t i = 0; i < starting.size(); ++i) {
     Behaviour* b = starting[i].Get();
@@ -216,7 +216,7 @@ void World::FreeDestroyed() {
 
 // Loops by index, as a callback may add behaviours or children.
 void World::CallDestroyed(SceneObject& object) {
-  // If the Disabled of one behaviour has destroyed this object, the others still need their call of Disabled.
+  // Some behaviours may still be enabled, if a Disabled() callback has destroyed the object.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)

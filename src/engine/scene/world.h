@@ -42,9 +42,9 @@ class World {
 
   /// A new empty object.
   SceneObject& Make(std::string name, SceneObject* parent = nullptr);
-  /// Adds an object tree to the world. It becomes active unless its flag is off.
+  /// Adds an object tree to the world. Objects whose ActiveSelf() is false stay inactive.
   SceneObject& Place(std::unique_ptr<SceneObject> object, SceneObject* parent = nullptr);
-  /// Adds several objects at once, so that the first one's Created finds the others.
+  /// Adds all objects before it calls Created() on any of them, so that they can find each other.
   void Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene);
 
   /// These search the active objects of all loaded scenes, in the order of the hierarchy.

@@ -13,7 +13,7 @@ namespace Engine {
 
 namespace {
 // Workers read these values, so they are not part of the engine's State. But when the State ends, `Moved`
-// resets the next three.
+// resets some of them.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
 std::atomic<std::int64_t> followedSince;         // in microseconds

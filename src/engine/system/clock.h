@@ -17,7 +17,7 @@ class Clock {
   static std::int64_t BootMilliseconds();
   /// Differs after every boot; empty where the system provides none.
   static std::string BootId();
-  /// What the device takes for UTC, counted from 1970.
+  /// UTC since 1970 by the device's clock, which may be set wrong.
   static std::int64_t UtcMilliseconds();
   /// The same without the error that SetDeviceError adds. The embedded time server sends this time.
   static std::int64_t TrueUtcMilliseconds();

@@ -9,7 +9,7 @@ namespace Engine::Crypto {
 
 /// 32 bytes.
 std::string Sha256(std::string_view bytes);
-/// The same for what comes in pieces.
+/// Calculates the SHA-256 hash of bytes that arrive in pieces.
 class Sha256Sum {
  public:
   Sha256Sum();

@@ -86,7 +86,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
                       nullptr) != SQLITE_OK)
     throw DatabaseError("can't open " + path + ": " + sqlite3_errmsg(connection->handle));
   sqlite3_busy_timeout(connection->handle, busyMilliseconds);
-  // A simulation needs no protection from power cuts, and would mostly wait for the disk.
+  // A simulation doesn't wait for the disk, as it needs no protection from power cuts.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
   RunScript("PRAGMA cache_size = -256");  // KiB; little, as the system caches the file, too
   // Retries: while another program creates the same file, this command fails without waiting.

@@ -65,7 +65,7 @@ class Database {
     ~Transaction();
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
-    /// When the Commit of the outermost transaction returns, the changes are on the disk.
+    /// After Commit() of the outermost transaction, the changes are on the disk.
     void Commit();
 
    private:
@@ -74,8 +74,8 @@ class Database {
     bool open = true;
   };
 
-  /// Makes the file when it is missing. The schema has a script for each version: those that the file hasn't
-  /// seen are run, and a file of a later version is refused. Never change a script that has been shipped.
+  /// Creates the file if it is missing, and updates an older one: the schema has a script for each version.
+  /// Throws if the file is newer. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
   /// Adds ".broken" to a damaged file's name, to make room for a new one. The caller must hold its FileTurn.
@@ -83,7 +83,7 @@ class Database {
 
   /// Reads the whole file. Throws DatabaseDamaged unless all of it is sound.
   void Check();
-  /// Copies all that is committed to a file that only its owner can read. Replaces an older copy in one step.
+  /// Copies the database to a file that only its owner can read. Replaces an older copy in one step.
   void CopyTo(const std::string& path);
 
   template <class... V>

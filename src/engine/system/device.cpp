@@ -68,7 +68,7 @@ bool NamesLanguage(const std::string& locale) {
   return letters == 2 || letters == 3;
 }
 
-/// Follows the rules of other desktop programs. SDL only looks at LANG, then at LANGUAGE.
+/// Reads the same environment variables as other desktop programs. SDL ignores some of them.
 std::string DesktopLocale() {
   std::string locale;
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})

@@ -1,4 +1,4 @@
-// For work on files that two programs must not do at the same time.
+// A lock for files that several programs use.
 #pragma once
 #include <string>
 

@@ -83,7 +83,7 @@ struct HttpRequest::Exchange {
   bool done = false;
 
   std::string package;             // set only if HttpThread handles the request
-  std::shared_future<void> saved;  // ready when all earlier saves are on the disk
+  std::shared_future<void> saved;  // ready when all files written before the request are on the disk
   std::atomic<float> progress = 0;
   std::atomic<bool> givenUp = false, returned = false;
 
@@ -280,7 +280,7 @@ class HttpThread {
   std::thread thread;
   std::atomic<bool> ending = false;
   std::mutex guard;
-  std::vector<std::shared_ptr<Exchange>> fresh;  // guarded
+  std::vector<std::shared_ptr<Exchange>> fresh;  // protected by `guard`
   std::vector<Running> transfers;                // used by the thread alone
 };
 

@@ -39,7 +39,7 @@ struct HttpReply {
   /// What went wrong, including errors from the server, such as "503 Service Unavailable". Empty when all is
   /// well.
   std::string error;
-  /// The status line is the one named "STATUS".
+  /// The header "STATUS" contains the status line.
   std::vector<HttpHeader> headers;
   std::string body;
   /// Returns the value of a header, or an empty text. The case of the name doesn't matter.

@@ -32,7 +32,7 @@ struct SimulationRecord {
     Clock::FollowFrames(std::nullopt);
     Crypto::SeedRandomBytes(std::nullopt);
   }
-  /// Doesn't use Files, which no longer write after a kill.
+  /// Doesn't use Files::Write, which writes nothing after a simulated kill.
   void Store() const {
     if (!path.empty()) std::ofstream(path) << starts << ' ' << Clock::TrueUtcMilliseconds() << '\n';
   }
@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Files must be used before the record is created. Then State destroys the record first, which still writes
-  // into the folders.
+  // Uses Files before it creates the record. State destroys the newest part first, so the record can still
+  // write into the folders.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Tests, robots and programs without a window run in one. Clocks follow the frames, and what would run in
-/// the background (a Worker's job, an HttpRequest, loading) is done before the next frame.
+/// Tests, robots and programs without a window run in a simulation. Clocks follow the frames, and what
+/// would run in the background (a Worker's job, an HttpRequest, loading) is done before the next frame.
 ///
 /// If an earlier simulation has used the same data folder, the new one continues it. The clock starts no
 /// earlier than the last simulation ended, and the same seed leads to new ids.

@@ -33,7 +33,7 @@ class UdpSocket {
 class UdpServer {
  public:
   using Reply = std::function<std::string(std::string_view packet)>;
-  /// Port 0 takes a free one. An empty reply is not sent.
+  /// If `port` is 0, uses any free port. An empty reply is not sent.
   UdpServer(int port, Reply reply);
   ~UdpServer();
   UdpServer(const UdpServer&) = delete;

@@ -1,4 +1,4 @@
-// The table of terms: all texts, in the player's language.
+// The table of terms, which contains all texts of the game in each language.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -8,7 +8,8 @@
 namespace Engine {
 
 /// The table is content/game/Localization/terms.csv. Its first row is Key,English,German,… and quoted fields
-/// may contain commas and line breaks. Labels that show a term update themselves after a change.
+/// may contain commas and line breaks. Labels that show a term update themselves when the language or the
+/// table changes.
 class Terms {
  public:
   /// Returns the text of "Category/Term" in the current language. A right-to-left text is ready to be drawn.
@@ -27,7 +28,7 @@ class Terms {
   /// "de", "en-US"
   static const std::string& Code();
   static const std::vector<std::string>& Languages();
-  /// Whether the settings contain the player's choice.
+  /// Whether the settings contain a language that the player has chosen.
   static bool HasStoredChoice();
   /// Returns false and does nothing if the table lacks the language. `force` updates all texts even if the
   /// language is already the current one.

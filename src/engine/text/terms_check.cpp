@@ -10,7 +10,7 @@ namespace Engine {
 
 namespace {
 
-/// "{0} of {1}" gives "{0} {1}", "{0 of" gives nothing.
+/// Lists a text's placeholders, such as "{0} {1}", or returns "none". Empty if the text has a stray brace.
 std::string Placeholders(std::string_view text) {
   std::set<std::string_view> found;
   for (std::size_t at = 0; (at = text.find_first_of("{}", at)) != text.npos;) {

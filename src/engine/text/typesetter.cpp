@@ -53,7 +53,7 @@ void Typesetter::EndLine(const Break& at) {
   lastBreak = {};
 }
 
-/// Applies the tag at the start of the text, and removes it. Returns false if it isn't a valid tag but text.
+/// Applies a valid tag at the start of the text, and removes it. Returns false if there is none.
 bool Typesetter::TakeTag(std::string_view& text) {
   const auto end = text.find('>');
   if (end == text.npos) return false;

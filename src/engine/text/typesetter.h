@@ -1,4 +1,4 @@
-// Puts the letters of a text in lines.
+// Arranges the letters of a text in lines.
 #pragma once
 #include <span>
 

@@ -5,7 +5,7 @@
 namespace Engine {
 
 /// Places all active children that have a rectangle, in order, except those that fill the parent. If they
-/// need more room, the object grows. But if a row's height or a column's width is set, it stays as it is.
+/// need more room, the object grows. But a row's height and a column's width only grow if they are not set.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);

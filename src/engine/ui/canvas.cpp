@@ -138,7 +138,7 @@ struct Canvas::Inherited {
 void Crop::Frame(const Crop* outer) {
   open = Rect::Of(Object())->Area();
   if (outer) {
-    // Converts the outer area to these coordinates. It stays a rectangle, as both crops are on one canvas.
+    // Converts the visible area of `outer` to this object's coordinates. Assumes that neither is rotated.
     const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
     const Box& o = outer->open;
     const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));
@@ -178,7 +178,7 @@ void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inh
   for (auto& child : object.Children()) Draw(list, look, *child, inherited);
 }
 
-/// Returns `look` with the crop, and with the hole that the graphic cuts or leaves free (see Graphic::Mark).
+/// Returns a copy of `look` with the graphic's crop and its mark (see Graphic::Mark).
 DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop) {
   const auto mark = graphic.GetMark();
   if (mark != Graphic::Mark::None && !look.holeNumber) look.holeNumber = list.NewHole();
@@ -186,7 +186,7 @@ DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, 
   marked.crop = crop ? &crop->edges : nullptr;
   if (mark == Graphic::Mark::CutOut) {
     marked.hole = Hole::Cut;
-    marked.sorting.distance += 0.01f;  // so that it is drawn first
+    marked.sorting.distance += 0.01f;  // draws the hole before the backdrops
   } else if (mark == Graphic::Mark::Backdrop) {
     marked.hole = Hole::Spare;
   }

@@ -115,7 +115,7 @@ class Crop : public Behaviour {
   friend class Canvas;
   /// Calculates the visible area. `outer` is the next Crop above, or null.
   void Frame(const Crop* outer);
-  Box open{};  // visible area, in its own coordinates
+  Box open{};  // visible area, in this object's coordinates
   Cropping edges{};
 };
 

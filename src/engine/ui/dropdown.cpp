@@ -67,7 +67,7 @@ void Dropdown::PlaceList() {
   const Vec3 foot =
       screen->GetTransform().PointToLocal(GetTransform().PointToWorld({0, own.Area().bottom, 0}));
   const float room = foot.y - Rect::Of(screen->Object())->Area().bottom;
-  const float end = room < all.Height() + gap ? 1 : 0;  // where the list begins: 1 is the top of this control
+  const float end = room < all.Height() + gap ? 1 : 0;  // 0: the list opens downwards; 1: upwards
   all.SetAnchors({all.LeastAnchor().x, end}, {all.GreatestAnchor().x, end});
   all.SetPivot({all.Pivot().x, 1 - end});
   all.SetAnchoredPosition({all.AnchoredPosition().x, end > 0 ? gap : -gap});

@@ -1,4 +1,4 @@
-// A control that shows the chosen option, and all of them when tapped.
+// A control that shows the chosen option. A tap opens a list of all options.
 #pragma once
 #include <string>
 

@@ -14,10 +14,10 @@ class Graphic : public Renderer {
 
   static void Describe(Description<Graphic>& d);
 
-  /// Set by a control, and multiplied with the colour.
+  /// The colour by which a control shows its state. It is multiplied with GetColour().
   Colour Tint() const;
   void SetTint(Colour value, float fadeSeconds = 0);
-  /// Whether it takes hits. By default images do and texts don't; below a control, neither does.
+  /// Whether this takes hits. By default, only images do, and only if no parent is a control.
   std::optional<bool> Hits() const { return hits; }
   Mark GetMark() const { return mark; }
 

@@ -24,7 +24,7 @@ class HitFinder {
  private:
   struct Way {
     bool open = false;     // the objects at this point of the tree can be hit
-    bool claimed = false;  // a control above handles the presses on them
+    bool claimed = false;  // a parent handles presses on these objects
   };
 
   /// Updates `way` for the object and all objects above it, from the root down. Ignores their crops.

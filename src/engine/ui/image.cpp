@@ -43,7 +43,7 @@ Box Fitted(const Box& area, Vec2 size, bool covering) {
   return {middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2};
 }
 
-/// A part of a box: 0,0 its lower left, 1,1 its upper right.
+/// Returns the part of a box between two points, which are given as fractions of its size.
 Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
   return {whole.left + whole.width * from.x, whole.bottom + whole.height * from.y,
           whole.width * (to.x - from.x), whole.height * (to.y - from.y)};

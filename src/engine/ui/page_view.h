@@ -19,7 +19,7 @@ class PageView : public PointerTarget {
   void TurnTo(int page);
   void Next() { TurnTo(page + 1); }
   void Previous() { TurnTo(page - 1); }
-  /// Marks the page in the indicator, without showing it.
+  /// Highlights the page's dot, but doesn't turn to the page.
   void Mark(int page);
 
   void Started() override;

@@ -21,7 +21,7 @@ class PressLook : public Behaviour {
 
   Asset<Sprite> pressed, disabled;
   Ref<Rect> label;
-  Colour disabledEdge{0, 0, 0, 0};  // the label's edge while disabled, unless this is transparent
+  Colour disabledEdge{0, 0, 0, 0};  // the label's edge while disabled; transparent: no change
   float drop = 10, swell = 1.06f, springTime = 0.18f;
   Control::State shown = Control::State::Normal;
   bool lowered = false, dimmed = false;

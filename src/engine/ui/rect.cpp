@@ -246,7 +246,7 @@ std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
 }
 
 bool Rect::Contains(Vec2 pixel, const Camera* camera) {
-  constexpr float rounding = 0.1f;  // in units; lets the outermost pixels hit what fills the screen
+  constexpr float rounding = 0.1f;  // in units; points this far outside still count as inside
   const auto point = PointAt(pixel, camera);
   if (!point) return false;
   const Vec2 outside = glm::abs(*point - Area().Centre()) - Size() / 2.f;

@@ -99,7 +99,7 @@ class Rect : public Behaviour, public ILayout {
     Vec2 least{0.5f}, greatest{0.5f}, pivot{0.5f}, position{0}, difference{0};
     float z = 0;
     bool sized[2] = {false, false};  // false: fits its text or image
-    bool fills[2] = {false, false};  // "size" says fill
+    bool fills[2] = {false, false};  // "size" has the value "fill" for this axis
     bool pivotGiven = false;
   };
   void Changed() { ILayout::Change(); }

@@ -13,8 +13,8 @@ namespace {
 constexpr float resistance = 0.4f;  // factor for drags past the end
 constexpr float slowing = 0.135f;   // fraction of the speed that is left after a second
 constexpr float springing = 14;   // the distance past the end falls by the factor exp(-springing) each second
-constexpr float standing = 20;    // units a second; slower can't be seen
-constexpr float wheelStep = 120;  // units a second; a notch of the wheel scrolls at four times this speed
+constexpr float standing = 20;    // units a second; the content stops below this speed
+constexpr float wheelStep = 120;  // units a second; a notch of the mouse wheel sets four times this speed
 
 }  // namespace
 
@@ -40,7 +40,8 @@ ScrollView::Room ScrollView::RoomAlong(int axis) const {
 
 float ScrollView::Beyond(int axis) const {
   const Room room = RoomAlong(axis);
-  if (room.hidden <= 0) return content->AnchoredPosition()[axis];  // content that fits rests at its anchor
+  // Content that fits into the view stays at its anchor.
+  if (room.hidden <= 0) return content->AnchoredPosition()[axis];
   return room.from > 0 ? room.from : std::min(room.from + room.hidden, 0.f);
 }
 

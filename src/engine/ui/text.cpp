@@ -27,7 +27,7 @@ void Text::Describe(Description<Text>& d) {
       .Changed<&Text::Touch>();
 }
 
-/// Called when content sets "text". Clears the key, as a key from the template would hide the text.
+/// Called when content sets "text". Clears a key from the template, or the label would show the key's term.
 void Text::ReadText(std::string_view value, const ReadContext&) {
   text = value;
   key.clear();

@@ -68,7 +68,8 @@ class Text : public Graphic {
   bool wrap = true, shrink = true, rich = true, evenDigits = false;
   Colour edge{0, 0, 0, 0};
   float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // fractions of the size
-  Ref<Text> sameSizeAs;  // labels side by side name each other, so that a long one shrinks both
+  /// The letters get no larger than those of this label. Two labels can name each other to get the same size.
+  Ref<Text> sameSizeAs;
 
   std::uint32_t builtTerms = 0;
   const Text* builtBeside = nullptr;

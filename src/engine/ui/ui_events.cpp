@@ -43,7 +43,7 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Frame time since the tap, in seconds. A stall adds little to it, as the player sees nothing new then.
+  /// Seconds of frame time since the tap. A stall hardly counts, as the player sees nothing new during it.
   float passed = doubleTapTime;
 };
 
@@ -239,7 +239,7 @@ void UIEvents::Update() {
       now.Begin(touch);
       continue;
     }
-    // An event may drop all presses, so this works on a copy and looks the press up again.
+    // Works on a copy of the press, as its events may remove it from the list.
     auto mine = [&touch](const Press& p) { return p.pointer.finger == touch.finger; };
     const auto found = std::find_if(now.presses.begin(), now.presses.end(), mine);
     if (found == now.presses.end()) continue;
