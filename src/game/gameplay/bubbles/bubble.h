@@ -123,7 +123,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void FireTrigger(std::string_view name);
   void PlayEnergySound();
 
-  // Called by the bubble manager, once a frame while the state lasts.
+  // In each frame, the BubbleManager calls the function that belongs to the bubble's state.
   void UpdateLerping();
   void UpdateAboutToBeMatched();
   void UpdateWaitForMatching();
