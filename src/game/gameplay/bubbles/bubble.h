@@ -123,7 +123,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void FireTrigger(std::string_view name);
   void PlayEnergySound();
 
-  // In each frame, the BubbleManager calls the function that belongs to the bubble's state.
+  // The BubbleManager calls these functions to update the bubble in its current state.
   void UpdateLerping();
   void UpdateAboutToBeMatched();
   void UpdateWaitForMatching();

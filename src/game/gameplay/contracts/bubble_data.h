@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 /// Settings of one kind of component. Several bubbles can share them, so they don't change during a level.
-/// Level files use short names: "Wheel" means BubbleComponentWheelData. AfterRead can throw to refuse invalid
+/// Level files use short names: "Wheel" means BubbleComponentWheelData. AfterRead can throw on invalid
 /// values.
 class BubbleComponentData : public Engine::Resource {
  public:

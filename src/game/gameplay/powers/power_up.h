@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 /// Loads its bubble into the launcher when OnPowerUpIsRequired is called. Calls OnFinished when this bubble
-/// is shot, or when the level ends before. Doesn't call it if the player takes the bubble back.
+/// is shot or when the level ends, but not when the player takes the bubble back.
 class PowerUp : public SpecialBubble {
  public:
   static void Describe(Engine::Description<PowerUp>& d);

@@ -35,7 +35,7 @@ RackHexField& HexCircle::Current() const {
 
 /// `place` is the field's index on the ring, clockwise from the left corner.
 RackHexField* HexCircle::FieldOnRing(int place) const {
-  // In the order of AllDirections.
+  // A step in each direction, in the order of AllDirections.
   static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
                                          {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};
   const int side = radius - 1, corner = place / side;

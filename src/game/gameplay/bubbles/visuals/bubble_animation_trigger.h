@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Plays the clips for what happens to a bubble. If several looping clips belong to the same BubbleEvent,
-/// they play one after another, chosen at random by weight.
+/// Plays a clip when something happens to the bubble. If several looping clips belong to the same
+/// BubbleEvent, they play one after another, chosen at random by weight.
 class BubbleAnimationTrigger : public BoneAnimationTrigger {
  public:
   /// The clips for a BubbleEvent. If isIdle is true, they also play when another clip has ended.
