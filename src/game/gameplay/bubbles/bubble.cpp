@@ -250,7 +250,7 @@ const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
        .wrongExit = "ChangeState only allows _Destroyed_ -> Despawned",
        .updates = &BubbleManager::OnUpdateDestroyedBubbles,
        .update = &Listen<&Bubble::UpdateDestroyed>},
-      // Despawned, which can also happen to a flying shot
+      // Despawned
       {.from = OneOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
        .wrongEntry = "ChangeState only allows Destroyed/Dropping -> _Despawned_"},
       // Dropping

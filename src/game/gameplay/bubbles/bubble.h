@@ -123,7 +123,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void FireTrigger(std::string_view name);
   void PlayEnergySound();
 
-  // Called by the bubble manager, once a frame while the state lasts.
+  // The BubbleManager calls these functions to update the bubble in its current state.
   void UpdateLerping();
   void UpdateAboutToBeMatched();
   void UpdateWaitForMatching();

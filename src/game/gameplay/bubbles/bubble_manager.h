@@ -13,7 +13,8 @@ class IAmPausingTheBubbleManager {
   virtual bool StillValidAndPausing() const = 0;
 };
 
-/// All levels share one BubbleManager. Each bubble is on the list for its state while that state lasts.
+/// Has a list of listeners for each state in which bubbles need updates. A bubble joins the list when the
+/// state begins. All levels share one BubbleManager.
 class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<BubbleManager>& d) { d.Base<Vexo::SceneBehaviour>(); }

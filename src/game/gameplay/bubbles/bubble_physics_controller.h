@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Needs a Body and a circle Collider on the bubble's object, and a TriggerContentList2D below it. The circle
-/// bounces off walls, and the trigger detects the rack.
+/// Moves a bubble with physics. The bubble's object needs a Body and a circle Collider, which bounces off
+/// walls. An object below needs a TriggerContentList2D, which detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {
@@ -49,7 +49,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   Engine::Body* rigidBody = nullptr;
   IBubble* bubble = nullptr;
   Vexo::Physics::TriggerContentList2D* trigger = nullptr;
-  int layerOnRack = 0;  // collision layer; barriers have a separate one
+  int layerOnRack = 0;  // the bubble's collision layer while it hangs on the rack
   int numberOfCollisions = 0;
   State currentState = State::Inactive;
   Engine::Vec2 velocityLastFixedFrame{0};

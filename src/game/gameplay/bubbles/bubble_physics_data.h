@@ -1,4 +1,4 @@
-// How bubbles fly and fall.
+// The settings for how bubbles fly and fall.
 #pragma once
 #include "engine/assets/asset.h"
 #include "engine/scene/layers.h"

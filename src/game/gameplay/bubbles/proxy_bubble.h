@@ -117,7 +117,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   std::vector<BubbleType> affectedByHazards;
 };
 
-/// Stands for a coloured bubble, and joins clusters of that colour.
+/// The proxy of a coloured bubble. It joins clusters of the bubble's colour.
 class ColoredProxyBubble : public ProxyBubble, public IColoredBubble {
  public:
   static void Describe(Engine::Description<ColoredProxyBubble>& d);

@@ -8,7 +8,7 @@
 
 namespace QIV::Gameplay {
 
-/// All levels share one converter, which is refilled for each of them.
+/// All levels share one converter. SetColors is called for each level.
 class BubbleColorTypeConverter {
  public:
   BubbleColorTypeConverter() { SetColors({}); }
@@ -41,7 +41,7 @@ class BubbleColorTypeConverter {
   std::vector<BubbleColor> available;
 };
 
-/// Keys passed to BeginWith start at 0; others are added when they are first counted. Reset keeps all keys.
+/// Counts bubbles by type or colour. Reset sets all counts to 0, but keeps the keys.
 template <class K>
 class BubbleCounter : public Vexo::GCFree::Dictionary<K, int> {
  public:

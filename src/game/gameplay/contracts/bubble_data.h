@@ -1,4 +1,4 @@
-// What a level says about one of its bubbles.
+// The data that a level has for each of its bubbles.
 #pragma once
 #include <optional>
 
@@ -8,15 +8,16 @@
 namespace QIV::Gameplay {
 
 /// Settings of one kind of component. Several bubbles can share them, so they don't change during a level.
-/// Level files call BubbleComponentWheelData "Wheel". AfterRead can throw to refuse invalid values.
+/// Level files use short names: "Wheel" means BubbleComponentWheelData. AfterRead can throw on invalid
+/// values.
 class BubbleComponentData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BubbleComponentData>& d) { d.Base<Resource>(); }
 };
 using BubbleComponentDataList = std::vector<Engine::Asset<BubbleComponentData>>;
 
-/// Usually owned by the level or the hopper, and shared by bubbles. SetBubbleType changes the type until
-/// Clear restores the original one.
+/// A bubble's type, and the settings of its components. Usually belongs to the level or the hopper.
+/// SetBubbleType changes the type until Clear is called.
 class BubbleData {
  public:
   static void Describe(Engine::Description<BubbleData>& d);

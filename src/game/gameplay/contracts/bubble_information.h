@@ -1,4 +1,4 @@
-// What launch, hit and match events tell about a bubble.
+// The data about a bubble that launch, hit and match events pass on.
 #pragma once
 #include "engine/base/math.h"
 #include "engine/base/tracked.h"

@@ -6,8 +6,8 @@
 
 namespace QIV::Gameplay {
 
-/// Families of ten numbers. Last digit 0: a random colour; 1 to 6: the level's first to sixth colour; 7 to 9:
-/// no colour. R1, R2 and R3 cover 1, 7 and 19 fields.
+/// The last digit of a number is the bubble's colour: 0 is random, 1 to 6 are the colours of the level, and 7
+/// to 9 mean no colour. Bubbles with R1, R2 or R3 in their names cover 1, 7 or 19 fields.
 enum class BubbleType : std::int32_t {
   None = -1,
   RandomColor = 0,

@@ -1,4 +1,4 @@
-// Which family a kind belongs to, and how colours are shown.
+// Functions for BubbleType and BubbleColor, for example whether a bubble has a colour.
 #pragma once
 #include <span>
 

@@ -53,7 +53,7 @@ inline Engine::Vec3 AxialHexToCube(Engine::Vec2 axial) { return {axial.x, -axial
 inline IntVector2 CubeToAxialHex(IntVector3 cube) { return {cube.x, cube.z}; }
 inline Engine::Vec2 CubeToAxialHex(Engine::Vec3 cube) { return {cube.x, cube.z}; }
 
-// Pixel positions are relative to the centre of field (0, 0). x grows to the right, y with the row.
+// Pixel positions are relative to the centre of field (0, 0). x grows to the right, y downwards.
 Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
 IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels);
 IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);

@@ -21,7 +21,7 @@ Engine::Enum<Direction::Undefined, Direction::DownLeft> Names(Direction);
 /// Clockwise. Every loop over all neighbours uses this order.
 inline constexpr std::array AllDirections{Direction::Left,  Direction::UpLeft,    Direction::UpRight,
                                           Direction::Right, Direction::DownRight, Direction::DownLeft};
-/// ToDirection still returns the preferred direction up to this many degrees outside its sector.
+/// In ToDirection, the sector of `preferred` is wider by this many degrees on each side.
 inline constexpr float AngleThresholdWherePreferedIsFavored = 10;
 
 constexpr Direction WrapDirection(int index) {

@@ -4,8 +4,8 @@
 
 namespace QIV::Gameplay {
 
-/// With fewer bubbles than hopperSize, the remaining shots have random colours. Surplus bubbles are used only
-/// when shots are added.
+/// A level has hopperSize shots: first those in `bubbles`, then shots in random colours. Surplus bubbles are
+/// used only when shots are added.
 class HopperData {
  public:
   static void Describe(Engine::Description<HopperData>& d);

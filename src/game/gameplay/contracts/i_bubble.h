@@ -1,5 +1,4 @@
-// Bubbles as the rack, the launcher and the components see them, so that a proxy can stand in for a bubble
-// that is larger than one field.
+// The interfaces of bubbles. Proxies also implement them, for bubbles that are larger than one field.
 #pragma once
 #include <vector>
 

@@ -1,4 +1,4 @@
-// How the rack and the bubbles see the components that make special bubbles special.
+// The interfaces of components, which give special bubbles their abilities.
 #pragma once
 #include <functional>
 

@@ -1,4 +1,4 @@
-// What the rest of a level asks the charge bar, for example whether a turn has to wait for it.
+// The interface of the charge bar for the rest of the level.
 #pragma once
 #include "engine/base/math.h"
 #include "game/core/listeners/event_list.h"
@@ -12,7 +12,7 @@ class ICharger {
   virtual bool Charged() const = 0;
   virtual bool IsFinishedCharging() const = 0;     // no charge link is flying, and the bar shows its charge
   virtual bool WillBeChargedThisTurn() const = 0;  // a charge link is flying
-  virtual bool SacrificeWasMade() const = 0;       // the first charge link of a sacrifice is flying
+  virtual bool SacrificeWasMade() const = 0;       // a bubble was sacrificed, and no link has arrived yet
   virtual EventList<>& OnBubbleGotSacrificed() = 0;
   /// The bar's centre, in the plane of the rack.
   virtual Engine::Vec3 WorldPosition() const = 0;

@@ -47,7 +47,7 @@ class IGameplayService {
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
 
   virtual void RestartLevel() = 0;
-  /// Ends the level as lost, without a call to the ILevelHost. The level stays on the screen.
+  /// Ends the level as lost, but doesn't report this to the ILevelHost. The level stays on the screen.
   virtual void Abandon() = 0;
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
@@ -72,8 +72,8 @@ class IGameplayService {
   virtual Engine::Camera* GameplayCamera() const = 0;
   virtual ITutorialsInLevel* Tutorials() const = 0;  // null without tutorials
 
-  // ---- in the order of a level
-  virtual EventList<>& OnLevelStarted() = 0;  // before its rack is built
+  // ---- events, in the order in which they happen in a level
+  virtual EventList<>& OnLevelStarted() = 0;  // called before the rack is built
   virtual EventList<>& OnLevelRestarted() = 0;
   virtual EventList<>& OnObjectiveUIClosed() = 0;  // called when the objective banner closes
   virtual EventList<>& FirstBubbleShot() = 0;
@@ -85,7 +85,7 @@ class IGameplayService {
   // ---- the special bubble of a full charge bar, and power-ups
   virtual EventList<QIV::Gameplay::Charger*>& OnSpecialBubbleIsRequired() = 0;
   virtual EventList<>& OnSpecialBubbleGotUsed() = 0;
-  /// Called for every shot after the level's first special bubble was loaded.
+  /// Called for each shot, even with a plain bubble, once the level's first special bubble has been loaded.
   virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;
   virtual EventList<>& OnSpecialBubblePutBack() = 0;
   virtual EventList<PowerUpRequest>& OnPowerUpIsRequired() = 0;

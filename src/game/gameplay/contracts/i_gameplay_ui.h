@@ -1,4 +1,4 @@
-// The HUD, as far as a turn and the launcher need it.
+// The interface of the HUD for the launcher and for the steps of a turn.
 #pragma once
 #include "game/gameplay/contracts/i_charger.h"
 

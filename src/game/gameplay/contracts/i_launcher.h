@@ -1,4 +1,4 @@
-// The launcher and the hopper as the rest of the game sees them.
+// The interfaces of the launcher and the hopper.
 #pragma once
 #include "game/core/i_gameplay_component.h"
 #include "game/core/listeners/event_list.h"
@@ -49,8 +49,8 @@ struct SpecialBubbleOptions {
   bool shootThree = false;
   bool allowSwapping = false;
   bool showOnlyFirstSlot = false;
-  bool addSlot = false;   // else the last bubble goes back to the hopper
-  bool isTapped = false;  // the player has just tapped its button
+  bool addSlot = false;   // if false, the bubble in the last slot goes back to the hopper
+  bool isTapped = false;  // the player has just tapped the power-up's button
 };
 
 class ILauncherForSpecialBubble {

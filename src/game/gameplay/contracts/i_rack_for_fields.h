@@ -1,4 +1,4 @@
-// What a field asks of its rack, and tells it.
+// The interface of the rack for its fields.
 #pragma once
 #include "game/gameplay/contracts/i_rack.h"
 

@@ -14,7 +14,8 @@ class ITriggerPreGameBoostAction {
  public:
   virtual ~ITriggerPreGameBoostAction() = default;
   virtual EventList<ItemType /*boost*/, int /*grantedInGamePlus*/>& OnPurchasedPreGameBoost() = 0;
-  virtual int GrantedInGamePlus(ItemType boost) const = 0;  // how much the boost adds; 0 if it isn't offered
+  /// Returns what the boost adds, such as the number of extra bubbles. Returns 0 if the boost isn't offered.
+  virtual int GrantedInGamePlus(ItemType boost) const = 0;
 };
 
 }  // namespace QIV::Gameplay

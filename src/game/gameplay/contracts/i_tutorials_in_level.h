@@ -1,4 +1,4 @@
-// The tutorials as a level sees them.
+// The interface of the tutorials for the running level.
 #pragma once
 #include <cstdint>
 
@@ -16,9 +16,9 @@ class ITutorialsInLevel {
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // called once for each level
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool ObjectiveBannerIsKnown() const = 0;  // false: the banner closes unseen
-  virtual bool ChargeBarIsKnown() const = 0;        // false: levels have no charge bar
-  virtual void ExplainFullChargeBar() = 0;          // once: later calls do nothing
+  virtual bool ObjectiveBannerIsKnown() const = 0;  // if false, the banner closes at once
+  virtual bool ChargeBarIsKnown() const = 0;        // if false, levels have no charge bar
+  virtual void ExplainFullChargeBar() = 0;          // only the first call has an effect
   virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained
   /// Starts a tutorial step, unless it has been started before.
   virtual void TriggerStep(FTUE::FTUEStep step) = 0;

@@ -1,4 +1,4 @@
-// What it takes to play the same level with the same colours again.
+// Identifies a level and the seed of its random colours.
 #pragma once
 
 namespace QIV::Gameplay {

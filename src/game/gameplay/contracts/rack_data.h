@@ -16,13 +16,13 @@ class RackData {
   int Columns() const { return std::clamp(columns, 1, MaxColumns); }
   int Rows() const;
   static int GetColumnAmountByRow(int row) { return row % 2 ? 10 : 11; }
-  /// Returns null for an empty field. A rack with fewer columns is centred.
+  /// Returns null for an empty field. A rack with fewer than 11 columns is centred.
   BubbleData* Item(int column, int row);
   int AnimalAmount();
   /// Key: the length of the chain that a random colour would make. Value: the weight of that colour.
   const IntByInt& ChainProbabilities() const { return chainProbabilities; }
   void SetChainProbabilities(IntByInt value) { chainProbabilities = std::move(value); }
-  /// How many chains of each length the random colours may make.
+  /// Key: the length of a chain. Value: how many chains of this length the random colours may make.
   const IntByInt& MaxChainCounts() const { return maxChainCounts; }
   void SetMaxChainCounts(IntByInt value) { maxChainCounts = std::move(value); }
   static int GetMaxChainLength(const IntByInt& probabilities);

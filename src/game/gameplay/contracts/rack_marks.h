@@ -1,10 +1,10 @@
-// Whether debug lines mark what happens on the rack.
+// The switch for the rack's debug lines.
 #pragma once
 #include "engine/base/state.h"
 
 namespace QIV::Gameplay {
 
-/// Off until a developer switches it on in the debug menu, which only debug builds load.
+/// Whether the rack draws debug lines. Developers switch them on in the debug menu of debug builds.
 class RackMarks {
  public:
   static bool Shown() { return Engine::State::Part<RackMarks>().shown; }

@@ -17,7 +17,7 @@ class CameraShakeSettings : public Engine::Resource {
   Shake OfDestroyed(BubbleType type) const;
 
  private:
-  // Between these two numbers of bubbles a shake grows from the least to the greatest.
+  // The smallest match that shakes the camera, and the smallest that shakes it at full strength.
   int minBubbleAmount = 5, maxBubbleAmount = 5;
   float minBubbleShakeIntensity = 0.001f, maxBubbleShakeIntensity = 0.01f;
   float minBubbleShakeTime = 0.5f, maxBubbleShakeTime = 1;

@@ -9,7 +9,7 @@
 
 namespace QIV::Gameplay {
 
-/// Begins with StartCelebration and ends by itself.
+/// The celebration after a won level. It begins with StartCelebration, and ends by itself.
 class EndLevelCelebration : public Vexo::SceneBehaviour {
  public:
   enum class State { Idle, WaitingForAllBubblesToDrop, Celebrating };

@@ -8,7 +8,7 @@
 
 namespace QIV::Gameplay {
 
-/// Keeps numbers for each game mode, and shows those of the running level.
+/// Counts the progress for each game mode. The getters return the values for the running level's mode.
 class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, public IGameObjectiveTracker {
  public:
   void Clear() override;

@@ -14,9 +14,9 @@ class Bundle;
 
 namespace QIV::Gameplay {
 
-/// content/README.md explains the format of the file. If it says "level 0", the number comes from the file's
-/// name (Level_12.level). Some lines are only for tools: "preview levels/12" names a picture of the level,
-/// and "testseed 2" the index of the seed that ./dev bot plays.
+/// content/README.md explains the format of the file. Level 0 gets its number from the file's name, such as
+/// Level_12.level. Some lines are only for tools: "preview levels/12" names a picture of the level, and
+/// "testseed 2" the index of the seed that ./dev bot plays.
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
@@ -50,7 +50,7 @@ class LevelData : public Engine::Resource {
   void SetActiveSeed(int seed) { activeSeed = seed; }
   QIV::Gameplay::LevelSeedInfo LevelSeedInfo() const { return {levelId, activeSeedIndex, activeSeed}; }
 
-  /// What would spoil the level, in words; empty when it can be played.
+  /// Returns a message for each rule that the level breaks.
   std::vector<std::string> Mistakes() const;
 
  private:

@@ -68,7 +68,7 @@ void GameplayService::DesperateBuy() {
     if (!launcher->ActiveBubble()) launcher->Refresh();
     return;
   }
-  // Dropping bubbles give their charge after the turn's check, and may have filled the bar since.
+  // Bubbles that were still falling at the end of the turn may have filled the charge bar since.
   if (Charger* charger = ui->Charger(); charger->Charged())
     return onSpecialBubbleIsRequired.CallListeners(charger);
   OfferContinue(/*cheated=*/false);
@@ -105,7 +105,7 @@ void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // ends its override of the launcher
+  SelectedSpecialPower().Clear();  // returns the launcher to its normal behaviour
   launcher->DeactivateLauncherState();
 }
 
@@ -115,7 +115,7 @@ void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
-  SelectedSpecialPower().Clear();  // ends its override of the launcher
+  SelectedSpecialPower().Clear();  // returns the launcher to its normal behaviour
   launcher->DeactivateLauncherState();
   host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.

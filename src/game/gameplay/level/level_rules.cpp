@@ -1,4 +1,4 @@
-// What makes a level playable.
+// The rules that each level must follow to be playable.
 #include "engine/assets/bundle.h"
 #include "engine/scene/content_check.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"

@@ -42,7 +42,7 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  // A blast that clears oil postpones the sound, too, but may match nothing.
+  // The sound is also postponed when oil clears without a match.
   if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 

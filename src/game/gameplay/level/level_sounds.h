@@ -1,4 +1,4 @@
-// What a level sounds like.
+// The sounds of a level.
 #pragma once
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/listeners/event_list.h"

@@ -22,7 +22,7 @@ class ScoreData : public Engine::Resource {
 
   int ScoreForRemaining() const { return scoreForRemaining; }
   bool GivesScore(BubbleType type) const;
-  /// Longer chains use the last entry.
+  /// Chains that are longer than the list multiplierForCombo use its last entry.
   float MultiplierForCombo(int comboChainLength) const;
   int ValueOf(ScoreReason reason) const;
 };

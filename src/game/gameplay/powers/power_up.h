@@ -8,8 +8,8 @@
 
 namespace QIV::Gameplay {
 
-/// Armed by the level's OnPowerUpIsRequired. OnFinished is called when the power-up is used up: when it is
-/// fired, or when the level ends while it is armed. It isn't called for a power-up that is taken back.
+/// Loads its bubble into the launcher when OnPowerUpIsRequired is called. Calls OnFinished when this bubble
+/// is shot or when the level ends, but not when the player takes the bubble back.
 class PowerUp : public SpecialBubble {
  public:
   static void Describe(Engine::Description<PowerUp>& d);

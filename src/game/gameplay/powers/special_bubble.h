@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Deactivated at the end of a level, if it is still active.
+/// The base class of special powers and power-ups. An active one is deactivated when the level ends.
 class SpecialBubble : public Engine::Resource {
  public:
   enum class States { Uninitalized, Initalized, Active, Inactive };

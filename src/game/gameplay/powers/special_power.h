@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// Between Inject and Eject it activates whenever the level needs a special bubble.
+/// What the player gets for a full charge bar. Works from Inject until Eject.
 class SpecialPower : public SpecialBubble {
  public:
   static void Describe(Engine::Description<SpecialPower>& d) { d.Base<SpecialBubble>(); }
@@ -58,8 +58,8 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Plays the sound of a power-up. Doesn't set `charger`, as OnSpecialBubbleGotUsed empties the charge bar,
-/// too.
+/// Sounds like a power-up when it starts. Doesn't set `charger`: the charge bar empties itself when
+/// OnSpecialBubbleGotUsed is called.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }

@@ -1,4 +1,4 @@
-// The anchor proxy row: a row that stands in for the top row in the search for an anchor.
+// The anchor proxy row: bubbles connected to this row don't fall, so a search needn't go up to the top row.
 #pragma once
 
 namespace QIV::Gameplay {
@@ -17,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Searches from `fromRow` upwards for a row that forms one unbroken run and has no bubble of the cluster.
-  /// Only moves down if `forced`.
+  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster. The
+  /// new row can be below the old one only if `forced` is true.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -35,8 +35,9 @@ RackHexField& HexCircle::Current() const {
 
 /// `place` is the field's index on the ring, clockwise from the left corner.
 RackHexField* HexCircle::FieldOnRing(int place) const {
+  // A step in each direction, in the order of AllDirections.
   static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
-                                         {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};  // as in AllDirections
+                                         {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};
   const int side = radius - 1, corner = place / side;
   const IntVector3 cube = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[corner] * side +
                           steps[(corner + 2) % 6] * (place % side);

@@ -21,7 +21,7 @@ class HexCircle {
   static int GetMaxIDForCircle(int radius) { return radius < 1 ? 0 : 3 * radius * (radius - 1); }
   static int GetMinIDForCircle(int radius) { return radius <= 1 ? 0 : GetMaxIDForCircle(radius - 1) + 1; }
 
-  /// All fields up to that radius.
+  /// All fields up to `radius`.
   static HexCircle Filled(RackHexField& center, int radius) { return {center, 1, radius}; }
   /// Both radii included.
   static HexCircle Hollow(RackHexField& center, int minRadius, int maxRadius) {
@@ -75,7 +75,7 @@ class HexCircle {
   };
   /// Reused by later walks, to avoid allocations.
   struct Lists {
-    std::vector<Place> ring;  // the fields of the current ring, in the order of the walk
+    std::vector<Place> ring;  // the fields of the current ring, in the order of the visits
     std::vector<bool> visited;
     std::vector<int> selected;  // ascending
   };

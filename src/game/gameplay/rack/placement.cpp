@@ -28,7 +28,7 @@ RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   const float t = std::clamp(position.x - left, 0.f, columns * width) / width;
   const int nearest = std::clamp(static_cast<int>(t + 0.5f), 0, columns - 1);
   RackHexField* field = nullptr;
-  const int side = t - std::floor(t) > 0.5f ? -1 : 1;  // the bubble's side of the nearest column
+  const int side = t - std::floor(t) > 0.5f ? -1 : 1;  // -1 if the bubble is left of the nearest column
   for (int i = 0; i < columns; ++i)
     for (int column : {nearest + side * i, nearest - side * i})
       if (rack.CheckIfValidIndexForEmptyTopRowHexField(column, field)) return field;

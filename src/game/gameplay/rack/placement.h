@@ -1,4 +1,4 @@
-// Where a shot settles.
+// Finds the field where a shot settles.
 #pragma once
 #include "engine/base/math.h"
 

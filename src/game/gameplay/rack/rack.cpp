@@ -181,8 +181,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
       FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The bubbles of the proxy row must form one unbroken run. The new bubble may be separate from them, so
-  // this row is chosen again.
+  // The bubbles of the anchor proxy row must lie side by side without a gap. The new bubble may break this
+  // rule, so the row is chosen again.
   const bool placed = spawningState == SpawningState::Placed;
   if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
     anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
@@ -190,7 +190,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
-    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {  // after the turn's end
+    // A bubble that appears after the end of the turn can make another scroll necessary.
+    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {
       turn.scrollIsDue = true;
       ScrollWhenSettled();
     }

@@ -16,7 +16,7 @@ namespace QIV::Gameplay {
 class BubbleTemplatesPool;
 class IHopperInfoForRack;
 
-/// The trigger along the top of the rack.
+/// Reports shots that reach the top of the rack.
 class TopRowCollider : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<TopRowCollider>& d) { d.Base<Vexo::SceneBehaviour>(); }
@@ -57,7 +57,7 @@ class Rack : public Vexo::SceneBehaviour,
   /// What the running turn waits for, in words.
   std::string OpenWaits() const;
 
-  // ---- events beyond those of the interfaces
+  // ---- events that no interface has
   EventList<int> OnBubblesMatchedSound{1};  // called for the first bubble that pops after a shot
   EventList<> OnTurnEndedWithoutMatch{2}, OnRackMoves{2}, OnBubblesDroppedAfterWinGame{2},
       OnAllBubblesFinishedDroppingAfterGameWasWon{2};

@@ -1,4 +1,4 @@
-// What leaves the rack: matches, destruction, drops.
+// The functions of Rack that remove bubbles: matches, destruction, drops.
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"

@@ -160,7 +160,7 @@ void RackHexField::Drop(ExecutedTurnAction action) {
                                                         : action;
   IBubble* dropped = currentBubble->Drop(reason);
   if (!dropped) {
-    // A protected bubble may stay.
+    // The bubble is protected, or its state is wrong.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
     CheckConnectionToAnchor(rack->AnchorProxyRow(), 1);
     return;
@@ -243,7 +243,7 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   if (!counter) return;
   for (int i = 0; i < seenCount; ++i) {
     const auto cluster = clusters.GetCluster(seen[i]);
-    int others = 0;  // a sum, as this field may join two clusters of one type
+    int others = 0;  // size of all other clusters of this type that touch the field
     counter->TryGetValue(cluster.BubbleType, others);
     counter->Set(cluster.BubbleType, others + static_cast<int>(cluster.Size));
   }

@@ -73,7 +73,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// A ghosting bubble leaves its cluster and holds no solid bubble.
+  /// Called when the bubble starts or stops ghosting. A ghosting bubble doesn't keep solid ones from falling.
   void SwitchBubbleGhostingMode(bool on);
   /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();
@@ -87,12 +87,12 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct Removing {
     bool wasAMatch = false;
-    bool ghosting = false;     // the bubble stays in its field, but holds nothing
-    bool checkAnchor = false;  // the neighbours look for their connection to an anchor
+    bool ghosting = false;     // the bubble stays, but doesn't keep solid ones from falling
+    bool checkAnchor = false;  // checks whether something still holds the neighbours
   };
   bool RemoveBubble(int resolutionStepNumber, Removing how);
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
-  /// Called for the fields around a big bubble that is matched.
+  /// Spreads the match of a big bubble to this field beside it, if both belong to the same cluster.
   bool PropagateMatch(int resolutionStepNumber, int clusterID);
 
   RackNode& Node() { return node; }

@@ -1,4 +1,4 @@
-// Makes the first shots of a level useful.
+// Gives the first shots of a level colours that match something on the rack.
 #pragma once
 #include <array>
 

@@ -18,7 +18,7 @@ struct ClusterRecord {
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
-  std::vector<RackNode*> abandoned;  // dead ends of the search; they get its result in the end
+  std::vector<RackNode*> abandoned;  // dead ends of the search; its result is stored in them, too
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }

@@ -24,7 +24,8 @@ class RackRandomizer {
   void Clear();
 
  private:
-  struct PendingSetup {  // done when all fields exist
+  /// A big bubble or an anchor that is set up when all fields exist.
+  struct PendingSetup {
     RackHexField* field;
     IBubbleComponentBiggerThan1Bubble* big;
     IAnchorPoint* anchor;

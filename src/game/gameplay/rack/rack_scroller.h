@@ -12,7 +12,7 @@ struct RackScrollSettings {
   static void Describe(Engine::Description<RackScrollSettings>& d);
   float scrollHeightPerSecond = 8, ingameScrollHeightPerSecond = 10, speededUpScrollHeightPerSecond = 30;
   Engine::Ease scrollEase = Engine::Ease::InOutSine, ingameScrollEase = Engine::Ease::InOutSine;
-  float rowOffsetFromTop = 2.2f, uiRowOffsetFromTop = 2.2f;  // from the upper edge to the first row shown
+  float rowOffsetFromTop = 2.2f, uiRowOffsetFromTop = 2.2f;  // from the top of the screen to the first row
   float startMovementDelay = 0.5f;
 };
 

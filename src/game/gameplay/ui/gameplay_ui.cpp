@@ -189,7 +189,7 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
 }
 
-/// Lets all flights arrive at once, and cancels those that have not started.
+/// Lets all effects that fly to the counter arrive at once. Cancels those that haven't started.
 void GameplayUI::EndFlights() {
   StopRoutines();
   for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)

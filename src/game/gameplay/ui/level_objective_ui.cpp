@@ -51,7 +51,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 
-/// The clip that hides the banner ends by calling CloseWhenUncovered.
+/// Hides the banner when its time is up. The animation for this calls CloseWhenUncovered at its end.
 void LevelObjectiveUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
 }

@@ -18,7 +18,8 @@ struct LevelOnBanner {
   bool hard = false;
 };
 
-/// Closes by itself, and then calls IGameplayService::OnObjectiveUIClosed. Until then the player can't shoot.
+/// The banner closes by itself, and then calls IGameplayService::OnObjectiveUIClosed. Until then the player
+/// can't shoot.
 class LevelObjectiveUI : public QIV::UI::UIContainer {
  public:
   enum class Form { LevelStart, LevelEnd };

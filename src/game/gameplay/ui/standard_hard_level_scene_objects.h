@@ -7,7 +7,8 @@
 
 namespace QIV::Gameplay::UI {
 
-/// In content: `standardHardLevelSceneObjects standardLevel=[Ribbon] hardLevel=[HardRibbon Sign]`.
+/// Some objects are shown only for standard levels, others only for hard ones. Templates list them like this:
+/// `standardHardLevelSceneObjects standardLevel=[Ribbon] hardLevel=[HardRibbon Sign]`.
 struct StandardHardLevelSceneObjects {
   static void Describe(Engine::Description<StandardHardLevelSceneObjects>& d);
 

@@ -18,7 +18,7 @@ class BubbleComponentActiveBlockerData : public BubbleComponentData {
   bool a = false;
 };
 
-/// Every few turns it changes between a bubble of its colour and a blocker that matches with no other.
+/// Every few turns, changes between a normal coloured bubble and a blocker, which matches nothing.
 class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleComponentActiveBlockerData> {
  public:
   static void Describe(Engine::Description<BubbleComponentActiveBlocker>& d);
@@ -31,7 +31,7 @@ class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleCompone
   void ColorSwitched(BubbleColor newColor);
   void Clear();
 
-  Engine::Ref<BubbleGraphics> graphics;  // shown while it blocks
+  Engine::Ref<BubbleGraphics> graphics;  // shown while the bubble is a blocker
   BubbleStatus activeBlockerBubbleStatus = BubbleStatus::Blocker;
   bool active = false;
 };

@@ -70,7 +70,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
-  // The centre field still holds the bubble if the match reached one of the proxies first.
+  // If the match reached the centre field first, the bubble has already left this field.
   RackHexField* center = std::exchange(matchedIn, nullptr);
   if (!center || center->CurrentBubble() != this->bubble.Get()) return;
   center->Rack()->AdvanceResolutionStep();

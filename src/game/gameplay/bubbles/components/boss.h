@@ -1,4 +1,4 @@
-// Bosses, and the stages of their levels.
+// Bosses, and the barriers above them.
 #pragma once
 #include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/barrier.h"
@@ -39,7 +39,7 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   Engine::Ref<BubbleComponentIndestructibility> indestructibilityComponent;
   Vexo::DurationAnimation delayBeforeDestruction{1};
   Engine::Ref<Engine::Animator> animator;
-  std::string hitAnimationTrigger;  // for each hit that beats him or changes his colour
+  std::string hitAnimationTrigger;  // fired when a hit defeats the boss or changes his colour
 
   States currentState = States::Uninitialized;
   int lastTurnColorChanged = -1;

@@ -52,7 +52,7 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexFie
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
 }
 
-/// Called by the rack in each frame.
+/// Called by the rack in each frame. The turn waits until this function returns true.
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;

@@ -43,7 +43,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
 
   States currentState = States::Uninitialized;
   bool turnWaits = false;
-  Vexo::SwarmLerperAnimation* swarm = nullptr;  // while the drain effect flies
+  Vexo::SwarmLerperAnimation* swarm = nullptr;  // moves the drain effect; null while no effect flies
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 

@@ -21,8 +21,8 @@ class BubbleComponentClusterBombData : public BubbleComponentData {
   int r = 1, a = 7, minr = 2, maxr = 5;
 };
 
-/// Needs a fireball component on the same object for the first blast, which also destroys the bomb. The
-/// splinters fly afterwards, and the turn waits for the last of them.
+/// A bomb that explodes, and then sends splinters to other bubbles. The turn waits for the last splinter. The
+/// first blast comes from a fireball component, which must be on the same object.
 class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentClusterBombData> {
  public:
   enum class States {

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// Holds a copy of an event's skin, and replaces it only when another skin is needed.
+/// Shows a copy of a collection event's skin. Makes a new copy only when another skin is needed.
 class WornCollectibleSkin {
  public:
   /// Adds a copy of the skin as a child of `parent`. Returns false if this skin is already worn.

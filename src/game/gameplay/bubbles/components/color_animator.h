@@ -5,8 +5,8 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// The animator has a parameter named after each colour, including "Random": a bool that is on while the
-/// colour shows, or a trigger. Does nothing without an animator.
+/// Each colour has a parameter in the animator, such as "Red" or "Random". This parameter is a bool that is
+/// true while the colour is shown. With useTriggersInsteadOfBools, it is a trigger. The animator may be null.
 struct ColorAnimator {
   static void Describe(Engine::Description<ColorAnimator>& d) {
     d.Fields<&ColorAnimator::animator, &ColorAnimator::useTriggersInsteadOfBools>();

@@ -132,14 +132,14 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
-    case States::Initialized:  // only ChangeColor may colour it
+    case States::Initialized:  // removes a colour that ChangeColor hasn't set
       if (newColor != BubbleColor::Random) Uncolor();
       break;
     case States::WaitingForColorTransition:
       Engine::Log::Error(
           "Bubble color was switched while BubbleComponenColorCopy was still waiting for transition!");
       break;
-    case States::ColorTransition: break;  // changed by this component
+    case States::ColorTransition: break;  // this component has set the new colour
     case States::Colored:
       Engine::Log::Error("Bubble color was switched while BubbleComponenColorCopy still had it colored in!");
       break;

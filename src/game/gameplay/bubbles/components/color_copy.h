@@ -24,8 +24,8 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   States CurrentState() const { return currentState; }
   /// Colours the bubble, if it has no colour yet. Random removes the colour.
   void ChangeColor(BubbleColor to);
-  /// Called by an animation clip when the new colour is fully shown. Without a colorSwitcher, the turn waits
-  /// for this call.
+  /// Called by an animation clip when the new colour is fully shown. If colorSwitcher is null, the turn
+  /// waits for this call.
   void OnAnimationFinished();
 
   void Created() override;

@@ -21,7 +21,7 @@ class BubbleComponentEtherealData : public BubbleComponentData {
   bool f = false;
 };
 
-/// Ghosts have their own number of turns until they fade.
+/// The settings of ghosts, which have their own number of turns between changes.
 class BubbleComponentGhostData : public BubbleComponentEtherealData {
  public:
   static void Describe(Engine::Description<BubbleComponentGhostData>& d) {
@@ -53,7 +53,7 @@ class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEth
   void ColorSwitched(BubbleColor newColor);
 
   Engine::Ref<BubblePhysicsController> bubblePhysics;
-  Engine::Ref<BubbleGraphics> graphics;  // shown while see-through
+  Engine::Ref<BubbleGraphics> graphics;  // shown while the bubble is see-through
   BubbleStatus transparentBubbleStatus = BubbleStatus::FadedOut;
   bool transparent = false;
 };
@@ -69,7 +69,7 @@ class BubbleComponentGhost : public BubbleComponentEthereal {
   void ChangeFadeStatus(bool transparent, bool onInit) override;
 
  private:
-  RackHexField* parentHexField = nullptr;  // set at the end of its first turn
+  RackHexField* parentHexField = nullptr;  // null until the ghost's first turn ends
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// `r` is the radius of the blast: 1 hits only its own field, 2 also the neighbours, and so on. `i` is the
-/// ImpactType. Set it to 1 (radial): the launcher refuses to fire a bubble with linear impact while the aim
+/// `r` is the radius of the blast: 1 for only the bubble's own field, 2 for its neighbours, too. `i` is the
+/// ImpactType. A bubble that players shoot needs 1 (radial). With 2 (linear), it can't be shot while the aim
 /// highlights no field.
 class BubbleComponentExplosionBaseData : public BubbleComponentData {
  public:
@@ -47,14 +47,15 @@ class BubbleComponentFireBallExplosion {
   void Initialize(const IBubble& bubble, int radius, BubbleTemplatesPool& pool, Effects effects);
   void DespawnIdleEffect();
   struct Options {
-    bool explodeEmptyFields = true;        // a large blast also shows effects where nothing was destroyed
-    BubbleType reason = BubbleType::None;  // selects the sound, in place of the bubble's type
+    /// Blasts of radius 3 or more show an effect in each field. If false, empty fields show none.
+    bool explodeEmptyFields = true;
+    BubbleType reason = BubbleType::None;  // selects the sound; if None, the bubble's type selects it
   };
   void Explode(RackHexField& center) { Explode(center, {}); }
   void Explode(RackHexField& center, Options options);
 
  private:
-  BubbleType kind = BubbleType::None;  // selects the sound, even when the bubble is gone
+  BubbleType kind = BubbleType::None;  // the bubble's type, which selects the sound
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> idlePfx;
   Engine::Ref<Engine::SceneObject> idlePfxParent;
   int explosionRadius = 2;
@@ -119,9 +120,9 @@ class BubbleComponentFireBall : public BubbleComponentExplosionBase {
   void Explode() override { explosion.Explode(*parentHexField); }
 
  private:
-  // Replaces specialFXIdle.
+  // Used instead of specialFXIdle of the base class.
   SpecialPFX idlePFX = SpecialPFX::None;
-  // Replaces specialFXToBePlayed if the fireball is on the rack from the start.
+  // Used instead of specialFXToBePlayed if the fireball is on the rack from the start.
   SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;
 };
 

@@ -34,7 +34,7 @@ void BubbleComponentFakeColor::Clear() {
 }
 
 void BubbleComponentFakeColor::ChangeColor(BubbleColor to) {
-  // At the start of a level nothing is on the screen yet.
+  // At the start of a level, the screen is still empty. So the first colour is chosen from the whole level.
   if (!BubbleColorExtension::IsColor(to))
     to = gameplayService->ColorTypeConverter().Convert(inUse ? rack->GetRandomVisibleBubbleType()
                                                              : rack->GetRandomAvailableBubbleType());

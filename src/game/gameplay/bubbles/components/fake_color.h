@@ -11,7 +11,7 @@ class BubbleComponentFakeColorData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentFakeColorData>& d) {
     d.Base<BubbleComponentData>().Fields<&BubbleComponentFakeColorData::c>();
   }
-  BubbleColor InitialColor() const { return c; }  // Random: any that the rack has
+  BubbleColor InitialColor() const { return c; }  // if Random, the rack chooses a colour
 
  private:
   BubbleColor c = BubbleColor::Random;

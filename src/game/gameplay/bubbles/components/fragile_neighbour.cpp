@@ -45,12 +45,12 @@ void BubbleComponentFragileNeighbour::Clear() {
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
   if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
   if (noDamageFromMatchedBubbles && newcomers->CurrentBubbleJustMatched()) return;
-  // Only the first bad bubble that reacts to the newcomer takes damage.
+  // If several bad bubbles touch the new bubble, only the first of them takes damage.
   if (IBubble* newcomer = newcomers->CurrentBubble(); newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
     if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
   }
-  // Other components of this bubble may still react to the newcomer, so the damage waits for them.
+  // Other components of this bubble may still react to the new neighbour, so the damage waits for them.
   if (suicideDelayingComponents.empty())
     TakeDamage();
   else
@@ -80,7 +80,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   }
 }
 
-/// Called by the rack in each frame.
+/// Called by the rack in each frame. The turn waits until this function returns true.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
   if (currentState == States::SuicideDelayed) {
     for (const auto& component : suicideDelayingComponents)

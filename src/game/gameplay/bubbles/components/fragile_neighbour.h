@@ -42,7 +42,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   std::vector<SpecialPFX> damageTakenPFX;
   std::vector<Engine::Ref<Engine::SceneObject>> visualOverlay;
   Vexo::Duration destructionDelay{0.3f}, animationDelay{1};
-  bool isUsingMultiStageHiding = true;  // else all overlays show all the time
+  bool isUsingMultiStageHiding = true;  // if false, all overlays are always shown
   std::vector<Engine::Ref<ISuicideDelayingComponent>> suicideDelayingComponents;  // of the same bubble
 
   int currentHealth = 0;

@@ -153,8 +153,8 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (settings) Thaw(*own);
 }
 
-/// Thaws the bubble and all ice connected to it. Updates the clusters last, because frozen bubbles match
-/// nothing.
+/// Thaws the bubble and all ice connected to it. Updates the clusters last, when the neighbours can match
+/// again.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

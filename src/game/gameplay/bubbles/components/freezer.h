@@ -55,7 +55,7 @@ class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData
   std::vector<IBubble*> alreadyFrozenBubbles;
 };
 
-/// Lies dormant on each bubble that can freeze. A frozen bubble matches nothing. A new neighbour thaws all
+/// Each bubble that can freeze has this component. A frozen bubble matches nothing. A new neighbour thaws all
 /// connected ice at the end of the turn.
 class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> {
  public:
@@ -66,8 +66,7 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   /// returned.
   EventList<BubbleComponentFrozenBubble*, int /*clusterID*/, IBubble*> OnRevealed{3};
 
-  /// Freezes the bubble, with or without a freezer, and returns the id of its new cluster. The settings must
-  /// outlive the ice.
+  /// Freezes the bubble, and returns the id of its new cluster. `settings` must live as long as the ice.
   int SetupComponent(const Engine::Asset<Engine::Sprite>& visuals, const BubbleComponentFreezerData& settings,
                      BubbleComponentFreezer* freezer = nullptr);
   /// Breaks the ice of this bubble alone. The caller must have set the bubble's new status. With

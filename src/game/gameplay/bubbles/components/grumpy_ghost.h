@@ -8,8 +8,8 @@ namespace QIV::Gameplay::BubbleComponents {
 
 class BubbleComponentDynamicEthereal;
 
-/// Plain bubbles beside the ghost do the opposite: they fade while it is solid, and are solid while it is
-/// see-through.
+/// A ghost that also changes the plain bubbles beside it. They are see-through while the ghost is solid, and
+/// solid while the ghost is see-through.
 class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
  public:
   using BubbleColorAnimationDictionary = Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::Animator>>;

@@ -144,7 +144,7 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
 
 // ---- how it clears
 
-/// Called by the rack in each frame.
+/// Called by the rack in each frame. The turn waits until this function returns true.
 bool BubbleComponentObscured::WaitForReveal() {
   auto& longest = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;

@@ -12,8 +12,8 @@ class BubbleComponentObscuredData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentObscuredData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// The oil clears when a shot settles beside the bubble, or when the bubble or a neighbour is matched.
-/// Matches wait until the oil has cleared.
+/// Hides the bubble's colour under oil. The oil clears when a shot settles beside the bubble, or when the
+/// bubble or a neighbour is matched. Matches wait for this.
 class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
                                 public IAmPausingTheBubbleManager {
  public:
@@ -23,8 +23,8 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   States CurrentState() const { return currentState; }
   bool StillValidAndPausing() const override;
-  /// Called by clips when the layer is gone, so that the turn can go on. After durationForClearing, it goes
-  /// on anyway.
+  /// Called by clips when the oil is gone. The turn waits for this call, but not longer than
+  /// durationForClearing.
   void OnAnimationFinished();
 
   void Created() override;

@@ -1,4 +1,4 @@
-// The rainbow bubble: a beam straight from the launcher.
+// The rainbow bubble: destroys bubbles in a straight line from the launcher.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"
@@ -35,7 +35,7 @@ class BubbleComponentRainbowBubble : public BubbleComponent<BubbleComponentRainb
 
  private:
   void Launched(Engine::Vec2 direction, float power);
-  SpecialPFX beamParticle = SpecialPFX::RainbowBubbleBeam;  // its template points up
+  SpecialPFX beamParticle = SpecialPFX::RainbowBubbleBeam;  // in its template, the beam points up
   SpecialPFX victimParticle = SpecialPFX::RainbowBubbleVictumExplosionRadius0;
 };
 

@@ -33,7 +33,7 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   void Clear();
 
   Engine::Ref<Engine::Animator> animator;
-  int spawnerTurnAmount = 3;  // below 1: never
+  int spawnerTurnAmount = 3;  // spawns after this many turns; never if below 1
   int spawnerAmountOfBubblesToSpawn = 3;
   int spawnerSpawnRadius = 4;  // 2: only the direct neighbours
   float timeBetweenAnimationAndSpawn = 0.5f;

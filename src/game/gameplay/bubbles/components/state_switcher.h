@@ -23,8 +23,8 @@ class BubbleComponentStateSwitcherData : public BubbleComponentData {
   }
 };
 
-/// Switches between Static and Hazardous at the end of each turn while on the screen. Only the object of the
-/// current nature is shown, and only its component is active.
+/// Switches between Static and Hazardous at the end of each turn while on the screen. dictBubbleStates has an
+/// object for each of the two, and only the current one is active.
 class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentStateSwitcherData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStateSwitcher>& d);

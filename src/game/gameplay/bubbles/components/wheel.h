@@ -52,7 +52,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   /// The pictures of a clockwise wheel. Other wheels show them mirrored.
   std::vector<Engine::Ref<Engine::SceneObject>> visualsWithDirection;
 
-  Engine::Ref<Engine::SceneObject> wind;  // shown while it turns
+  Engine::Ref<Engine::SceneObject> wind;  // shown while the wheel turns
 
   EventList<> onRotate{3};
   std::vector<AnimationData> neighbourBubblesToAnimate;

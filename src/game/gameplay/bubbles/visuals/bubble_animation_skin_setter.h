@@ -39,7 +39,8 @@ class ColoredBubbleSkinSetter : public BubbleAnimationSkinSetter {
   void ColorSwitched(BubbleColor color);
 };
 
-/// Marks an event's skin, which collectible bubbles copy.
+/// Marks the object that shows how collectible bubbles look during a collection event. Each of these bubbles
+/// shows a copy of this object.
 class CollectibleBubbleSkin : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CollectibleBubbleSkin>& d) { d.Base<Vexo::SceneBehaviour>(); }

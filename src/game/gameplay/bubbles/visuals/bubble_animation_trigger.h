@@ -7,11 +7,11 @@
 
 namespace QIV::Gameplay {
 
-/// Can be on any object of the bubble's template. If an event has several clips, its looping ones play one
-/// after another, chosen at random by weight.
+/// Plays a clip when something happens to the bubble. If several looping clips belong to the same
+/// BubbleEvent, they play one after another, chosen at random by weight.
 class BubbleAnimationTrigger : public BoneAnimationTrigger {
  public:
-  /// The clips for an event. If isIdle is set, they also start when a clip that plays only once has ended.
+  /// The clips for a BubbleEvent. If isIdle is true, they also play when another clip has ended.
   struct BubbleEventPair {
     static void Describe(Engine::Description<BubbleEventPair>& d) {
       d.Fields<&BubbleEventPair::initialEvent, &BubbleEventPair::isIdle, &BubbleEventPair::animations>();
@@ -26,7 +26,8 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   }
   void Created() override;
 
-  /// Returns the looping clip at which the summed weights exceed `targetWeight`, or null.
+  /// Adds up the weights of the looping clips. Returns the clip with which the sum exceeds `targetWeight`, or
+  /// null.
   static const AnimationSettings* GetElementWithThatProbability(const std::vector<AnimationSettings>& from,
                                                                 int targetWeight);
   static int GetSummedPropability(const std::vector<AnimationSettings>& of);
@@ -58,7 +59,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   IBubble* bubble = nullptr;  // on this object or one above
   Engine::RoutineHandle currentQueue;
   bool initialized = false;
-  std::array<bool, 2> counted{};  // whether an animation is counted, for each Kind
+  std::array<bool, 2> counted{};  // for each Kind, whether RunningAnimations counts this bubble
 };
 
 }  // namespace QIV::Gameplay

@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// Belongs on the object with the bubble's graphics.
+/// Wobbles its own object when the bubble starts to fall. Put it on the object with the bubble's graphics.
 class BubbleDropWobble : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleDropWobble>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -5,7 +5,8 @@
 
 namespace QIV::Gameplay {
 
-/// Belongs on a child of the bubble's object.
+/// Draws a bubble over the rack while the bubble is on the launcher, in flight or falling. Put it on a child
+/// of the bubble's object.
 class BubbleFlightSortingLayerSwitch : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleFlightSortingLayerSwitch>& d) {

@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Belongs on the object with the bubble's graphics, and moves that object.
+/// Moves its own object when a shot lands near the bubble. Put it on the object with the bubble's graphics.
 class BubbleImpactAnimator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleImpactAnimator>& d) {
@@ -26,7 +26,7 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
 
   IBubble* bubble = nullptr;  // on this object or one above
   float animationSpeed = 2, animationTime = 1;
-  Engine::Curve impactCurve;  // fraction of the push, by time
+  Engine::Curve impactCurve;  // x: time; y: fraction of the push
 
   bool isAnimating = false;
   Engine::Vec2 targetOffset{0};

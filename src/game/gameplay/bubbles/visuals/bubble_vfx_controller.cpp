@@ -33,7 +33,8 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
   bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
 }
 
-/// Despawns the running effects. Skips an effect with another parent, as another bubble may use it by now.
+/// Changes the state, and despawns the effects of the previous one. Skips effects with another parent, as
+/// another bubble may use them by now.
 void BubbleVFXController::Begin(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
