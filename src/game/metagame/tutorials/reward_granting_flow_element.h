@@ -1,4 +1,4 @@
-// The present for the first upgrade.
+// A tutorial step that gives the player a reward for the first upgrade.
 #pragma once
 #include "game/core/ids/tutorial_ids.h"
 #include "game/tutorial/flow_element.h"
