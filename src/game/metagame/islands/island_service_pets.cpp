@@ -23,7 +23,7 @@ using FTUE::FTUEStep;
 
 namespace {
 constexpr int lastLevelOfFirstPets = 4;
-constexpr std::size_t firstPets = 3;  // the pets of the tutorial, which begin the first drop table
+constexpr std::size_t firstPets = 3;  // the tutorial's pets, at the start of the first drop table
 
 /// During the first levels, returns true only for the pets of the tutorial.
 bool MayBeShown(IslandService::PetId pet) {

@@ -196,8 +196,8 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// Whether free power-ups must wait, as a tutorial explains a power-up. The explanation is over when the
-/// panel has closed once.
+/// Whether free power-ups must wait until a tutorial has explained a power-up. The explanation ends when the
+/// panel closes.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }

@@ -250,7 +250,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Removes the previous level's listeners, so that an event level doesn't get an unused reward of an ad.
+  // Removes the previous level's listeners, so that an event level doesn't get an unused ad reward.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));

@@ -9,7 +9,7 @@
 
 namespace QIV::UI {
 
-/// Copies all data, as the answer to a purchase may come when the shop is closed.
+/// Copies all data, as the answer to a purchase may come after the shop has closed.
 struct PetOffer {
   using PetId = Backend::Data::PetData::PetId;
   using PetRarity = Backend::Data::PetData::PetRarity;
@@ -19,7 +19,7 @@ struct PetOffer {
   /// Whether the pet is for sale at the player's level.
   bool IsUnlocked() const { return !IsMythic() && missingLevels <= 0; }
   bool IsSleeping() const;
-  /// The name of the pet's animal and rarity, such as "Lap cat".
+  /// The pet's kind as players read it, such as "Lap cat".
   const std::string& KindText() const;
 
   /// Explains why the pet is out of reach, shows its stats, or buys it. `section`: its page in the list.

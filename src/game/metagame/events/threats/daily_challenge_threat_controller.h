@@ -31,7 +31,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Null while no threat is here, or when it uses the island's own spawn points.
   DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
 
-  /// Spawns the visible theme's threat, unless it is there already or this island is not threatened.
+  /// Spawns the threat if this island is threatened and has no threat yet.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
   /// Creates and returns the theme's spawn points. If the theme has no template for them, returns the
