@@ -1,5 +1,4 @@
-// Checks that the screens of live events have room for the levels and rewards of the embedded backend's
-// calendars.
+// Checks that the screens of live events have enough places for all levels and rewards.
 #pragma once
 #include "engine/scene/content_check.h"
 #include "platform/backend/title.h"

@@ -1,4 +1,4 @@
-// Tells the popups that greet the player on the island about the daily challenge and the collection event.
+// Implements IIslandEvents, through which the island learns about live events.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/events/challenge/daily_challenge_vo.h"

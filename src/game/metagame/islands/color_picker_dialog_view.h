@@ -1,4 +1,4 @@
-// The dialog in which the player picks the colour of something built.
+// The dialog in which the player picks the colour of an upgrade.
 #pragma once
 #include <functional>
 #include <span>

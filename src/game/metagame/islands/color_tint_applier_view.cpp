@@ -93,7 +93,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   pressState = PressState::WaitingForColliders;
 }
 
-/// Disables each trigger after its first event.
+/// Sends the event to each trigger only once, and then disables the trigger.
 void ColorTintApplierView::SendPointerEnter() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().GetAllBelow(triggers);

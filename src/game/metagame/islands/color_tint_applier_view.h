@@ -1,4 +1,4 @@
-// Something built that can be recoloured. It shows its stored colour, and a long press opens the picker.
+// Lets the player recolour an upgrade: a long press on it opens the colour picker.
 #pragma once
 #include "engine/render/renderer.h"
 #include "engine/ui/volume.h"

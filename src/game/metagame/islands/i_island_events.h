@@ -1,4 +1,4 @@
-// What the welcome chain (metagame_service_welcome.cpp) and the post-game banner ask of live events.
+// Lets the island and its screens use live events, which are in a higher layer.
 #pragma once
 #include <optional>
 #include <string>
@@ -12,8 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// The implementation also calls OnDailyChallengeEnded and OnCollectionEventLevelNotReached of the
-/// MetagameService.
+/// A class that implements this must also call OnDailyChallengeEnded and OnCollectionEventLevelNotReached of
+/// the MetagameService.
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -1,4 +1,4 @@
-// The loaded island, as screens and tutorials see it: IGameService::Island().
+// The interface of the loaded island, for screens and tutorials: IGameService::Island().
 #pragma once
 #include <span>
 #include <string_view>

@@ -5,7 +5,7 @@
 
 namespace QIV::Metagame {
 
-/// Implemented by a behaviour in the island's scene.
+/// Find() returns the implementation, which is a behaviour in the island's scene.
 class IIslandThreats {
  public:
   virtual ~IIslandThreats() = default;
@@ -15,7 +15,7 @@ class IIslandThreats {
   /// The pet that a playable challenge threatens, or None. It is never chosen for feeding.
   virtual Backend::Data::PetData::PetId ThreatenedPet() const = 0;
 
-  /// Null while no island that can have threats is shown.
+  /// Returns null while no island is shown.
   static IIslandThreats* Find() { return Engine::World::Current().Find<IIslandThreats>(); }
 };
 

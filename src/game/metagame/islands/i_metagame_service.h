@@ -1,4 +1,4 @@
-// The island view, as GameService and the screens see it.
+// Interfaces of the MetagameService, which shows an island between levels.
 #pragma once
 #include <functional>
 

@@ -29,8 +29,8 @@ class IslandLife : public Engine::Behaviour {
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;
   std::vector<int> lifeFrom;  // how many majors must be built for each child of `life` to appear
-  /// The sky's colours at top, middle and horizon, once all is built. If the island has a `dawn`, the sky
-  /// changes from `evening` to `dawn` when the last major is built.
+  /// Each has three colours: for the sky's top, middle and horizon. If `dawn` isn't empty, it replaces
+  /// `evening` when the last major is built.
   std::vector<Engine::Colour> evening, dawn;
 
   float shownMajors = -1;  // see Majors(); below 0 until the first frame

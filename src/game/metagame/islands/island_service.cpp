@@ -24,7 +24,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(IslandService);
 
 namespace {
-/// Set when an island is unlocked, until the player arrives there.
+/// Remembers to show a toaster when the player arrives on an island that was just unlocked.
 struct IslandUnlockToaster {
   bool show = false;
 };

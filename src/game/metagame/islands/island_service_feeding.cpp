@@ -22,7 +22,7 @@ using Engine::Listen;
 namespace {
 constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
-constexpr float secondsOfBurst = 0.7f;  // shows what leaps out of the gift before the popup covers it
+constexpr float secondsOfBurst = 0.7f;  // until the reward popup covers the opened gift
 
 bool IsToasterOnTop(Vexo::UIService& ui) {
   const Vexo::UIContainer* top = ui.GetTopUIContainer();
@@ -67,7 +67,8 @@ void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state
   }
 }
 
-// Ends the feeding when a popup opens, as the flight would disable its buttons. The pets can be fed later.
+// Ends the feeding when a popup opens, as a popup's buttons don't work during a camera flight. The pets can
+// be fed later.
 Engine::Routine IslandService::GiveWayToPopup() {
   co_await Engine::Until(
       [this] { return gameService->UI()->PopupCount() > 0 && !IsToasterOnTop(*gameService->UI()); });
@@ -109,7 +110,7 @@ Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
   if (const auto& grants = Backend::DooberingService::Instance().LatestGrants(); !grants.empty()) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
     co_await Engine::Seconds(secondsOfBurst);
-    if (!petFeedingSpawnPoint) co_return;  // the flight was cancelled
+    if (!petFeedingSpawnPoint) co_return;  // the camera flight was cancelled
     ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();

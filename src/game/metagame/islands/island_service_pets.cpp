@@ -23,9 +23,9 @@ using FTUE::FTUEStep;
 
 namespace {
 constexpr int lastLevelOfFirstPets = 4;
-constexpr std::size_t firstPets = 3;  // the tutorial's pets come first in the first drop table
+constexpr std::size_t firstPets = 3;  // the tutorial's pets, at the start of the first drop table
 
-/// During the first levels the island shows only the pets that the tutorial knows.
+/// During the first levels, returns true only for the pets of the tutorial.
 bool MayBeShown(IslandService::PetId pet) {
   if (UserService::Instance().CurrentLevel > lastLevelOfFirstPets) return true;
   const auto* tables = InventoryService::Instance().PetDropTables();
@@ -184,7 +184,7 @@ void IslandService::SpawnPetFromAnimation() {
 
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
-  // There was no flight, or it was cancelled.
+  // Places the pet now if there was no camera flight, or if it was cancelled.
   if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
     SpawnPetFromAnimation();
   const int xp = Items::ItemHelper::GetPetBundleXP(std::exchange(latestPurchasedPet, PetId::None));

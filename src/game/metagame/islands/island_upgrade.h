@@ -31,7 +31,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> add, remove;  // the built look, and the one before
   Engine::Ref<Engine::Animator> animator;
   Engine::Ref<CameraTarget> cameraTarget;
-  float animatorDelay = 0;  // seconds of building before the picker opens; 0: as long as the animation
+  float animatorDelay = 0;  // seconds until the colour picker opens; 0: as long as the animation
 
   Engine::Ref<ColorTintApplierView> colorTintView;
   Engine::RoutineHandle building;

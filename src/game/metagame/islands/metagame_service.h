@@ -40,7 +40,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   bool HasYetToPresent(PetId pet) const;
   /// Whether something given to WhenAtRest still waits.
   bool HasYetToShow() const { return !waitingForRest.empty(); }
-  /// Called when the account changes: drops all that is waiting.
+  /// Called when the account changes: drops all that was given to WhenAtRest.
   void ForgetWaiting() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
@@ -148,7 +148,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
     PetId newPet;
   };
   std::vector<WaitingForRest> waitingForRest;
-  std::vector<Action> onLoadDone;  // all called at the end of the last load
+  std::vector<Action> onLoadDone;  // called when an island has loaded and no other load waits
   Engine::RoutineHandle pullUserData;
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;

@@ -1,4 +1,4 @@
-// Loading islands: the bundle, then the scene, then the hand-over to its IslandService.
+// Loads an island's bundle and scene, and initializes the island's IslandService.
 #include "engine/scene/world.h"
 #include "game/backend/backend_service.h"
 #include "game/core/camera/smooth_orbit_camera.h"

@@ -16,7 +16,7 @@ class ParticleSpawner : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<ParticleSpawner>& d);
   void Initialize(MetaGameElementPools& elementPools) { pools = &elementPools; }
-  /// Nothing happens for an index that `positions` lacks.
+  /// Plays the effect at positions[index], if there is one.
   void SpawnParticleByIndex(int index);
 
  private:

@@ -32,9 +32,9 @@ class Pet : public PetBase {
   /// Whether the next tap brings a reward.
   bool Dooberable() const { return dooberable; }
   void SetDooberable(bool value);
-  /// `kind` is DooberPet or FeedPet. While FeedPet shows, DooberPet is hidden.
+  /// Shows or hides the coin above the pet (`kind` DooberPet), or the gift of a fed pet (FeedPet).
   void SetDooberableVisuals(bool value, ItemType kind);
-  /// Does nothing for a pet that isn't Dooberable. Without its coin a pet can still be tapped.
+  /// Shows or hides the coin above a Dooberable pet. A tap brings the reward in both cases.
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 

@@ -8,8 +8,8 @@
 
 namespace QIV::Metagame {
 
-/// Replaces the pre-game screen's paper and header, and applies the event's theme to every ThemedGraphic of
-/// that screen.
+/// Replaces parts of the pre-game screen, and applies the event's theme to every ThemedGraphic of that
+/// screen.
 class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static void Describe(Engine::Description<PreGameCollectionEventUI>& d);

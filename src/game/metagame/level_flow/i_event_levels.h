@@ -1,4 +1,4 @@
-// The levels of live events, as LevelPlay sees them.
+// Lets LevelPlay use the levels of live events, which are in a higher layer.
 #pragma once
 #include "game/gameplay/level/i_level_host.h"
 

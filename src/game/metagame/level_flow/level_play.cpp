@@ -151,7 +151,7 @@ void LevelPlay::ReactivateSupershotFTUE() {
   DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
 }
 
-/// Also called after a win and when the player leaves the level, as that closes the objective banner.
+/// Shows the pet at the start of a level. Also called at the level's end, but does nothing then.
 void LevelPlay::ObjectiveUIClosed() {
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();

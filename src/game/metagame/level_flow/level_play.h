@@ -1,4 +1,4 @@
-// A level on the player's account: which one is played, what it costs, and what a win brings.
+// Connects levels with the player's account: chooses the next level, takes a life, and grants the rewards.
 #pragma once
 #include "game/backend/level_lists.h"
 #include "game/core/i_game_service.h"
@@ -54,7 +54,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   bool IsCovered() const;
   /// Whether the current level took a life when it began: never in events or with unlimited lives.
   bool TookLife() const { return tookLife; }
-  /// Returns the life of a level that was left, or closed with the game, before its first turn was over.
+  /// Gives the life back if the player left a level before its first turn was over.
   void ReturnLifeAtStake();
 
   // ---- ILevelHost

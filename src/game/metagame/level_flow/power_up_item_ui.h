@@ -30,7 +30,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   int RemainingUses() const;
   Vexo::UIMask* Mask() const { return uiMask.Get(); }
 
-  /// Limits the free uses of a tutorial. After the last one, the inventory's are used.
+  /// Limits the free uses of a tutorial. After them, the player needs power-ups from the inventory.
   void SetTutorialUses(int uses);
   void UpdateRemainingUses();
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }

@@ -196,8 +196,8 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// Whether free power-ups must wait for a tutorial about power-ups. They only wait until the panel has closed
-/// once, although the tutorial lasts until the win.
+/// Whether free power-ups must wait until a tutorial has explained a power-up. The explanation ends when the
+/// panel closes.
 bool PowerUpUI::LessonComesFirst() const {
   return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }
@@ -258,7 +258,7 @@ void PowerUpUI::Abort() {
   level->OnPowerUpPutBack().CallListeners(activeButton->PowerUp()->ItemType());
 }
 
-// ---- the end of an armed one
+// ---- the end of an armed power-up
 
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;

@@ -2,7 +2,7 @@
 //
 //   origin of the armed power-up            uses consumed   can be taken back
 //   the inventory, or just bought           one             yes
-//   its tutorial                            none            yes, except the first
+//   its tutorial                            none            from the second use on
 //   a gift (pet, continue offer, ad)        none            no
 #pragma once
 #include "game/core/i_game_service.h"

@@ -17,7 +17,7 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
   /// Called whenever the screen opens.
   void Show(Gameplay::GameplayMode gameplayMode);
   void Reskin(DailyChallengeThemeId themeId);
-  /// Sets "Level 2 of 5" and the objective.
+  /// Shows the level's number in the challenge, and its objective.
   void UpdateContent(Gameplay::GameplayMode gameplayMode);
   /// Text keeps its edge colour if `look` has none for it.
   void ApplyTheme(const DailyChallengePregameViewThemeConfig& look);

@@ -205,7 +205,7 @@ void PreGameUI::RestartLevel() {
 }
 
 void PreGameUI::StartWithBoosts() {
-  if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or a life that came too late
+  if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
   if (HasEventMovedOn()) {
     const bool overNothing =
         !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
@@ -240,7 +240,7 @@ void PreGameUI::StartGameplay(bool immediately) {
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have opened in the meantime
                                if (Open()) InstantClose();
-                               // Closing the HUD closes all popups, so this waits for the loading screen.
+                               // Runs behind the loading screen, as closing the HUD closes all popups.
                                if (!gameService->IsMetagameActive())
                                  gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },
@@ -250,7 +250,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Removes listeners of the previous level, as an event level must not get the reward of an ad.
+  // Removes the previous level's listeners, so that an event level doesn't get an unused ad reward.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));

@@ -101,7 +101,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void BoostBought(const PreGameBoostService::PreGameBoost& offer);
   void SelectPreGameBoosts();
 
-  // starting
+  // starting the level
   void StartWithBoosts();
   bool HasEventMovedOn() const;
   void StartGameplay(bool immediately);

@@ -44,7 +44,7 @@ FTUE::ArrowID ArrowOf(ItemType boost) {
 }
 }  // namespace
 
-// ---- one slot
+// ---- the button of one boost
 
 void PreGameBoostButton::Describe(Engine::Description<PreGameBoostButton>& d) {
   using B = PreGameBoostButton;
@@ -88,7 +88,7 @@ void PreGameBoostButton::Clicked() {
     SetChosen(!Chosen());
 }
 
-// ---- all of them
+// ---- all boosts
 
 void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();

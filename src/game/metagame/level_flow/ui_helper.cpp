@@ -49,7 +49,7 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
   if (!game.StartedGameplayFromCollectionUI()) return game.StartMetagame(levelWon);
-  if (IEventScreens::Get().ShowCollectionMain())  // its screen has the island's music
+  if (IEventScreens::Get().ShowCollectionMain())  // the event's screen plays the island's music, too
     return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();

@@ -1,4 +1,4 @@
-// How the player leaves a level.
+// Functions that leave a level, during play or after its end.
 #pragma once
 
 namespace QIV {

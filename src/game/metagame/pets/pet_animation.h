@@ -16,7 +16,7 @@ class PetAnimationSettings : public Engine::Resource {
   PetAnimationProbabilityRange& TapAnimationTriggerProbabilities() {
     return tapAnimationTriggerProbabilities;
   }
-  /// Idle motions on the island.
+  /// How likely each idle motion is on the island.
   PetAnimationProbabilityRange& AnimationTriggerProbabilities() { return animationTriggerProbabilities; }
   float WaveAnimationDuration() const { return waveAnimationDuration; }
   float FeedAnimationDuration() const { return feedAnimationDuration; }
@@ -24,7 +24,7 @@ class PetAnimationSettings : public Engine::Resource {
   /// In degrees. A pet that is turned away by less than this doesn't turn.
   float FeedRotationMinimumAngle() const { return feedRotationMinimumAngle; }
 
-  /// Idle motions in a level.
+  /// How likely each idle motion is in a level.
   PetAnimationProbabilityRange& GameplayAnimationTriggerProbabilities() {
     return gameplayAnimationTriggerProbabilities;
   }
@@ -56,8 +56,8 @@ constexpr int GetSignifier(AnimationParameter parameter) { return static_cast<in
 constexpr bool IsTrigger(AnimationParameter parameter) { return GetSignifier(parameter) == 0; }
 constexpr bool IsBool(AnimationParameter parameter) { return GetSignifier(parameter) == 1; }
 
-/// A pet that lies on its back gets up instead of turning or swaying, and `onBack` is updated. Throws for
-/// Walk and Jig, which have no parameter.
+/// Returns the parameter that starts this animation, and updates `onBack`. A pet that lies on its back gets
+/// up instead of turning or swaying. Throws for Walk and Jig, which have no parameter.
 AnimationParameter GetAnimationParameter(GenericAnimationParameter animation, bool& onBack);
 
 /// Fires a trigger, or switches a bool on.

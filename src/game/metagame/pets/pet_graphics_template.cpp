@@ -122,7 +122,8 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   StopAnimating();
 }
 
-// The state machine needs one step to take the pose. A model that is no longer shadowed by then keeps moving.
+// Waits until the state machine has taken the pose, and then stops it. Does nothing if the model is no longer
+// shadowed.
 void PetGraphicsTemplate::StopAnimating() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))

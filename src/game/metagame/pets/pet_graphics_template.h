@@ -32,11 +32,12 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   void Initialize(const PetConfiguration::PetScaling& scaling) {
     GetTransform().SetLocalScale(ScaleIn(scaling));
   }
-  /// For Island and InGame. These overloads do nothing if the model is already in that environment.
+  /// Prepares the model for Island or InGame. Like the other overloads, does nothing if the model is already
+  /// in this environment.
   void SetupForEnvironment(DisplayEnvironment environment);
-  /// For GenericUI.
+  /// Prepares the model for a screen (GenericUI).
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder);
-  /// For PetList, the only environment with cutoffs and shadowing.
+  /// Prepares the model for the pet shop (PetList), the only environment with cutoffs and shadowing.
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder,
                            Cutoffs cutoffs, PetShadowing shadowing);
 

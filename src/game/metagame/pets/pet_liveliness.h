@@ -46,12 +46,12 @@ class PetLiveliness : public Engine::Behaviour {
   };
   struct Posed {
     Engine::Transform* transform = nullptr;
-    Engine::Vec3 position{0}, angles{0}, scale{1};  // as the clip has them
+    Engine::Vec3 position{0}, angles{0}, scale{1};  // as set by the animation clip
   };
   /// Follows a value like a spring.
   struct Follower {
     float value = 0, speed = 0;
-    /// Moves on by `seconds`. Returns the value minus `target`, limited to `most` in both directions.
+    /// Moves `value` towards `target`. Returns value - target, between -most and most.
     float Lag(float target, float seconds, float most);
   };
 

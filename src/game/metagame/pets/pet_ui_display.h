@@ -72,7 +72,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   /// The height of a pet with sizeFactor 1, in units of the canvas. If this is 0, sizeFactor is the pet's
   /// scale in the world instead.
   float height = 0;
-  float rotationFixDegrees = -20;  // its tilt at the top of the screen
+  float rotationFixDegrees = -20;  // how far a pet at the top of the screen is tilted
   Vexo::DurationUI delayFor3DPets{0.5f}, upscaleDurationFor3DPets{0.1f}, downscaleDurationFor3DPets{0.5f};
   Engine::Curve upscaleAnimation{{{0, 0}, {1, 1}}}, downscaleAnimation{{{0, 1}, {1, 0}}};
   Metagame::PetAnimationSettings::PetAnimationProbabilityRange animationsToPlay;

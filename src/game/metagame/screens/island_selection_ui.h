@@ -14,7 +14,7 @@ namespace QIV::Metagame {
 
 class IslandSelectionUI;
 
-/// One page of the carousel.
+/// An island's page in the carousel.
 class IslandSelectionUIElement : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionUIElement>& d);

@@ -24,7 +24,7 @@ std::string_view TermOf(MetagameProgressState state) {
   return "Island/ProgressBarInProgress";
 }
 
-// Long taps count like short ones.
+// Returns the gestures that end a short or a long tap.
 std::array<Vexo::Input::Gesture*, 2> Releases() {
   Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
   return {&input.OnTapInputReleased(), &input.OnLastingInputReleased()};

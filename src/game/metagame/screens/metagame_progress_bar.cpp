@@ -181,7 +181,8 @@ void MetagameProgressBar::ToggleToaster() {
 void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
   MetagameProgressBar* bar = MetagameProgressBar::Instance();
   if (!bar || !bar->Object().Active()) return;
-  // The third star waits for the chest, and then for the camera, since the chest's reward would hide it.
+  // The third star appears when the chest is open and the camera is back. Before that, the chest's reward
+  // would hide the star.
   const bool isChestOpen = IslandUpgradeService::Instance().WasTreasureChestGranted() &&
                            ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
   if (isChestOpen || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);

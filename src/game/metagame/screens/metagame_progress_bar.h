@@ -74,8 +74,8 @@ class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
   /// Null until the selection is first shown.
   static IslandSelectionProgressBar* Instance();
-  /// If the points are exactly enough for a star, the bar is full, not empty. A null `island` copies the fill
-  /// of the island screen's bar.
+  /// If `island` is null, shows the same as the island screen's bar. Otherwise, the bar is full, not empty,
+  /// when the points are exactly enough for a star.
   void UpdateBar(const IslandData* island);
 
   void Created() override;

@@ -82,7 +82,7 @@ void MetagameUI::InitializeOnFirstShow() {
 
   LivesService::Instance().Lives.Get(this, Listen<&MetagameUI::DrawLives>(this));
   user.Gems.Get(this, Listen<&MetagameUI::DrawGems>(this));
-  UpdateCoinCounter();  // a reward may be pending already
+  UpdateCoinCounter();  // OnCoinsChanged doesn't do this while a reward is pending
   user.Coins.Get(this, Listen<&MetagameUI::OnCoinsChanged>(this));
 
   for (const auto& button : buttons) button->OnClick.Add(Listen<&MetagameUI::PlayButtonSound>(this));
@@ -135,8 +135,8 @@ void MetagameUI::OnProgressLoaded() {
     helpshiftConversationView->SetViewStatus(wholeScreen);
 }
 
-/// Updates the bar for new pets, and the highlighters for new coins. Not called at every pull, as the bar
-/// would then skip the celebration of a new star.
+/// Updates the progress bar without effects. So this must not be called at every pull, or the player would
+/// miss the effects of a new star.
 void MetagameUI::OnInventoryOfLoadedProgress() {
   progressBar->UpdateWidth(nullptr, /*tween=*/false);
   UpdateOrderBoardHighlighter();

@@ -83,7 +83,7 @@ class MetagameUI : public Vexo::UIContainer {
   bool IsAllowedToShowPromotionPopup() const {
     return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
   }
-  /// Opens the offer unasked, if nothing else is going on.
+  /// Opens the offer without a tap on its button, if nothing else is going on.
   void ShowPromotion();
 
   // ---- The picture of the island, and the colour picker: metagame_ui_modes.cpp
@@ -136,7 +136,7 @@ class MetagameUI : public Vexo::UIContainer {
   Engine::Ref<Engine::Button> feedButton;
   std::vector<Engine::Ref<Engine::SceneObject>> standardUIGroups;
   std::vector<Engine::Ref<Engine::Button>> buttons;  // those with a click sound
-  Engine::Ref<Engine::Rect> frameImage;              // around the shared picture
+  Engine::Ref<Engine::Rect> frameImage;              // around the picture that players share
   std::vector<PromotionButton> promotionButtons;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // parts of the play button
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,

@@ -1,4 +1,4 @@
-// Where the buttons of the island screen lead.
+// MetagameUI: what the buttons of the island screen do.
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/listeners/delayed_event_caller.h"

@@ -44,7 +44,7 @@ void MetagameUI::UpdatePromotionButtons() {
   if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
 }
 
-// Also chooses the button again, as its promotion may have ended while another is running.
+// Also updates the buttons, as the shown promotion may have ended while another is running.
 void MetagameUI::UpdatePromotionTimers() {
   UpdatePromotionButtons();
   if (shownPromotion && stateOfCurrentPormotionPopup == PromotionState::AlreadyShownPromotion &&

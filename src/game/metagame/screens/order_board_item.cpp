@@ -41,7 +41,7 @@ ENGINE_REGISTER(OrderBoardItem, OrderBoardItemPool);
 
 namespace {
 
-/// The record's own sprite, else an icon of the upgrade as it looks once built.
+/// Returns the upgrade's own sprite, or else an icon of its model.
 Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& upgrade, bool isMajor) {
   if (upgrade.Sprite) return upgrade.Sprite;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();

@@ -10,7 +10,7 @@
 #include "game/ui/ui_container.h"
 #include "game/ui/ui_mask.h"
 
-/// The paws: one for each spawn point that an upgrade brings.
+/// Shows how many places for pets an upgrade adds: one paw for each place.
 class SpawnpointIndicatorView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpawnpointIndicatorView>& d);

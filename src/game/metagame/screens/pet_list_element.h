@@ -12,7 +12,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
  public:
   using PetId = Backend::Data::PetData::PetId;
   struct Placement {
-    int number = 0;  // in the whole roster, from 1
+    int number = 0;  // among all pets, from 1
     bool showNumber = true;
     int section = 0;  // the level of its page
     bool isPartOfUnlockedSection = false;
@@ -44,8 +44,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
       d.Fields<&Look::background, &Look::circle, &Look::circlePicture, &Look::text, &Look::font>();
     }
     Engine::Asset<Engine::Sprite> background, circlePicture;
-    Engine::Colour circle, text;       // `text` is for its number and name
-    Engine::Asset<Engine::Font> font;  // for number and name
+    Engine::Colour circle, text;       // `text` is for the pet's number and name
+    Engine::Asset<Engine::Font> font;  // for the pet's number and name
   };
   void ShowReach(bool pageIsUnlocked);
   void ShowState(bool reachable);

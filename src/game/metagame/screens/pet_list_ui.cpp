@@ -248,7 +248,8 @@ void PetListUI::Update() {
   if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
 }
 
-/// Called when the pages have arrived: removes the one that is now out of range, and adds a new neighbour.
+/// Called when the pages stop sliding. If another page is now the current one, removes the page that is too
+/// far away, and creates the missing neighbour.
 void PetListUI::ShiftPages() {
   const PagePosition direction = std::exchange(currentPagePosition, PagePosition::Current);
   shift = 0;

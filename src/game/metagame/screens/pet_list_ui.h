@@ -16,11 +16,11 @@ class PetListUI : public QIV::UI::UIContainer {
   /// Values for Show's `sectionToJumpTo`, instead of the level of a drop table.
   static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
   static void Describe(Engine::Description<PetListUI>& d);
-  /// Tells the island which bought pet arrives next, or None if the pet wasn't bought.
+  /// Called with the pet that arrives on the island next, or with None if it wasn't bought after all.
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;
-  /// Shows the first page if no drop table has that level.
+  /// `sectionToJumpTo` is the level of a drop table. If there is no such table, shows the first page.
   void Show(IGameService& game, int sectionToJumpTo);
   /// Null without drop tables.
   const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }

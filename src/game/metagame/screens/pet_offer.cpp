@@ -93,7 +93,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // not for sale, as it isn't in the catalog
+    offer.data.rarity = PetRarity::Mythic;  // Mythic pets aren't for sale
   }
   return offer;
 }

@@ -1,4 +1,4 @@
-// What the pet shop knows about a pet, and what a tap on it leads to.
+// A pet in the pet shop: its price and state, and what happens when the player chooses it.
 #pragma once
 #include <functional>
 #include <string>
@@ -9,7 +9,7 @@
 
 namespace QIV::UI {
 
-/// A copy, so that it stays valid when an answer comes after the tile has gone.
+/// Copies all data, as the answer to a purchase may come after the shop has closed.
 struct PetOffer {
   using PetId = Backend::Data::PetData::PetId;
   using PetRarity = Backend::Data::PetData::PetRarity;
@@ -19,7 +19,7 @@ struct PetOffer {
   /// Whether the pet is for sale at the player's level.
   bool IsUnlocked() const { return !IsMythic() && missingLevels <= 0; }
   bool IsSleeping() const;
-  /// For example "Lap cat".
+  /// The pet's kind as players read it, such as "Lap cat".
   const std::string& KindText() const;
 
   /// Explains why the pet is out of reach, shows its stats, or buys it. `section`: its page in the list.
@@ -30,7 +30,7 @@ struct PetOffer {
   PetData data;
   ItemPriceCurrency cost;
   bool owned = false;
-  int missingLevels = 0;  // negative when the player is past its level
+  int missingLevels = 0;  // to win before the pet is for sale; may be negative
 };
 
 /// Whether all islands are built and full. The shop still sells pets then, although they can't be placed.

@@ -1,4 +1,4 @@
-// Back on the island after a win: shows the coins, and flies them into their counter.
+// The banner on the island after a won level: shows the coins, and flies them into their counter.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

@@ -221,7 +221,7 @@ bool PromotionUI::WasPaidLate() const {
   return purchases.size() > purchasesAtOpening && purchases.back().ItemId == data->itemIdInCatalogue;
 }
 
-/// An offer that ends during a purchase stays open until that is over.
+/// If the offer ends during a purchase, the screen stays open until the purchase is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
@@ -252,7 +252,7 @@ void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   const bool wasFree = store.IsAllowedToMakePurchase();
   store.BuyProduct(itemId);                                 // answers in a later frame
-  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // the store has refused
+  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // no purchase has begun
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));

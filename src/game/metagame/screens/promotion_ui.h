@@ -15,7 +15,7 @@ class SecondaryPromotionItem : public Vexo::SceneBehaviour {
   using Sprite = Engine::Asset<Engine::Sprite>;
   static void Describe(Engine::Description<SecondaryPromotionItem>& d);
 
-  /// Without an `amountSprite` the amount keeps its background.
+  /// `amountSprite` is the background of the amount. If it is null, the background doesn't change.
   void Initialize(Sprite primarySprite, Sprite amountSprite, std::string_view amount);
   bool Initialized() const { return initialized; }
   Engine::Image& ForeGroundImage() const { return *primaryImage; }
@@ -39,7 +39,7 @@ class PromotionUI : public UI::UIContainer {
   /// The item on sale. If the player already owns the bundle's exclusive pet, this is another item.
   const std::string& ItemId() const { return itemId; }
 
-  /// Called by the button. Checks first whether a pet in the offer has room.
+  /// Called by the button. If the offer contains a pet, first checks whether a place for it is free.
   void Buy();
   void PurchaseBundle();
   /// Called at the end of the purchase animation.

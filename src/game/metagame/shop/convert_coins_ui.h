@@ -8,13 +8,12 @@
 
 namespace QIV {
 
-/// The player can't decline before owning the tutorial's second pet, unless the conversion has failed
-/// offline.
+/// Has no close button until the player owns the tutorial's second pet, or tries to confirm while offline.
 class ConvertCoinsUI : public UI::UIContainer {
  public:
   static constexpr std::string_view CLOSE_BUTTON_NAME = "CloseButton";
   static void Describe(Engine::Description<ConvertCoinsUI>& d);
-  /// Returns -1 if the table has no price for this amount.
+  /// Returns how many gems replace the missing coins, or -1 if this is unknown.
   static int CalculateGemCosts(int missingCoins);
 
   using UIContainer::Show;

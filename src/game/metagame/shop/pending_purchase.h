@@ -44,8 +44,8 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
       if (isAwaited) Call(notice, error...);
     };
   }
-  /// Closes the dialog and the popups above it, unless the player has already closed the dialog: by now it
-  /// may be open again for something else.
+  /// Closes the dialog that was passed to Begin, and the popups above it. Does nothing if the player has
+  /// closed that dialog since, even if it is open again.
   void CloseDialog();
   static void ShowFailure();
   /// Shows "Please wait until your last purchase is finished".

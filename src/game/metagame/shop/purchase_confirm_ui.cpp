@@ -159,18 +159,16 @@ void PurchaseConfirmUI::Update() {
   timerContainer->SetActive(false);
 }
 
-// The callbacks are copied, since closing clears them.
-
 void PurchaseConfirmUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
-  if (const Callback confirm = offer.confirm) confirm(*this);
+  if (const Callback confirm = offer.confirm) confirm(*this);  // a copy, as closing clears the offer
 }
 
 void PurchaseConfirmUI::Cancel() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
-  if (const Callback cancel = offer.cancel)
+  if (const Callback cancel = offer.cancel)  // a copy, as closing clears the offer
     cancel(*this);
   else
     Close();

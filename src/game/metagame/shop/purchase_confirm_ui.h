@@ -1,5 +1,5 @@
-// Asks whether the player wants to buy something for coins or gems; in its second form, more bubbles for a
-// level that is about to be lost.
+// Asks whether the player wants to buy something for coins or gems, such as more bubbles for a level that is
+// about to be lost.
 #pragma once
 #include <functional>
 #include <optional>
@@ -66,7 +66,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
     Sprite sprite{};
     Callback confirm{}, cancel{};
     int levelId = noLevel;
-    std::string objective{};  // takes the description's place at the end of the timer
+    std::string objective{};  // replaces the description when the countdown ends
   };
   void ShowOffer(Offer shown, bool isDesperateBuy);
   void BaseShow();

@@ -116,7 +116,7 @@ void MetagameFTUE::Update() {
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();
-  // Right after the game starts there is no need to wait, unless something is yet to be shown.
+  // The island must have been at rest for a moment, except right after the start of the game.
   const bool resting =
       !ServiceLocator::GetMetagameService()->HasYetToShow() &&
       (secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true)));
@@ -180,7 +180,7 @@ void MetagameFTUE::ResumeColorCustomization() {
   if (second && IsMajorBuilt("major2") &&
       Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors &&
       !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
-    return second->Upgrade();  // it ends in the colour picker
+    return second->Upgrade();  // plays its animation again, and opens the colour picker
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
@@ -194,7 +194,7 @@ void MetagameFTUE::HoldButtonsBetweenSteps() {
   metagame.UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
 }
 
-// Only after the main tutorial, whose own arrows lead through the pet shop.
+// Explains the pet shop, except during the main tutorial, which has its own arrows there.
 void MetagameFTUE::IntroducePetList() {
   if (FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
       ftueService->ArrowHolder(FTUE::ArrowID::PetListUICloseButton))

@@ -1,4 +1,4 @@
-// The present for the first upgrade.
+// A tutorial step that gives the player a reward for the first upgrade.
 #pragma once
 #include "game/core/ids/tutorial_ids.h"
 #include "game/tutorial/flow_element.h"
@@ -6,7 +6,7 @@
 
 namespace QIV::FTUE {
 
-/// Shows the reward and has the backend grant it, which does so once for an account.
+/// Shows the reward, which the backend grants only once for each account.
 class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
  public:
   static void Describe(Engine::Description<RewardGrantingFlowElement>& d);

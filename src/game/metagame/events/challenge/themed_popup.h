@@ -12,7 +12,7 @@ using Action = std::function<void()>;
 
 /// Whether the popup is shown in a preview: a scene without a GameService.
 bool IsStandaloneScene();
-/// Return the service's data, or in a preview the samples.
+/// In a preview, these two return samples.
 std::optional<DailyChallengeVO> CurrentChallenge();
 std::optional<DailyChallengePlayerVO> CurrentPlayer();
 /// Returns null for the theme None, without logging an error.

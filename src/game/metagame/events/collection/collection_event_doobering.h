@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 class CollectionEventDoobering;
 
-/// One flying icon.
+/// An icon that flies to the counter.
 class CollectionEventDooberingObject : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static void Describe(Engine::Description<CollectionEventDooberingObject>& d);

@@ -80,7 +80,7 @@ void CollectionEventMainUI::ShowWelcome() {
   welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
 }
 
-// The rewards are fetched at every opening: event, account and claims may all have changed since the last.
+// Reads the rewards again each time the screen opens, as the event or the account may have changed.
 void CollectionEventMainUI::Prepare() {
   const CollectionEventService& event = CollectionEventService::Instance();
   shownEventId = event.Id();

@@ -79,7 +79,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   std::vector<RewardVO> rewards;                                       // cheapest first
   std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // at least one for each reward
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
-  // How many items the group has, and how many the counter shows.
+  // How many items the player's group has collected, and how many the counter shows.
   int total = 0, counted = 0;
   bool pausesUI = false;
 };

@@ -6,7 +6,7 @@
 
 namespace QIV::Metagame {
 
-/// One row.
+/// The row of one player in the ranking.
 class CollectionEventParticipantsEntry : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static void Describe(Engine::Description<CollectionEventParticipantsEntry>& d);

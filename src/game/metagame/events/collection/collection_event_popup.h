@@ -7,7 +7,7 @@
 
 namespace QIV::Metagame {
 
-/// Pauses the island's gestures and camera until it starts to close. Its theme is always the running event's.
+/// Pauses the island's gestures and camera until it starts to close. Has the look of the running event.
 class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
  public:
   using Callback = std::function<void(CollectionEventPopup&)>;

@@ -7,7 +7,7 @@ namespace QIV::Metagame {
 
 class CollectionEventMainUI;
 
-/// Shows the decoration that the theme has for `id`, or nothing.
+/// Shows the decoration with this `id` from the event's theme, if there is one.
 class DynamicUIElement : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DynamicUIElement>& d);

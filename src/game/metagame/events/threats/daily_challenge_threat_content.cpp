@@ -98,7 +98,8 @@ bool DailyChallengeThreatContent::HasFlownBack(State state) {
   return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
 }
 
-// Flies the camera back if it still looks at the threat, as the threat's CameraTarget no longer can.
+// Flies the camera back if it still looks at the threat. Its CameraTarget can't do this, as it is being
+// destroyed, too.
 void DailyChallengeThreatContent::Destroyed() {
   CameraService* cameras = ServiceLocator::GetCameraService();
   if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;

@@ -27,7 +27,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// Called after the flight of the introduction or the outro, or at once if there is no flight.
+  /// These two are static, as they are also called when there is no threat to fly to.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

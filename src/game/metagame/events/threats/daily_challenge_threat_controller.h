@@ -15,8 +15,8 @@ struct DailyChallengeThemeIdSpawnPointsPair {
   Engine::Template<DailyChallengeThreatContent> spawnPointsTemplate;
 };
 
-/// Part of every island (content/game/islands/Threats.tree). Threats are only shown on the island of the
-/// record's AffectedIslandIndex. They stay until the theme's outro, or until the challenge fails or ends.
+/// Part of every island (content/game/islands/Threats.tree). Threats are only shown on the island that
+/// the challenge has chosen. They stay until the theme's outro, or until the challenge fails or ends.
 class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
  public:
   using ThemeId = DailyChallengeThemeId;
@@ -31,7 +31,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Null while no threat is here, or when it uses the island's own spawn points.
   DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
 
-  /// Spawns the visible theme's threat, unless it is there already or this island is not threatened.
+  /// Spawns the threat if this island is threatened and has no threat yet.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
   /// Creates and returns the theme's spawn points. If the theme has no template for them, returns the
@@ -65,7 +65,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // only a theme's first entry counts
   Engine::Ref<Engine::SceneObject> places;                                // where a theme's spawn points go
   Engine::Ref<Engine::SceneObject> spawnpointsRoot;                       // for themes without a template
-  float secondsUntilPetIsFree = 0;                                        // in the outro
+  float secondsUntilPetIsFree = 0;                                        // after the outro has begun
   Engine::Ref<DailyChallengeThreatContent> threatContent;
   ThemeId spawnedThemeId = ThemeId::None;
 };

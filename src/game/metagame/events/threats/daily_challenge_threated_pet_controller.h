@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Moves the threatened pet to this place, and back when destroyed. If the record's AffectedPetId isn't on
-/// the island, takes the island's first pet.
+/// Moves the threatened pet to this place, and back when destroyed. If that pet isn't on the island, moves
+/// the island's first pet instead.
 class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatedPetController>& d) {
@@ -15,7 +15,7 @@ class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
   }
 
   void Setup();
-  /// First sends back a pet that was threatened before.
+  /// If another pet was threatened before, first moves that pet back to its usual place.
   void ThreatenPet(Metagame::Pet& pet);
   void ResetPet();
   void RemoveListeners();

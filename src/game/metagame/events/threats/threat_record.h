@@ -8,7 +8,7 @@ namespace QIV::DailyChallenge {
 
 /// The player's record. In a preview, which has no GameService, a sample from DailyChallenges_LocalDebugData.
 std::optional<DailyChallengePlayerVO> ThreatRecord();
-/// The theme of the VisibleDailyChallenge, or in a preview the sample's. None without a challenge.
+/// The theme of the threat to show, or None. A preview uses the theme of a sample.
 DailyChallengeThemeId ThreatThemeId();
 
 }  // namespace QIV::DailyChallenge
