@@ -37,8 +37,8 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   bool randomStartPositionPicked = false;
 };
 
-/// Sets the parameter "IdleIndex" to a random number from 0 to numberOfStates - 1. The state machine uses
-/// this number to choose its next state.
+/// Belongs to a machine inside another state machine. When this inner machine is entered, its first state is
+/// chosen by the parameter "IdleIndex", a random number from 0 to numberOfStates - 1.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomIdleBehaviour>& d) {
