@@ -27,8 +27,8 @@ struct ProbabilityRangeElement {
   }
 };
 
-/// Lays the weights of its elements end to end and draws a point on that line. Functions that take a value
-/// change the first element that has it.
+/// Chooses a random element. An element with twice the weight is chosen twice as often. Functions that take a
+/// value change the first element with this value.
 template <class T>
 class ProbabilityRange {
  public:
@@ -47,7 +47,7 @@ class ProbabilityRange {
     TakeSharedChanges();
     return rangeElements;
   }
-  /// "Red: 100%, Blue: 40%, "
+  /// Returns text such as "Red: 100%, Blue: 40%, ".
   std::string ToString() const {
     std::string text;
     for (const Element& element : RangeElements())
@@ -74,7 +74,7 @@ class ProbabilityRange {
     EnsureInitialized();
     return Total() > 0;
   }
-  /// Makes exactly one draw. Logs an error and returns T{} if there is nothing to choose from.
+  /// Uses exactly one random number. Logs an error and returns T{} if there is nothing to choose from.
   T GetRandomElement(Engine::Random& random);
   /// Also makes the drawn element less likely by this much, and all others more likely.
   T GetRandomElement(Engine::Random& random, int probabilityReduction) {
@@ -131,7 +131,7 @@ class ProbabilityRange {
  private:
   struct SharedElement {
     int index;                        // in this range
-    std::shared_ptr<Element> latest;  // the element after the last change through any range
+    std::shared_ptr<Element> latest;  // the element's newest state, which all its ranges share
   };
 
   int Count() const { return static_cast<int>(rangeElements.size()); }

@@ -20,7 +20,7 @@ ENGINE_REGISTER(CameraService, CameraSettings);
 namespace {
 constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per second
 constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
-constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived when less than 10 degrees off
+constexpr float cosineOfHalfTolerance = 0.9962f;  // tolerance: a rotation of 10 degrees from the target's
 }  // namespace
 
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {

@@ -6,7 +6,8 @@
 
 namespace QIV::Input {
 
-/// All gestures share one sample, which changes every frame: copy what you need.
+/// Describes the current gesture to its listeners. The same object changes in each frame, so copy what you
+/// need.
 class InputInformation : public Vexo::Input::IInputInformation {
  public:
   int Finger() const override { return finger; }

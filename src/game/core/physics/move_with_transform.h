@@ -1,4 +1,5 @@
-// Behaviours that follow another object's local position, at the offset they had when they were created.
+// Behaviours that keep a constant distance from another object. They follow only the other object's local
+// position.
 #pragma once
 #include "engine/ui/volume.h"
 #include "game/core/scene_behaviour.h"
