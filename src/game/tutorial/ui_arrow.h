@@ -33,7 +33,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  float fromBelowAbove = 0.6f;  // fraction of the screen's height from which the arrow points from below
+  float fromBelowAbove = 0.6f;  // above this fraction of the screen's height, the arrow points from below
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };

@@ -40,7 +40,8 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// Changing an element by its value also recalculates these ranges. They must outlive this one.
+  /// These ranges are recalculated, too, when an element is changed by its value. They must outlive this
+  /// range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -63,7 +64,7 @@ class ProbabilityRange {
     Initialize();
   }
   /// Called automatically at the first use. Activates all elements, but an element that was inactive can't be
-  /// drawn until the weights are next recalculated.
+  /// chosen until the weights are next recalculated.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
@@ -76,7 +77,7 @@ class ProbabilityRange {
   }
   /// Uses exactly one random number. Logs an error and returns T{} if there is nothing to choose from.
   T GetRandomElement(Engine::Random& random);
-  /// Also makes the drawn element less likely by this much, and all others more likely.
+  /// Also moves some weight from the chosen element to the others.
   T GetRandomElement(Engine::Random& random, int probabilityReduction) {
     const T element = GetRandomElement(random);
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
@@ -92,7 +93,7 @@ class ProbabilityRange {
     ChangeProbabilityForElement(probability + GetElement(element).probability, element);
   }
 
-  /// An element is active when its new weight is above 0. An unknown value changes nothing.
+  /// A weight above 0 activates the element, and 0 deactivates it. An unknown value changes nothing.
   void ChangeProbabilityForElement(int probability, T element) {
     EnsureInitialized();
     int index = -1;

@@ -37,7 +37,7 @@ class RandomElementRangeGenerator {
     for (const T& element : elementsToChooseFrom) Add(element);
     Generate(amountToChoose);
   }
-  /// Adds the item to the selection directly, without chance.
+  /// Adds this item to the selection, not a random one.
   void Select(T item) { selection.Add(std::move(item)); }
   void Clear() {
     candidates.Clear();

@@ -6,8 +6,7 @@
 
 namespace QIV::Input {
 
-/// Describes the current gesture to its listeners. The same object changes in each frame, so copy what you
-/// need.
+/// Describes a gesture to the listeners. The object is reused in each frame, so copy what you need.
 class InputInformation : public Vexo::Input::IInputInformation {
  public:
   int Finger() const override { return finger; }

@@ -11,7 +11,7 @@ class BaseProxyEventList : public List {
   BaseProxyEventList(const BaseProxyEventList&) = delete;
 
   List* ActualEventList() const { return actualEventList.Get(); }
-  /// Detaches the previous list. The new one must not be a proxy that leads back to this one.
+  /// Detaches the previous list. The new list must not be a proxy that leads back to this proxy.
   void AssignActualEventList(List* list) {
     RemoveActualEventList();
     actualEventList = list;

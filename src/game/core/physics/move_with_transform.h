@@ -1,5 +1,4 @@
-// Behaviours that keep a constant distance from another object. They follow only the other object's local
-// position.
+// Behaviours that keep a constant offset from another object's local position.
 #pragma once
 #include "engine/ui/volume.h"
 #include "game/core/scene_behaviour.h"

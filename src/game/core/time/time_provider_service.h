@@ -24,7 +24,7 @@ struct TimeProviderServiceVO {
   std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
   std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from the last exchange to the last reboot, or 0
   std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
-  std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: server time at the last exchange
+  std::int64_t BaseServerTimeUtcMillis = 0;              // server time at the last exchange, since 1900
 };
 
 /// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the

@@ -37,8 +37,8 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   bool randomStartPositionPicked = false;
 };
 
-/// Belongs to a machine inside another state machine. When this inner machine is entered, its first state is
-/// chosen by the parameter "IdleIndex", a random number from 0 to numberOfStates - 1.
+/// Belongs to a machine inside another state machine. When this inner machine is entered, sets the parameter
+/// "IdleIndex" to a random number from 0 to numberOfStates - 1. This number selects the first state.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomIdleBehaviour>& d) {
