@@ -27,7 +27,7 @@ class LoadingScreen : public SceneBehaviour {
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();
-  /// Opens the curtain after the given number of frames. The count begins when all callbacks have run.
+  /// Opens the curtain after the given number of frames. The count waits until all callbacks have run.
   static void Hide(int waitAfterCallbackExecution);
   /// Opens the curtain at once, if it is closed and no callback is pending.
   static void Hide();
