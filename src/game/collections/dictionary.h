@@ -124,7 +124,7 @@ class Dictionary {
     values.list[InRange(position, values.list.size())] = std::move(value);
   }
 
-  /// The live lists, in the order of the pairs.
+  /// These return the map's own lists, not copies. Their elements have the same positions as the pairs.
   const ListEnumerable<K>& Keys() const { return keys; }
   const ListEnumerable<V>& Values() const { return values; }
   auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }

@@ -26,13 +26,13 @@ class FastListOfUniques {
   Read<T> At(int position) const { return elements[InRange(position, elements.size())]; }
   Read<T> operator[](int position) const { return At(position); }
   bool Contains(const T& element) const { return Holds(IndexOf(element), element); }
-  /// The element's position, or the one it would take.
+  /// Returns the element's position. If it is missing, returns the position where Add would insert it.
   int IndexOf(const T& element) const {
     return static_cast<int>(std::lower_bound(elements.begin(), elements.end(), element, Less{}) -
                             elements.begin());
   }
 
-  /// Nothing happens when it is there already.
+  /// Does nothing if the set contains the element already.
   void Add(T element) {
     if (const int i = IndexOf(element); !Holds(i, element))
       elements.insert(elements.begin() + i, std::move(element));

@@ -1,4 +1,4 @@
-// Facts about the screen.
+// Reads the screen's resolution, density and aspect ratio.
 #pragma once
 #include "engine/render/screen.h"
 

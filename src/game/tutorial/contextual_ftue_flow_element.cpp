@@ -43,7 +43,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   EndUI(/*completed=*/true);
 }
 
-// Any level counts, so the index doesn't matter.
+// Called at the end of every level. The level's index doesn't matter.
 void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   if (!EndsWithTheLevel()) return;
   if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;

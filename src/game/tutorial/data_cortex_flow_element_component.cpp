@@ -29,7 +29,7 @@ void DataCortexFlowElementComponent::Completed() {
   if (!onlyFireOnSave) Fire();
 }
 
-// Calls SendEvent even if it has fired before: that may have been for another player.
+// Calls SendEvent again after an earlier report, because that report may have been for another player.
 void DataCortexFlowElementComponent::Fire() {
   SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
 }

@@ -5,7 +5,8 @@
 
 namespace Vexo::FTUE {
 
-/// Completes at once, so it never delays its element.
+/// Reports a milestone when the tutorial reaches this component or, with `onlyFireOnSave`, when its step is
+/// saved.
 class DataCortexFlowElementComponent : public FlowElementComponent {
  public:
   enum class State { InactiveAndUndecided, Granted, Denied, Fired };

@@ -153,7 +153,7 @@ void ComplexFlowElement::Stopped() {
   sequence.Cancel();
 }
 
-// If two components wait for the same level, the later one counts.
+// Returns the component with the highest level. If several have this level, returns the last of them.
 const ILevelFlowElement* ComplexFlowElement::LevelComponent() const {
   const ILevelFlowElement* highest = nullptr;
   for (const FlowElementComponent* component : Components())

@@ -37,7 +37,8 @@ class FlowElementComponent : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Starts its step, and completes with it. A disabled element is skipped.
+/// Starts its step when activated, and completes as soon as the step is completed. Disabled elements are
+/// skipped.
 class FlowElement : public SceneBehaviour {
  public:
   enum class State { InActive, Active, CompletedOnActivation, CompletedOnProgressCallback, Completed };
@@ -138,7 +139,8 @@ class SaveStepFlowElementComponent : public FlowElementComponent {
   FTUEStep stepToSave = FTUEStep::None;
 };
 
-/// Repairs the progress when its element is the first one after a start of the game.
+/// Base class for repairs after a restart of the game. ReconstructState is called if the game starts with
+/// this element.
 class FlowStepGameStateReconstructor : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<FlowStepGameStateReconstructor>& d);
@@ -150,7 +152,7 @@ class FlowStepGameStateReconstructor : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// The game never starts with this element: it is skipped, and the next one counts as the first.
+/// Skips its element if the game would start with this element. The next element then counts as the first.
 class SkipFlowElementOnStateReconstruction : public FlowStepGameStateReconstructor {
  public:
   static void Describe(Engine::Description<SkipFlowElementOnStateReconstruction>& d) {

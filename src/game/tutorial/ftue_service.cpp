@@ -180,7 +180,7 @@ bool FTUEService::IsPassed(int index, int currentLevelIndex) const {
          element->SaveOnPassingTheLevel();
 }
 
-// A player who has found a way round a step must not leave the flow waiting for a level that is over.
+// Players may win a level without doing its steps. Then the flow must not wait for this level any longer.
 void FTUEService::SkipPassedLevels(int currentLevelIndex) {
   if (currentState != State::FlowElementActive) return;
   for (int i = ElementCount() - 1; i >= currentFlowElement; --i)

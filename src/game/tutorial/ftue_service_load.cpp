@@ -1,4 +1,4 @@
-// The tutorials' part of the player's record.
+// Saves the progress of the tutorials to the player's record, and loads it from there.
 #include "game/tutorial/ftue_service.h"
 
 namespace Vexo::FTUE {
@@ -64,7 +64,7 @@ void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore
     currentState = State::FlowCompleted;
     return;
   }
-  // If another element runs next than before the load, it counts as the first of the session.
+  // If the load has changed which element runs next, this element counts as the first of the session.
   if (next != before) FirstStepThisSession = true;
   currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
 }

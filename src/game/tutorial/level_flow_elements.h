@@ -4,7 +4,7 @@
 
 namespace Vexo::FTUE {
 
-/// Runs the components in its child "PregameScreen" when that screen opens for its level, and those in
+/// Runs the components in its child "PregameScreen" when the pre-game screen of its level opens, and those in
 /// "LevelStart" when the level starts. Stays active after a loss, and completes when the level is won.
 class LevelFlowElement : public FlowElement, public ILevelFlowElement {
  public:

@@ -7,7 +7,7 @@
 
 namespace Vexo::FTUE {
 
-/// Belongs on the speaker's picture in a toaster: while that is active, a character speaks.
+/// Belongs on the speaker's picture in a toaster. While this picture is active, Speaks() returns true.
 class SpeakingHead : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpeakingHead>& d) { d.Base<SceneBehaviour>(); }

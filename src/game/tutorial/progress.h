@@ -11,8 +11,8 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::FTUEStep;
 
-/// Loading the player's record keeps only the state Saved: a step that was interrupted begins again at the
-/// next start.
+/// The player's record contains the states of all steps, but only the state Saved is loaded. So a step that
+/// was interrupted begins again after a restart.
 class Progress {
   struct Listeners {
     EventList<FTUEStep> started{20}, completed{20};

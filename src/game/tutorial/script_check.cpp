@@ -35,8 +35,8 @@ bool HasHolder(ArrowID id) {
   return false;
 }
 
-/// Whether the element ever runs the component. A LevelFlowElement runs those in its two lists, a
-/// ComplexFlowElement all, any other none.
+/// Whether the element ever runs the component. A LevelFlowElement runs the components in its children
+/// "PregameScreen" and "LevelStart". A ComplexFlowElement runs all components. Other elements run none.
 bool Runs(const FlowElement& element, const FlowElementComponent& component) {
   if (!dynamic_cast<const LevelFlowElement*>(&element))
     return dynamic_cast<const ComplexFlowElement*>(&element) != nullptr;

@@ -19,7 +19,7 @@ using QIV::FTUE::FTUEStep;
 using QIV::FTUE::TalkingHeadCharacter;
 
 struct ToasterOptions {
-  int yPosition = -300;  // from the middle of the screen to a point above the panel
+  int yPosition = -300;  // height above the screen's middle. The panel appears below this height
   bool showTapToContinue = true;
   bool useCloseButton = false;  // adds an overlay, and a tap anywhere closes it
 };

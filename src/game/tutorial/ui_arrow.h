@@ -17,7 +17,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   bool Active() const { return currentState == State::Idle; }
   /// A mask as large as the holder.
   UIMask* Spot() const { return spot.Get(); }
-  /// Where it stands, seen from the holder's middle: 0,-1 is below it, 1,1 at its upper right corner.
+  /// Places the arrow at a side of its holder. For example, 0,-1 is the lower side, and 1,1 the upper right
+  /// corner.
   void SetSide(Engine::Vec2 value) { side = value; }
   /// Plays its last animation, then returns to its pool.
   void AnimateOut();
@@ -32,7 +33,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  float fromBelowAbove = 0.6f;  // points from below at holders above this fraction of the screen
+  float fromBelowAbove = 0.6f;  // above this fraction of the screen's height, the arrow points from below
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };

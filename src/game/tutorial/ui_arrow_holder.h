@@ -12,7 +12,7 @@ namespace Vexo::FTUE {
 
 using QIV::FTUE::ArrowID;
 
-/// Without a target button, the arrow has no cover button either.
+/// While an arrow points at `targetButton`, a cover button receives the taps instead.
 class UIArrowHolder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<UIArrowHolder>& d);

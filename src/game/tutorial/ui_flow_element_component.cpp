@@ -22,7 +22,7 @@ bool IsOnScreen(UIFlowElementComponent::UIState state) {
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
-// UnPause alone would keep the UI paused if another requester has paused it, too.
+// Ends the requester's pause. With `uiToo`, the UI works again even if another requester has paused it, too.
 void EndPause(const Engine::Tracked* requester, bool uiToo) {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.UnPause(requester);

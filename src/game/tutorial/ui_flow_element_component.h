@@ -89,8 +89,8 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
-  /// Whether the toaster shows the element's step. Otherwise, it shows `stepToUseForToaster`, which is then
-  /// started, completed and saved as well.
+  /// If true, the toaster shows the text of the element's step. If false, it shows the text of
+  /// `stepToUseForToaster`. Then this second step is also started, completed and saved.
   bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
   std::string localizationKey;             // shown in place of the step's term

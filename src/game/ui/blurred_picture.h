@@ -11,7 +11,7 @@ namespace Vexo {
 /// Reuses its texture for the next picture.
 class BlurredPicture {
  public:
-  /// Takes a picture of what the screens' camera sees below the canvas. False when there is no camera.
+  /// Shows a blurred picture of all that lies below `canvas` in `shownBy`. Returns false without a camera.
   bool Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy);
 
  private:

@@ -10,7 +10,7 @@ namespace QIV {
 /// Closes the popups above at once, then the screen. Does nothing if the screen is closed or closing.
 void CloseWithPopupsAbove(Vexo::UIContainer* screen);
 void ClosePopupsAbove(Vexo::UIContainer* screen);
-/// Doesn't close popups above the screen.
+/// Closes the screen, but not the popups above it.
 void CloseIfOpen(Vexo::UIContainer* screen);
 
 }  // namespace QIV

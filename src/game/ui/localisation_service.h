@@ -10,7 +10,7 @@ class ILocalisationService {
  public:
   virtual ~ILocalisationService() = default;
 
-  /// ItemType::Coins is the term "ItemType/Coins".
+  /// Returns the text for a value. For example, ItemType::Coins has the term "ItemType/Coins".
   template <Engine::Named Term>
   const std::string& Translate(Term termId) const {
     return Find(Engine::TypeName<Term>(), EnumService::ToName(termId));

@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-/// On an element of a screen, a UIMask defines the shape of its hole. The hole itself is another UIMask,
-/// which comes from the pool and follows the element.
+/// A UIMask on an element of a screen defines the shape of the hole through which the element shows. The hole
+/// itself is a second UIMask, which comes from a pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };

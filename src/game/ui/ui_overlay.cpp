@@ -11,7 +11,7 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// Whether the loading screen hides the game, so that what lies below a popup may still change.
+/// Whether the loading screen hides the game. Meanwhile, the game below a popup may still change.
 bool IsBehindCurtain() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
@@ -110,7 +110,7 @@ void UIOverlay::AddAndSetUpMask(UIMask* element) {
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();
   masks.push_back(&mask);
-  canvas->SetHidesWorld(false);  // at once, as a popup above may take its picture before LateUpdate
+  canvas->SetHidesWorld(false);  // now, because a popup above may take a blurred picture before LateUpdate
   for (auto& connected : element->ConnectedMasks()) AddAndSetUpMask(connected.Get());
 }
 

@@ -84,7 +84,7 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
   int layer = 0;
   if (container->Type() == UIType::Popup) {
     if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // Counting the popups isn't enough, because a popup may have closed before the popups above it.
+    // The number of popups doesn't tell the next layer, because a lower popup may have closed first.
     if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
     stackedUIContainer.push_back(container);
     layer = std::max(layer, GetHighestLayer(UIType::Popup));

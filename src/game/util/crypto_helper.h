@@ -1,4 +1,4 @@
-// The two forms in which the game keeps text in files.
+// Encodes text for the game's files: encrypted, or only as Base64.
 #pragma once
 #include <optional>
 #include <string>

@@ -9,8 +9,8 @@ namespace Vexo::CSVSupport {
 using Grid = std::vector<std::vector<std::string>>;
 
 /// Skips empty lines. Commas between double quotes stay in their field. Every line must have as many fields
-/// as the first, or an error is logged and the grid is empty. In a table of two fields, the second takes the
-/// whole rest of the line.
+/// as the first, or an error is logged and the grid is empty. If there are only two fields, the second may
+/// contain commas without quotes.
 Grid ParseCSVContents(std::string_view text, bool ignoreFirstRow);
 /// Returns the number of fields in the first line. All other lines must have as many.
 std::size_t TotalFields(std::string_view text);

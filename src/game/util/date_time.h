@@ -14,7 +14,7 @@ constexpr DateTime startOfTime{-std::chrono::seconds(2208988800)};
 /// 0001-01-01: stands for "never" in records.
 constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
 
-/// "2021-03-28T09:05:00Z"
+/// Returns text such as "2021-03-28T09:05:00Z".
 std::string ToIso8601(DateTime date);
 /// Reads dates such as "2021-03-28T09:05:00Z". Also reads "03/28/2021 09:05:00", which other clients and
 /// backend scripts write. The "Z", the seconds or the whole time may be missing. Drops fractions of a second.

@@ -51,7 +51,7 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
     if (text) LogHelper::Log("The save before the last one is used:", path, Engine::LogKind::Warning);
     return text;
   } catch (const std::exception&) {
-    return {};  // probably the fault that the newer save has, such as a wrong password
+    return {};  // not logged: the newer save has probably failed for the same reason
   }
 }
 

@@ -9,7 +9,7 @@ namespace com::kvib::lib::util {
 using Vexo::StringExtension::Md5Sum;
 
 namespace {
-/// Replaces the closing brace of the JSON.
+/// The text before the digest. It replaces the closing brace of the JSON.
 constexpr std::string_view digestKey = ",\"digest\":\"";
 constexpr std::size_t digestLength = 32;
 constexpr std::string_view digestEnd = "\"}";

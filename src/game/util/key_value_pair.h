@@ -17,7 +17,7 @@ struct KeyValuePair {
   static void Describe(Engine::Description<KeyValuePair>& d) {
     d.template Fields<&KeyValuePair::Key, &KeyValuePair::Value>();
   }
-  /// "(SoftCurrency, 5)"
+  /// Returns text such as "(SoftCurrency, 5)".
   std::string ToString() const {
     return '(' + StringExtension::ToText(Key) + ", " + StringExtension::ToText(Value) + ')';
   }

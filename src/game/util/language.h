@@ -39,9 +39,9 @@ class Language {
   LanguageCountry Country() const { return country; }
   void SetCountry(LanguageCountry value) { country = value; }
 
-  /// "de"
+  /// Reads a code such as "de".
   void InitLanguage(std::string_view languageAbbreviation);
-  /// "DE"
+  /// Reads a code such as "DE".
   void InitCountry(std::string_view countryAbbreviation);
   static LanguageContinent GetContinentByCountry(LanguageCountry country);
 

@@ -10,7 +10,7 @@
 
 namespace ListExtensions {
 
-/// Returns the default for an empty list, without a draw.
+/// Returns a random element. For an empty list, returns the default and uses no random number.
 template <class T>
 T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool removeElementFromList = false,
                        T defaultValueIfNoElementsInList = {}) {

@@ -6,8 +6,8 @@
 
 namespace com::kvib::lib::util::LogHelper {
 
-/// Writes header and body as one line. Writes nothing if `kind` is Assert. If it is Exception, writes an
-/// ordinary message, since thrown exceptions are also logged with their stack.
+/// Writes header and body as one line. Writes nothing if `kind` is Assert. If `kind` is Exception, writes an
+/// ordinary message, because the exception itself is logged elsewhere.
 void Log(std::string_view header, std::string_view body, Engine::LogKind kind = Engine::LogKind::Log);
 inline void LogMessage(std::string_view message, Engine::LogKind kind = Engine::LogKind::Log) {
   Log(message, {}, kind);

@@ -8,7 +8,7 @@ namespace Orientation {
 
 namespace {
 
-/// The distance from the middle cell of the nine, in cells.
+/// The way from a cell to its neighbour, in cells.
 struct Offset {
   int right, forward;
 };

@@ -27,8 +27,8 @@ struct ProbabilityRangeElement {
   }
 };
 
-/// Lays the weights of its elements end to end and draws a point on that line. Functions that take a value
-/// change the first element that has it.
+/// Chooses a random element. An element with twice the weight is chosen twice as often. Functions that take a
+/// value change the first element with this value.
 template <class T>
 class ProbabilityRange {
  public:
@@ -40,14 +40,15 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// Changing an element by its value also recalculates these ranges. They must outlive this one.
+  /// These ranges are recalculated, too, when an element is changed by its value. They must outlive this
+  /// range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
     TakeSharedChanges();
     return rangeElements;
   }
-  /// "Red: 100%, Blue: 40%, "
+  /// Returns text such as "Red: 100%, Blue: 40%, ".
   std::string ToString() const {
     std::string text;
     for (const Element& element : RangeElements())
@@ -63,7 +64,7 @@ class ProbabilityRange {
     Initialize();
   }
   /// Called automatically at the first use. Activates all elements, but an element that was inactive can't be
-  /// drawn until the weights are next recalculated.
+  /// chosen until the weights are next recalculated.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
@@ -74,9 +75,9 @@ class ProbabilityRange {
     EnsureInitialized();
     return Total() > 0;
   }
-  /// Makes exactly one draw. Logs an error and returns T{} if there is nothing to choose from.
+  /// Uses exactly one random number. Logs an error and returns T{} if there is nothing to choose from.
   T GetRandomElement(Engine::Random& random);
-  /// Also makes the drawn element less likely by this much, and all others more likely.
+  /// Also moves some weight from the chosen element to the others.
   T GetRandomElement(Engine::Random& random, int probabilityReduction) {
     const T element = GetRandomElement(random);
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
@@ -92,7 +93,7 @@ class ProbabilityRange {
     ChangeProbabilityForElement(probability + GetElement(element).probability, element);
   }
 
-  /// An element is active when its new weight is above 0. An unknown value changes nothing.
+  /// A weight above 0 activates the element, and 0 deactivates it. An unknown value changes nothing.
   void ChangeProbabilityForElement(int probability, T element) {
     EnsureInitialized();
     int index = -1;
@@ -131,7 +132,7 @@ class ProbabilityRange {
  private:
   struct SharedElement {
     int index;                        // in this range
-    std::shared_ptr<Element> latest;  // the element after the last change through any range
+    std::shared_ptr<Element> latest;  // the element's newest state, which all its ranges share
   };
 
   int Count() const { return static_cast<int>(rangeElements.size()); }

@@ -4,11 +4,12 @@
 #include "engine/base/random.h"
 
 namespace Vexo::Seed {
-/// From the clock.
+/// Returns a seed that depends on the time.
 std::int32_t GetRandomSeed();
 }  // namespace Vexo::Seed
 
-/// These return a random point on the unit circle between two angles (inclusive), with one draw.
+/// These return a random point on the unit circle between two angles (inclusive). Each uses one random
+/// number.
 namespace RandomExtension {
 Engine::Vec2 OnUnitCircle(Engine::Random& random, float minDegrees, float maxDegrees);
 Engine::Vec3 OnUnitCircleXY(Engine::Random& random, float minDegrees, float maxDegrees);

@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// Moves random candidates into a selection, with one draw of Random::Rules each. The candidates are sorted,
-/// so that a seed gives the same selection, whatever order they were added in.
+/// Moves random candidates into a selection. Each one uses up one number of Random::Rules. The candidates are
+/// sorted, so that a seed gives the same selection, whatever order they were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:
@@ -37,7 +37,7 @@ class RandomElementRangeGenerator {
     for (const T& element : elementsToChooseFrom) Add(element);
     Generate(amountToChoose);
   }
-  /// Selects without a draw.
+  /// Adds this item to the selection, not a random one.
   void Select(T item) { selection.Add(std::move(item)); }
   void Clear() {
     candidates.Clear();

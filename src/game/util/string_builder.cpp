@@ -66,7 +66,7 @@ StringBuilder& StringBuilder::Append(float value, unsigned decimalPlaces, unsign
   constexpr float greatest = 4294967040;  // the greatest float that fits an unsigned
   const float size = std::isnan(value) ? 0 : std::min(std::fabs(value), greatest);
   float whole = std::floor(size);
-  const unsigned exact = std::min(decimalPlaces, 9u);  // 9 digits fit an unsigned, the rest are zeros
+  const unsigned exact = std::min(decimalPlaces, 9u);  // more digits don't fit an unsigned, and become zeros
   const float scale = std::pow(10.f, static_cast<float>(exact));
   float part = std::round((size - whole) * scale);
   if (part >= scale) {

@@ -1,4 +1,4 @@
-// Paths, addresses and ids.
+// Joins paths and addresses, lists entries as text, and creates random ids.
 #pragma once
 #include <initializer_list>
 #include <string>

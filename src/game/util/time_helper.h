@@ -30,9 +30,9 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date with this time of day. While the clock shows that minute, this is still today's.
+/// Returns the next date with this time of day. For example, at 9:05:30 the next 9:05 is still today's.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but returns tomorrow's date while the clock shows that minute.
+/// Like GetNextDate, but at 9:05:30 the next 9:05 is tomorrow's.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

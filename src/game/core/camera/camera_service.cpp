@@ -20,7 +20,8 @@ ENGINE_REGISTER(CameraService, CameraSettings);
 namespace {
 constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per second
 constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
-constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived when less than 10 degrees off
+// When a flight ends, the camera's rotation may still be up to 10 degrees from the wanted one.
+constexpr float cosineOfHalfTolerance = 0.9962f;
 }  // namespace
 
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {

@@ -61,10 +61,10 @@ class CameraService : public Vexo::SceneBehaviour {
 
   State AnimationState() const { return animationState; }
   void SetAnimationState(State state);
-  /// Flies the island's camera to a view of the target, and pauses the UI until AnimateOut has flown back.
-  /// Returns false and does nothing during another flight. At speed 1 the camera covers a tenth of the
-  /// remaining way in 1/60 s. `owner` is called with each state of this flight, before the listeners of
-  /// OnStateChanged.
+  /// Flies the island's camera to a view of the target. The UI stays paused until AnimateOut has brought the
+  /// camera back. Returns false and does nothing during another flight. At speed 1, the camera covers a tenth
+  /// of the remaining way in 1/60 s. `owner` is called with each state of this flight, before the listeners
+  /// of OnStateChanged.
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
                  Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
   void AnimateOut();

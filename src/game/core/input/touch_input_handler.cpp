@@ -24,7 +24,7 @@ ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 
-constexpr float maximumTapLength = 0.3f;  // seconds; time counts double while the finger rests
+constexpr float maximumTapLength = 0.3f;  // seconds, which count double while the finger doesn't move
 
 /// Whether there is exactly one touch, in this phase.
 bool Primary(Touch::Phase phase) {

@@ -6,7 +6,7 @@
 
 namespace QIV::Input {
 
-/// All gestures share one sample, which changes every frame: copy what you need.
+/// Describes a gesture to the listeners. The object is reused in each frame, so copy what you need.
 class InputInformation : public Vexo::Input::IInputInformation {
  public:
   int Finger() const override { return finger; }

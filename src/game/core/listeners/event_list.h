@@ -13,7 +13,7 @@ class EventListCore : public Engine::Tracked {
   ~EventListCore() override;
   /// Listeners whose object is gone don't count.
   int ListenerCount() const;
-  /// A running call may still reach listeners that are registered after Clear.
+  /// If a listener calls this and then registers new listeners, the running call may still reach them.
   virtual void Clear();
 
  protected:

@@ -3,7 +3,7 @@
 #include "game/core/listeners/ordered_event_list.h"
 
 /// While an actual list is attached, calling either list reaches the listeners of both. The actual list calls
-/// the proxy's listeners as one group. They stay with the proxy when the actual list changes.
+/// the proxy's listeners as one group. The proxy keeps its own listeners when the actual list changes.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:
@@ -11,7 +11,7 @@ class BaseProxyEventList : public List {
   BaseProxyEventList(const BaseProxyEventList&) = delete;
 
   List* ActualEventList() const { return actualEventList.Get(); }
-  /// Detaches the previous list. The new one must not be a proxy that leads back to this one.
+  /// Detaches the previous list. The new list must not be a proxy that leads back to this proxy.
   void AssignActualEventList(List* list) {
     RemoveActualEventList();
     actualEventList = list;

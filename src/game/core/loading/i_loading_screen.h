@@ -4,10 +4,10 @@
 
 namespace Vexo {
 
-/// Shows the spinner while it exists, or until its time-out. LoadingScreen::Wait returns it.
+/// LoadingScreen::Wait returns a token. The spinner is visible while the token exists, or until the time-out.
 using SpinnerToken = std::shared_ptr<const void>;
 
-/// While it is active there is no input.
+/// While the loading screen is active, the game ignores gestures and the back key.
 class ILoadingScreen {
  public:
   virtual ~ILoadingScreen() = default;

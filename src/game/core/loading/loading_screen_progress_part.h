@@ -4,8 +4,8 @@
 
 namespace Vexo {
 
-/// The loading screen starts its parts one after another, shows their progress by weight, and offers to try
-/// again when one fails.
+/// Derived classes do the work and report its progress. The loading screen starts its parts one after
+/// another. If a part fails, the player can try again.
 class LoadingScreenProgressPart : public SceneBehaviour {
  public:
   enum class ProgressStates { Idle = 0, Progressing = 10, Done = 20, Error = 30 };

@@ -1,4 +1,4 @@
-// Behaviours that follow another object's local position, at the offset they had when they were created.
+// Behaviours that keep a constant offset from another object's local position.
 #pragma once
 #include "engine/ui/volume.h"
 #include "game/core/scene_behaviour.h"

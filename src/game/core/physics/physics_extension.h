@@ -18,8 +18,8 @@ struct Plane {
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
-/// Fills the box between start and end with columns as in CalculatePlanes, one unit apart. Returns each
-/// object whose first volume reaches into one of them.
+/// Returns the objects in the box between start and end. For this, fills the box with columns one unit apart
+/// (see CalculatePlanes), and checks which columns the first volume of each object reaches.
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 

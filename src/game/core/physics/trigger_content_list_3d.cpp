@@ -37,7 +37,7 @@ void TriggerContentList::PhysicsStep() {
     for (Engine::Volume* other : Engine::Volume::All())
       if (Holds(*other)) inside.emplace_back(other);
 
-  // Listeners may destroy volumes or despawn this list.
+  // The listeners called below may destroy volumes, which are then null, or despawn this list.
   std::erase_if(contents, [](const auto& volume) { return !volume; });
   for (const auto& volume : before)
     if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);

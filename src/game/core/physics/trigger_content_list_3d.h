@@ -6,9 +6,9 @@
 
 namespace Vexo::Physics {
 
-/// Belongs on the same object as a trigger Volume. Each physics step checks which volumes have entered and
-/// left; those inside from the start enter at the first step. With tagsToCheck, only volumes of objects with
-/// one of these tags count.
+/// Belongs on the same object as a trigger Volume. Each physics step checks which volumes have entered or
+/// left the trigger. Volumes that are inside from the start enter at the first step. With tagsToCheck, only
+/// volumes of objects with one of these tags count.
 class TriggerContentList : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<TriggerContentList>& d) {
@@ -36,7 +36,8 @@ class TriggerContentList : public SceneBehaviour {
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;
   std::vector<Engine::Ref<Engine::Volume>> contents;
-  /// The volumes inside in this step and the last, including any that were manually removed from `contents`.
+  /// The volumes that are inside in this step, and those of the step before. Both lists also contain volumes
+  /// that were manually removed from `contents`.
   std::vector<Engine::Ref<Engine::Volume>> inside, before;
 };
 

@@ -6,7 +6,8 @@ class DynamicObjects : public Vexo::SceneSingleton<DynamicObjects> {
  public:
   static void Describe(Engine::Description<DynamicObjects>& d) { d.Base<SceneSingleton>(); }
 
-  /// The container for QIV::Gameplay::Bubble is called "QIV.Gameplay.Bubbles".
+  /// Returns the parent of all objects of one type. For example, objects of the type QIV::Gameplay::Bubble
+  /// are below "QIV.Gameplay.Bubbles".
   template <class T>
   Engine::SceneObject& GetContainer() {
     return GetContainer(Engine::Detail::TypeName<T>());

@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// Runs at the item's first spawn, in time for Spawned to be called.
+// Called at the item's first spawn, before the event OnSpawn. So Spawned is called for this event, too.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

@@ -158,7 +158,7 @@ class ScenePool : public SceneBehaviour {
   bool initialized = false;
 };
 
-/// Makes plain objects. Must be initialised before the first spawn.
+/// A pool of plain objects. Call Initialize before the first Spawn.
 template <class T>
 class Pool : public Engine::Tracked {
  public:

@@ -56,7 +56,7 @@ class DurationOn final : public IDuration {
   }
   /// A timer that is switched off doesn't report its end, though its time goes on.
   void SetRunning(bool value) { running = value; }
-  /// Whether the timer was found to have ended in this frame. True for one frame only.
+  /// True only in the frame in which the timer's end is first noticed.
   bool JustEnded() override {
     if (Clock::Now() != lastCheck && Ended()) {
       justEnded = running;

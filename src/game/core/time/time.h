@@ -65,7 +65,7 @@ class TimeGeneric {
   static Clock& Own() { return Engine::State::Part<Clock>(); }
 };
 
-/// General timing: bubbles, launcher, dialogs, loading.
+/// The general clock, for bubbles, the launcher, dialogs and loading.
 class Time : public TimeGeneric<Time> {
  public:
   class UI : public TimeGeneric<UI> {};

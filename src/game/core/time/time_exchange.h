@@ -16,7 +16,7 @@ class TimeExchange {
   };
 
   TimeExchange(const std::string& host, int port);
-  /// Waits for the answer, but no longer than this for each step of the exchange.
+  /// Waits for the answer, but at most three times as long as `secondsForEachStep`.
   void Wait(double secondsForEachStep) const;
   bool Done() const;
   /// Waits until the exchange is done. Empty if no valid answer came in time.

@@ -73,15 +73,15 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// After a reboot, uses the device's clock to find the time between the server's last answer and the reboot.
-/// The uptime, which measures this time otherwise, has been reset.
+/// The uptime measures the time since the server's last answer. A reboot resets the uptime, so this function
+/// then uses the device's clock to add the time before the reboot.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;
   const std::int64_t thisBoot = Since1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t between = thisBoot - lastBoot;
-  // Setting the device's clock also changes the boot time. The boot id tells whether there was a reboot, if
-  // it was stored together with `lastBoot`.
+  // The boot time also changes when the player sets the device's clock. The boot id shows whether there
+  // really was a reboot, if the id was stored together with `lastBoot`.
   const std::string note = Settings::Text(bootKey);
   const bool systemKnows = note.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   if (systemKnows ? note == TextOfBoot(lastBoot) : between <= 1000) return;

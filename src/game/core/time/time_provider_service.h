@@ -17,14 +17,14 @@ namespace com::kvib::lib::time {
 
 using Vexo::DateTime;
 
-/// The stored state; all times are in milliseconds.
+/// What TimeProviderService saves to its file. All times are in milliseconds.
 struct TimeProviderServiceVO {
   static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
   std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
-  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from that exchange to the last reboot, or 0
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from the last exchange to the last reboot, or 0
   std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
-  std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
+  std::int64_t BaseServerTimeUtcMillis = 0;              // server time at the last exchange, since 1900
 };
 
 /// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
@@ -38,8 +38,8 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   TimeProviderService();
   ~TimeProviderService() override;
 
-  /// Called once, by the application object. Waits at most 0.75 s for the first answer, and always calls back
-  /// inside this call.
+  /// Called once, by the application object. Waits at most 0.75 s for the server's first answer. Then calls
+  /// back, even without an answer.
   void Initialize(const std::function<void()>& onTimeServiceInitComplete = {});
 
   /// Before the first exchange ever it is the device's own time.

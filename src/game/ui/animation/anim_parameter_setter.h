@@ -12,7 +12,7 @@ class AnimParameterSetter : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimParameterSetter>& d);
 
-  /// An empty name means `parameterName`.
+  /// Fires a trigger. Without a name, fires the trigger `parameterName`.
   void SetTrigger(std::string_view triggerName = {});
   void SetValue(bool wanted) { value = wanted; }
   /// Makes the next update write the parameter, even if `value` hasn't changed.
@@ -25,7 +25,8 @@ class AnimParameterSetter : public SceneBehaviour {
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
 
-  /// Sets "IsRestarted" for two frames. Runs when the object becomes active, if `hasRestartFeature` is set.
+  /// Sets the parameter "IsRestarted" to true for two frames. Runs when the object becomes active, if
+  /// `hasRestartFeature` is set.
   Engine::Routine RestartAnimator();
 
   void Enabled() override;
@@ -34,9 +35,9 @@ class AnimParameterSetter : public SceneBehaviour {
 
  private:
   Engine::Ref<Engine::Animator> animator;
-  std::string parameterName;  // names a bool, or the trigger that SetTrigger fires
+  std::string parameterName;  // a bool parameter, or the trigger that SetTrigger fires
   bool value = false;
-  bool hasRestartFeature = true;     // if false, becoming active calls AnimationEnded
+  bool hasRestartFeature = true;     // if false, AnimationEnded runs when the object becomes active
   bool CreateHolderForAnim = false;  // if true, CreateHolderForAnimation runs automatically
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;

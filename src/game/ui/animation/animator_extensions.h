@@ -6,8 +6,8 @@
 /// Takes at least two frames, and ends when the figure is destroyed.
 class WaitForAnimation {
  public:
-  /// With weight -1, waits until the clip has reached `time` (0 to 1) or stopped. With another weight, waits
-  /// for a fade: down to `weight` if it is below 0.5, else up to it.
+  /// With weight -1, waits until the clip has reached `time` (0 to 1) or stopped. With a weight below 0.5,
+  /// waits until the clip has faded out to this weight. With a higher weight, waits until it has faded in.
   WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time, float weight);
   const std::string& Name() const { return name; }
   /// Whether the wait is over.
@@ -25,7 +25,7 @@ namespace AnimatorExtensions {
 bool HasParameter(const Engine::Animator& animator, std::string_view name);
 bool HasParameterOfType(const Engine::Animator& animator, std::string_view name, Engine::Machine::Kind type);
 
-/// Takes effect at once, or as soon as the animator runs, if `host` is still active then.
+/// Sets the parameter as soon as the animator runs. Gives up if `host` becomes inactive before that.
 void SetAnimationTriggerCachedIfNeeded(Engine::Behaviour& host, Engine::Animator& animator, std::string name);
 void SetAnimationFloatCachedIfNeeded(Engine::Behaviour& host, Engine::Animator& animator, std::string name,
                                      float value);

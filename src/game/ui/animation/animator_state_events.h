@@ -11,8 +11,8 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   StateEvent OnEnterState, OnUpdateState, OnExitState;
   /// Called after the frame's pose is set: OnMoveState to move the object, then OnIKState to bend its limbs.
   StateEvent OnMoveState, OnIKState;
-  /// Called once per entry, when the clip has played through. If nobody listens then, the first listener that
-  /// is added is called in the next frame.
+  /// Called once after each entry, when the clip has played through. If there is no listener by then, waits
+  /// for one.
   StateEvent OnStateAnimationComplete;
   /// Called after OnEnterState, and also passes this behaviour.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;

@@ -24,7 +24,7 @@ class AutomatedStateTransition : public Engine::StateBehaviour {
   std::vector<AutomatedTransitionInformation> transitions;
 };
 
-/// Starts the state at a random point up to maxPosition, but only the first time.
+/// Starts the clip at a random point when the state is entered for the first time.
 class RandomAnimationStartingPoint : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomAnimationStartingPoint>& d) {
@@ -37,8 +37,8 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   bool randomStartPositionPicked = false;
 };
 
-/// Sets the parameter "IdleIndex" to a random number from 0 to numberOfStates - 1. The number decides which
-/// state the sub-machine starts with.
+/// Belongs to a machine inside another state machine. When this inner machine is entered, sets the parameter
+/// "IdleIndex" to a random number from 0 to numberOfStates - 1. This number selects the first state.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomIdleBehaviour>& d) {
@@ -52,7 +52,7 @@ class RandomIdleBehaviour : public Engine::StateBehaviour {
 
 namespace Vexo::Animation {
 
-/// Fires "canStart" a random time after the state was entered.
+/// Fires the trigger "canStart" a random time after the state was entered.
 class RandomAnimationStartTime : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<RandomAnimationStartTime>& d) {

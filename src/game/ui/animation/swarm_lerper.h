@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// How the burst blends into the flight to the target. On the curves, time 0 is the start of the flight, and
-/// 1 its end.
+/// With a burst, an object flies outward first. These curves blend the burst into the flight to the target.
+/// On them, time 0 is the start of the flight, and 1 its end.
 struct SwarmAnimationValues {
   static void Describe(Engine::Description<SwarmAnimationValues>& d) {
     d.Fields<&SwarmAnimationValues::transitionTowardsTargetOverTime,
@@ -18,7 +18,7 @@ struct SwarmAnimationValues {
   Engine::Curve transitionTowardsTargetOverTime{{{0, 0}, {1, 1}}};
   Engine::Curve transitionTowardsBurstTargetOverTime{{{0, 0}, {0.2f, 1}}};
   Engine::Curve initialBurstInfluenceOverTime{{{0, 1}, {1, 0}}};
-  float initialBurstStrength = 0.5f;  // how far the burst leads away from the start
+  float initialBurstStrength = 0.5f;  // length of the burst, in units
 };
 
 struct SwarmLerperAnimationSettings {
@@ -31,7 +31,8 @@ struct SwarmLerperAnimationSettings {
   float degreesOfDeviationForDirectedBursts = 90;
 };
 
-/// A swarm can come from a pool, as part of an effect. Despawning it ends its flights without events.
+/// A swarm can come from a pool, as part of an effect. Despawning the swarm ends all flights without calling
+/// OnTransformReachedTarget.
 class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
  public:
   enum class State { Uninitalized, Idle, Lerping, Deactivated };
@@ -47,7 +48,7 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   void Activate();
   void Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements);
   virtual void Clear() { Deactivate(false); }
-  /// Ends all flights without events. Ignored before the swarm is initialised.
+  /// Ends all flights without calling OnTransformReachedTarget. Does nothing before the swarm is initialised.
   void SwitchSettings(const SwarmLerperAnimationSettings& settings);
 
   /// Adds an object whose burst goes in a random direction. `target` counts only if the settings have none.

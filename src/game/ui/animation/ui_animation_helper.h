@@ -14,12 +14,12 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   enum class State { Idle, SetBool, SetTrigger };
   static void Describe(Engine::Description<UIAnimationHelper>& d);
 
-  /// Called with the parameter's current value, or with false after a trigger.
+  /// Called when the animation has ended, with the parameter's value. For a trigger, this value is false.
   EventList<bool> AnimationEnded{1};
 
   void SetAnimationParameterValue(bool value);
   void SetAnimationTrigger();
-  /// Called by the clips' event. Ignored unless the parameter was set before.
+  /// Clips call this at their end. Does nothing unless one of the two functions above was called before.
   void OnAnimationEnded();
   /// The helper's state, parameter and number of listeners, for logs.
   std::string ToString() const;

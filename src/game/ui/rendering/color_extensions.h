@@ -7,7 +7,7 @@
 
 namespace ColorExtensions {
 
-/// "#FF7F00", without opacity.
+/// Returns text such as "#FF7F00", without the opacity.
 std::string ToWebString(Engine::Colour colour);
 /// Reads "#FF7F00". Throws std::invalid_argument for malformed text, as HexToColor does.
 Engine::Colour FromWebString(std::string_view text);

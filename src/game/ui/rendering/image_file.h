@@ -16,8 +16,8 @@ Asset<Texture> LoadTexture(const std::string& filePath);
 Asset<Sprite> ConvertToSprite(const Asset<Texture>& texture, float pixelsPerUnit);
 Asset<Sprite> LoadNewSprite(const std::string& filePath, float pixelsPerUnit);
 
-/// Writes a JPEG, as that is smaller, although receivers expect a name that ends in ".png". False when
-/// writing fails.
+/// Writes a JPEG, because a PNG would be larger. The file's name may still end in ".png", as receivers
+/// expect. Returns false when writing fails.
 bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileNameAndFullPath);
 
 /// Loads a picture at once if its file exists, else waits for the file, up to `framesTillTimeout` frames.

@@ -110,7 +110,7 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
   if (channels.uvs) UpdateUVs(look);
   if (channels.colors) UpdateColors();
   if (channels.uv2) UpdateUV2();
-  // Second UVs alone aren't uploaded, but wait for the next change of other data.
+  // If only the second UVs have changed, they are uploaded later, together with other data.
   if (!channels.verts && !channels.uvs && !channels.colors) return;
   uvs.resize(vertices.size());
   uvs2.resize(vertices.size());

@@ -15,8 +15,8 @@ struct Line2DPoint {
   Engine::Vec3 pos;
   float width;
   Engine::Colour color;  // unused: vertex colours hold the distance from the line's start
-  /// Computed when the line is built. `tangent` points across the line, and `normal` leads from one edge to
-  /// the other.
+  /// Computed when the line is built. `tangent` and `normal` point across the line. `tangent` has length 1,
+  /// and `normal` reaches from one edge to the other.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
@@ -25,7 +25,7 @@ struct Line2DPoint {
 /// the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // units; the distance at which colours reach 1
+  float PhysicalMaxLength = 20;  // units from the line's start to where vertex colours reach 1
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces
@@ -41,7 +41,8 @@ class Line2DMeshBuffer {
   /// Does nothing with fewer than two points.
   void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
                   Channels channels);
-  /// Sets the second UVs of one piece. They are used from the next upload until `uv2` is recomputed.
+  /// Sets the second UVs of one piece. To upload them, call UpdateLine without the channel `uv2`, which would
+  /// overwrite them.
   void UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX, float endValueX);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
@@ -58,7 +59,7 @@ class Line2DMeshBuffer {
   void UpdateColors();
 
   Engine::Asset<Engine::Mesh> mesh{new Engine::Mesh};
-  std::vector<Engine::Vec3> vertices;  // four for each piece: right and left of its start, then of its end
+  std::vector<Engine::Vec3> vertices;  // four for each piece: both edges at its start, then at its end
   std::vector<int> triangles;
   std::vector<Engine::Vec2> uvs, uvs2;
   std::vector<Engine::Colour> colors;

@@ -42,7 +42,7 @@ bool ShowsModel(const Engine::MeshRenderer* renderer) {
   return renderer && renderer->Mesh() && renderer->Mesh()->IsModel();
 }
 
-/// Returns a view that fits all vertices within the icon's box into the picture.
+/// Returns a view that shows all vertices inside the icon's box (`centre` and `sides`).
 Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
   const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());

@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-/// Turns its picture to the main camera.
+/// Turns its object to face the main camera.
 class Billboard : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<Billboard>& d) {
@@ -14,7 +14,7 @@ class Billboard : public SceneBehaviour {
   void Update() override;
 
  private:
-  bool mirrorTransform = true;  // if false, the camera sees the back, upside down
+  bool mirrorTransform = true;  // if false, the object turns its back to the camera, upside down
 };
 
 }  // namespace Vexo
@@ -31,7 +31,7 @@ class RotateParticles : public Vexo::SceneBehaviour {
   float mprSpeed = 1.75f;  // degrees in a sixtieth of a second
 };
 
-/// Shows one cell of a texture that is a grid of equal cells. Renderers that share the material show it, too.
+/// Shows one cell of a texture that is a grid of equal cells. Affects all renderers that share the material.
 class UvMover : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<UvMover>& d);

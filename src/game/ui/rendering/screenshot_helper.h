@@ -12,18 +12,18 @@ constexpr int wholePicture = std::numeric_limits<int>::max();
 
 /// Renders all that the camera sees. Canvases without a camera are left out.
 Engine::Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera);
-/// Renders a part, in pixels from the lower left.
+/// Renders a part of the camera's view. `x` and `y` are pixels from the lower left.
 Engine::Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int height, Engine::Camera& camera,
                                                  int depthBits = 24);
-/// Renders a part from the middle, moved up by `yPixleOffsetFromCenter`.
+/// Renders the part around the middle of the view, moved up by `yPixleOffsetFromCenter` pixels.
 Engine::Bitmap GetCurrentlyRenderedScreenCroppedAndCentered(int width, int height, Engine::Camera& camera,
                                                             int yPixleOffsetFromCenter);
 
-/// Writes the largest square from the middle, at most `largestSide` pixels wide, to a file. False when
-/// writing fails.
+/// Writes a square picture of the view's middle to a file. The square is as large as possible, up to
+/// `largestSide` pixels. Returns false when writing fails.
 bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
                                    int yPixleOffsetFromCenter, int largestSide = wholePicture);
-/// Does the same, then loads the picture from the file. Both callbacks may be empty.
+/// Writes a square picture to a file, then loads it from there. Both callbacks may be empty.
 void TakeScreenshot(const std::string& path, Engine::Camera& camera,
                     Engine::Answer<Engine::Asset<Engine::Sprite>> onDone, Engine::Answer<> onFailed,
                     int yPixleOffsetFromCenter, int largestSide = wholePicture);

@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// When both lists are empty, affects all sprites and meshes on its object and its descendants.
+/// If content lists neither sprites nor meshes, affects all on its object and the object's descendants.
 class SwitchSortingLayer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SwitchSortingLayer>& d);
@@ -15,7 +15,7 @@ class SwitchSortingLayer : public SceneBehaviour {
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
 
   void Created() override;
-  /// Fills both lists again, after the object's sprites or meshes have changed.
+  /// Finds all sprites and meshes on the object and its descendants. Call this after they have changed.
   void CollectAllBelow();
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }

@@ -7,11 +7,11 @@ namespace Vexo::CanvasUI::GridCreators {
 using Engine::Vec2;
 
 namespace {
-/// Scrolls its own object.
+/// Moves its object when the player moves the scroll bar.
 class PageScroller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PageScroller>& d) { d.Base<SceneBehaviour>(); }
-  Vec2 way{0};  // from the first page to the last
+  Vec2 way{0};  // how far the object moves if the bar moves from 0 to 1
   void Scroll(float part) { Engine::Rect::Of(Object())->SetAnchoredPosition(way * part); }
 };
 ENGINE_REGISTER(PageScroller);

@@ -4,9 +4,9 @@
 
 namespace Vexo::CanvasUI::GridCreators {
 
-/// Arranges the elements from the top left, in rows for a vertical list and in columns for a horizontal one.
-/// Connects the scroll bar of the same direction. Removes earlier listeners from both bars, which may be
-/// null.
+/// Arranges the elements from the top left: a vertical list in rows, a horizontal one in columns. The list
+/// can then be scrolled with the bar of its direction. Removes earlier listeners from both bars. The bars may
+/// be null.
 void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*>& gridElements,
                     Engine::Scrollbar* verticalScrollBar, Engine::Scrollbar* horizontalScrollBar,
                     bool isVerticalList);

@@ -55,7 +55,7 @@ void MultiAreaProgressBar::Update() {
 }
 
 void MultiAreaProgressBar::CheckForProgressBarUpdate() {
-  currentPointValue = std::min(currentPointValue, targetPointValue);  // jumps back, without an animation
+  currentPointValue = std::min(currentPointValue, targetPointValue);  // a falling bar isn't animated
   const int area = FullAreas(currentPointValue);
   if (area == Count()) {
     currentPointValue = targetPointValue;

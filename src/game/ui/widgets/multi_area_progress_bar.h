@@ -11,7 +11,7 @@ namespace Vexo::UI {
 
 struct MultiAreaProgressBarStep {
   float step = 0;                   // the points at which the area ends
-  Engine::Curve areaCurvature;      // maps progress to how full it looks; empty: linear
+  Engine::Curve areaCurvature;      // maps the area's progress to the fraction shown; empty: linear
   float targetPercentageInBar = 0;  // the area's fraction of the whole bar
 
   static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
@@ -34,7 +34,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// `costs` are the points at which the areas end. If there isn't one for each area, logs an error and
   /// changes nothing.
   void Init(const std::vector<float>& costs);
-  /// Sets the target, with an animation or at once. Returns the target.
+  /// Moves the bar to `value` points or, with `add`, by `value` points. Returns the points that it moves to.
   int UpdateBar(int value, bool showAnimation, bool add);
   float CurrentDisplayedPointValue() const { return currentPointValue; }
   float CurrentSliderValue() const { return slider->Value(); }

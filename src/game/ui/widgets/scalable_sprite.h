@@ -7,7 +7,7 @@ namespace Vexo::UI {
 class ScalableSprite : public Engine::Resource {
  public:
   static void Describe(Engine::Description<ScalableSprite>& d);
-  /// Shows the sprite in this image, at its place within the image's parent.
+  /// Shows the sprite in `image`. Also sets the image's position and size within its parent.
   void ShowIn(Engine::Image& image) const;
 
  private:
