@@ -1,4 +1,4 @@
-// What a player gets once, or once a day.
+// Answers requests for rewards that a player gets only once, or once a day.
 #include <algorithm>
 
 #include "platform/backend/call.h"
