@@ -45,8 +45,8 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Engine::Guarded(this,
-                  [this] { Initialize(); });  // without a title id this throws, and the login below fails
+  // Without a title id, this throws, and the login below fails.
+  Engine::Guarded(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 
@@ -167,7 +167,7 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // Wait until the loading bar has closed: the dialog above the bar wouldn't block the game's input.
+  // Wait until the loading bar has closed: its own update dialog wouldn't block the game's input.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();
