@@ -68,7 +68,7 @@ class Account {
   void RemoveData(std::string_view key);
   /// The list called `name` in the JSON object under this key; empty when it is missing.
   Json DataList(std::string_view key, const char* name) const;
-  /// Replaces that list. Returns the JSON object that contains it.
+  /// Replaces the list called `name`. Returns the whole JSON object under this key.
   Json SetDataList(std::string_view key, const char* name, Json list);
 
   /// Returns an object with Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.

@@ -7,7 +7,7 @@
 
 namespace com::kvib::qiv::action::vo::impl {
 
-/// Describe is for the queue file. The analytics service receives what ToJson returns.
+/// Describe lists the fields that the queue file stores. ToJson returns what is posted.
 struct DataCortexEventVO {
   static void Describe(Engine::Description<DataCortexEventVO>& d);
 
