@@ -11,7 +11,7 @@ namespace Platform::Addresses {
 std::string Backend();
 /// From the setting "level_server_address". Requests go to "/qiv/levels/…".
 std::string LevelServer();
-/// From the setting "tuning_address". The file is "/tuning.json".
+/// From the setting "tuning_address". Requests go to "/tuning.json".
 std::string Tuning();
 
 /// Sets all three addresses to one server, such as the one that ./dev backend starts. Throws unless the

@@ -22,7 +22,7 @@ struct Fault {
   /// HTTP status of a failed call; 200 imitates a hotel's login page. 0: no connection.
   int status = 0;
   double delay = 0;        // seconds before the call is carried out
-  double answerDelay = 0;  // more seconds until the answer; only for services called over HTTP
+  double answerDelay = 0;  // how many seconds late the answer comes; only for services called over HTTP
 };
 
 /// One service's faults, kept in Engine::State. Main thread only.
@@ -32,7 +32,7 @@ class Faults {
   /// Makes all services work again.
   static void Clear();
 
-  /// For every call from now on.
+  /// Delays every call from now on.
   void SetDelay(double seconds) { delay = seconds; }
   /// The next calls are carried out at once, and answered late.
   void DelayNextAnswers(int calls, double seconds) { delayed = calls, answerDelay = seconds; }
@@ -45,7 +45,7 @@ class Faults {
   /// How many faults are still to come.
   int Pending() const { return failures + losses + cuts + delayed; }
 
-  /// Called by the service, once for each call.
+  /// Returns the fault for the next request. The service must call this once for each request.
   Fault Take();
 
  private:

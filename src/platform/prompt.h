@@ -85,7 +85,7 @@ class Prompts {
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();
-  /// Answers the current one.
+  /// Answers the current prompt.
   static void Answer(Prompt::Answer answer);
   /// Answers with this choice, and with the items that were picked initially.
   static void Choose(std::string choice);

@@ -88,8 +88,8 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   return secret;
 }
 
-/// Appends the secrets to the file. If another profile has just stored a secret of the same name, the next
-/// start uses that one, as it comes first in the file.
+/// Appends the secrets to the file. If another profile has just stored a value for the same secret, the next
+/// start uses that value, as it comes first.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

@@ -7,8 +7,8 @@ namespace Platform {
 /// Time servers count from 1900.
 inline constexpr std::int64_t secondsFrom1900To1970 = 2'208'988'800;
 
-/// Answers SNTP requests on a port of this machine. Clock::SetDeviceError doesn't change the time that it
-/// sends. Port 0 takes a free one.
+/// Answers SNTP requests on a port of this machine. Clock::SetDeviceError doesn't affect the answers. Port 0
+/// means any free port.
 class TimeServer {
  public:
   explicit TimeServer(int port = 0) : server(port, &Answer) {}

@@ -65,8 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// Keep "backend events" before "user events". A pause calls their listeners in reverse order: first the
-/// player's record is saved, then the action queue.
+/// Keep "backend events" before "user events". Listeners are called in reverse order, so a pause saves the
+/// player's record first, and then the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},

@@ -11,7 +11,7 @@ class ExperimentGroups {
   /// Called when the GameService is created. Sets the funnel group for this run, and reports both groups to
   /// the attribution service.
   void Join();
-  /// Unlike Funnel(), this may change during a run.
+  /// The player's group in the hopper experiment. Unlike the funnel group, it may change during a run.
   static Group Hopper();
   Group Funnel() const { return funnel; }
   void SetFunnel(Group group) { funnel = group; }

@@ -8,7 +8,7 @@
 
 namespace QIV {
 
-/// Plays the level that was started last, declines the continue offer, and saves nothing.
+/// Restarts always repeat the last level. Declines the continue offer, and saves nothing.
 class RobotHost : public Engine::Tracked,
                   public Gameplay::ILevelHost,
                   public Gameplay::ITriggerPreGameBoostAction {
@@ -34,7 +34,7 @@ class RobotGame : public Vexo::SceneBehaviour, public IGameService {
  public:
   static void Describe(Engine::Description<RobotGame>& d);
 
-  /// Call this once. Without a host it uses a RobotHost.
+  /// Call this once. If `host` is null, uses a RobotHost.
   Gameplay::GameplayService& Initialize(Gameplay::ILevelHost* host);
 
   Vexo::Input::IEventInput* Input() const override;

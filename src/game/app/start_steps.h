@@ -12,7 +12,7 @@ struct StartStep {
   std::function<void()> run;
 };
 
-/// Runs the steps. One that fails is reported, and the next one runs.
+/// Runs all steps in order. If a step fails, reports that and continues with the next step.
 void Start(std::initializer_list<StartStep> steps);
 
 }  // namespace QIV

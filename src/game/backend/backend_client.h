@@ -23,11 +23,11 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // and the backend no longer has its answer
+  ActionAlreadyDone = 9006,  // but the backend no longer has the answer
 };
 
 struct PlayFabError {
-  /// Also 503 when the backend didn't answer. It may have carried out the call nevertheless.
+  /// 503 if the backend didn't answer. It may have carried out the call nevertheless.
   int HttpCode = 0;
   std::string HttpStatus;
   PlayFabErrorCode Error = PlayFabErrorCode::Unknown;

@@ -16,7 +16,7 @@ std::string GetDeviceAdvertisingIdentifier();
 std::string GetOperatingSystem();
 std::string GetOperatingSystem(std::string system);
 
-/// Server time.
+/// Returns the current server time.
 std::string GetIso8601TimeStamp();
 
 /// Returns an ISO 639-1 code such as "de", or "00" if the language is unknown or has none.

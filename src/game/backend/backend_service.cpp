@@ -45,7 +45,8 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Engine::Guarded(this, [this] { Initialize(); });  // if the title id is missing, the login fails, too
+  // Without a title id, this throws, and the login below fails.
+  Engine::Guarded(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 
@@ -166,7 +167,7 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // Wait until the loading bar has closed. Its own dialog wouldn't block the game's input.
+  // Wait until the loading bar has closed: its own update dialog wouldn't block the game's input.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();

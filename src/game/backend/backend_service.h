@@ -60,8 +60,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   /// Runs a prioritized action at once, and queues any other.
   void Execute(const ActionPtr& action);
-  /// Returns a new action. For SlackMessenger, returns the shared one. Throws if IsStandalone is false for
-  /// the class.
+  /// Returns a new action, but always the same SlackMessenger. Throws if IsStandalone is false for the class.
   template <class T>
   std::shared_ptr<T> GetAction();
 
@@ -92,7 +91,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // how many EndedInventoryChanges() the answer includes
+    int changesBefore = 0;                      // how many ended inventory changes the answer includes
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
@@ -102,7 +101,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
   void UpdateDropTableList();
-  /// Once a calendar day at most. When it fails, the stored values stay.
+  /// Does nothing if the data was already downloaded today. If the download fails, the stored data stays.
   void FetchTuningData();
 
   // ---- Levels and islands: backend_service_content.cpp
@@ -133,7 +132,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// Returns an island with pets. If there is none, reports that and returns the first island.
   Metagame::IslandData* GetRandomInhabitedIsland() const;
 
-  /// Whether the stored seeds are missing, outdated, or don't include the level three ahead.
+  /// Whether the stored seeds are missing or outdated, or don't reach three levels ahead.
   bool NeedMoreSeeds() const;
   /// Does nothing offline, or when no more seeds are needed.
   void FetchSeeds();

@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // The game is still loading. Treat a lost session as a failed login, but not a return to the game, which
-    // shows the spinner.
+    // The game is still loading, so count a lost session as a failed login. With `showSpinner`, no session
+    // was lost: the player has only returned to the game.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -179,8 +179,8 @@ void BackendService::PlayfabLogin() {
       [this] { loginHasFailed = true; });
 }
 
-/// Logs in with the stored Facebook token if the account is linked to its owner. Otherwise, or if that fails,
-/// logs in to the same account with the device id.
+/// Logs in with the stored Facebook token if it belongs to the Facebook user who is linked to the account.
+/// Otherwise, or if that fails, logs in with the device id.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
   const std::string& person = UserService().PlayFabFacebookId;

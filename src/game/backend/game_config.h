@@ -10,7 +10,7 @@ class GameConfig {
  public:
   static constexpr const char* GAME_CONFIG_FILE = "game_config.dat";
 
-  /// Until title data arrives, the config from the cache file, or else the defaults.
+  /// Returns the config from the title data. Before that arrives, returns the cached config or the defaults.
   static vo::GameConfigVO& Config();
   /// Deletes the cache file if it can't be read.
   static void LoadFromDisk();

@@ -121,7 +121,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     Engine::Button& button =
         (index == 0 ? firstButton : otherButton).Instantiate({.parent = &buttons->Object()});
     button.Object().SetName(choice.name);
-    button.Object().SetIndex(0);  // the first one stands at the right
+    button.Object().SetIndex(0);  // the first button ends up at the right
     Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
     auto& label = *button.Object().GetBelow<Engine::Text>();
     label.SetWraps(false);

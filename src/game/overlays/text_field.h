@@ -1,4 +1,4 @@
-// A line that the player types.
+// A field in which the player types one line of text.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/core/scene_behaviour.h"

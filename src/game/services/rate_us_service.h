@@ -18,7 +18,7 @@ struct RateUsConfigVO {
 
 class RateUsService : public Vexo::Singleton<RateUsService> {
  public:
-  /// The rate-us dialog listens to this, and opens.
+  /// Called when it is time to ask for a rating. The rate-us dialog then opens.
   EventList<> OnRateUsDue{1};
 
   /// Called at every import of title data. Copies the configuration into the backend settings.

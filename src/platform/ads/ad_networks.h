@@ -27,7 +27,8 @@ class IZoneAdNetwork {
    public:
     /// `zones` are in the order of Configure's `zoneIds`.
     virtual void OnConfigurationCompleted(const std::vector<Zone>& zones) = 0;
-    /// Each request ends with OnRequestSucceeded or OnRequestFailed. A failure is that of the latest request.
+    /// Each request ends with OnRequestSucceeded or OnRequestFailed. OnRequestFailed doesn't name the zone,
+    /// so request only one ad at a time.
     virtual void OnRequestSucceeded(const Ad& ad) = 0;
     virtual void OnRequestFailed() = 0;
     virtual void OnClosed(const Ad& ad) = 0;

@@ -1,4 +1,4 @@
-// The embedded experiment service: tells each device its variants, over HTTP within the process.
+// The embedded experiment service. It chooses the variants of experiments for each device.
 #pragma once
 #include <vector>
 

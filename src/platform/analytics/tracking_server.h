@@ -1,4 +1,4 @@
-// The embedded analytics service: takes bundles of records over HTTP within the process.
+// The embedded analytics service. It receives records over HTTP, but inside the process.
 #pragma once
 #include <deque>
 

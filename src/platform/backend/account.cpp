@@ -18,7 +18,7 @@ std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
 
-/// Parses the id of an item instance. Returns 0, which no instance has, if it is invalid.
+/// Parses the id of an item instance. Returns 0 if the id is invalid: no instance has that number.
 std::int64_t InstanceNumber(std::string_view instanceId) {
   std::int64_t number = 0;
   std::from_chars(instanceId.data(), instanceId.data() + instanceId.size(), number);

@@ -21,7 +21,7 @@ inline std::string ToText(const Json& answer) {
   return answer.dump(-1, ' ', /*ensure_ascii=*/false, Json::error_handler_t::replace);
 }
 
-/// One player's rows in the database, within a call's transaction. Throws Refusal for what a rule forbids.
+/// One player's rows in the database, within a call's transaction. Forbidden changes throw Refusal.
 class Account {
  public:
   static constexpr int largestBalance = 1'000'000'000;
@@ -44,8 +44,7 @@ class Account {
   void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
   /// Like the other SetBalance, for a change that the game made at the time `changedAt`.
   void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
-  /// Stores what has recharged, so that setting the clock back neither removes it nor delays the next
-  /// recharge.
+  /// Stores what has recharged, so that the player keeps it even if the clock is set back.
   void StoreRecharged();
   /// When the balance last changed, other than by recharging. 0 when unknown.
   std::int64_t ChangedAt(std::string_view code) const;
@@ -55,7 +54,7 @@ class Account {
   bool Pay(std::string_view code, int amount);
 
   bool Owns(std::string_view itemId) const;
-  /// The uses that are left of the item; 0 when the player has none.
+  /// How many times the player can still use the item. 0 if the player doesn't have it.
   int Uses(std::string_view itemId) const;
   /// Grants the item with all that it contains. Returns the instances that are new or have changed.
   Json Grant(const CatalogItem& item, int count = 1);
@@ -69,7 +68,7 @@ class Account {
   void RemoveData(std::string_view key);
   /// The list called `name` in the JSON object under this key; empty when it is missing.
   Json DataList(std::string_view key, const char* name) const;
-  /// Returns the whole JSON object.
+  /// Replaces the list called `name`. Returns the whole JSON object under this key.
   Json SetDataList(std::string_view key, const char* name, Json list);
 
   /// Returns an object with Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.

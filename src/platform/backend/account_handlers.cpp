@@ -1,4 +1,4 @@
-// Logins, sessions, and the devices and social accounts that are linked to an account.
+// Answers logins, and requests to link a device or a social account to the player's account.
 #include "engine/system/crypto.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"

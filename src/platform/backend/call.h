@@ -20,7 +20,7 @@ struct Call {
   const Title& title;
   const EmbeddedBackend::Options& options;
   const std::int64_t now;  // UTC milliseconds
-  /// The members of the request or, for a function of ExecuteCloudScript, of its "FunctionParameter".
+  /// The request's JSON. For a function of ExecuteCloudScript, only its "FunctionParameter".
   const Arguments arguments;
   /// The session's account; empty for a login.
   std::optional<Account> account;

@@ -129,7 +129,7 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
     for (const std::string& name : ThemesOf(day))
       overrides.push_back(
           {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[set++ % levelSets.size()]}});
-    // A challenge ends at the moment when the next begins, so that no second is without one.
+    // Each challenge ends when the next one begins, so that one is always running.
     entries.push_back({{"id", ChallengeIdOf(day)},
                        {"startDateUtc", DateText(StartOf(day))},
                        {"endDateUtc", DateText(StartOf(day + 1))},

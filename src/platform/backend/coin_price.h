@@ -17,7 +17,7 @@ int GemsForCoins(const Table& table, int missingCoins) {
   const auto &from = upper > 0 ? table[upper - 1] : origin, &to = table[upper];
   if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= 0) return -1;
   if (to.Coins <= from.Coins) return std::max(from.Gems, 1);
-  // Prices depend on single precision, and on rounding halves to even.
+  // Keep single precision, and the rounding of halves to even: prices depend on both.
   const float coinsPerGem =
       static_cast<float>(to.Coins - from.Coins) / static_cast<float>(to.Gems - from.Gems);
   const float gems =

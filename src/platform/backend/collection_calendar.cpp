@@ -13,7 +13,7 @@ namespace {
 constexpr int daysPerWeek = 7;
 constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
-/// Title data still contains this many past events, so that the game can show their rewards.
+/// Title data also contains this many past events, so that the game can show their rewards.
 constexpr int pastEventsListed = 8;
 /// A member's claims are stored as the bits of a number.
 constexpr std::size_t mostCollectionRewards = 30;

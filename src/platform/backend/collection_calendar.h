@@ -51,7 +51,7 @@ struct CollectionCalendar {
   };
 
   bool activated = false;
-  int firstDay = 0, days = 0;  // firstDay 0 is a Thursday
+  int firstDay = 0, days = 0;  // weeks begin on Thursday, which is day 0
   int startHour = 0;           // on the first day; the event ends at midnight
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;

@@ -1,4 +1,4 @@
-// Coins, gems, experience and lives.
+// Answers requests about coins, gems, experience and lives.
 #include <limits>
 
 #include "platform/backend/call.h"
@@ -42,8 +42,8 @@ std::string SubtractCurrency(Call& call) {
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
-/// The game may have counted the lives days ago, while it was offline. If the backend's number has changed
-/// since, that number stays.
+/// Stores the number of lives that the game has counted, perhaps days ago while offline. But if the backend's
+/// own number has changed since, keeps that.
 std::string SetLives(Call& call) {
   constexpr std::int64_t longestTransit = 60'000;  // milliseconds that a request may take
   const int most = call.title.FindCurrency(lives)->rechargeMax;
@@ -58,8 +58,8 @@ std::string SetLives(Call& call) {
   return ToText(call.account->InventoryResult());
 }
 
-/// Raises the balance of coins to "Amount", and takes the price in gems. "Gems", if given, is the price that
-/// the player has seen: another device may have changed the balance since.
+/// Raises the balance of coins to "Amount", and takes the price in gems. If "Gems" contains another price,
+/// throws ScriptError: the player has seen an outdated price.
 std::string ConvertCoins(Call& call) {
   const int wanted = call.arguments.Int("Amount", saneAmount);
   const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));

@@ -87,7 +87,7 @@ void KeepAnswerOf(const Call& call, const std::string& actionId, const std::stri
   database.Run("DELETE FROM actions WHERE account = ? AND number = ?", account, number - actionIdsKept);
 }
 
-/// Returns the "data" of an answer to ExecuteCloudScript.
+/// Runs a function of ExecuteCloudScript. Returns the "data" of the answer.
 std::string RunFunction(const Handler& function, Call& call) {
   const std::string start = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
@@ -153,7 +153,7 @@ Engine::HttpReply EmbeddedBackend::Answer(const Engine::HttpCall& request) {
     return CarryOut(request);
   } catch (const Backend::Refusal& refusal) {
     return Backend::ErrorReply(refusal);
-  } catch (const std::exception& fault) {  // a full disk, say; the game sends the request again
+  } catch (const std::exception& fault) {  // such as a full disk; the game sends the request again
     Engine::Log::Error(std::string("The embedded backend failed: ") + fault.what());
     return Backend::ErrorReply({Backend::ErrorCode::ServiceUnavailable, "The backend can't answer now"});
   }
@@ -242,7 +242,7 @@ void EmbeddedBackend::ReplaceByCopy() {
     Engine::Log::Warning("The backend goes on from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
-    // After any other fault, a full disk say, the next call tries again.
+    // If the copy isn't damaged, the next call tries again: the disk may only be full.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }
@@ -254,7 +254,7 @@ void EmbeddedBackend::KeepCopy() {
   const Engine::FileTurn turn(options.databasePath + ".lock");  // two games must not write the copy at once
   try {
     database->CopyTo(CopyPath());
-  } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older copy remains
+  } catch (const Engine::DatabaseError& fault) {  // such as a full disk; the older copy remains
     Engine::Log::Warning(fault.what());
   }
 }

@@ -12,8 +12,8 @@
 namespace Platform {
 
 /// Answers "POST …/Client/<Operation>" as the hosted service does. Each call is one transaction, committed
-/// before the answer is sent. A call that repeats the id of an earlier change (CustomTags.actionId) changes
-/// nothing and gets the first answer, marked by a header.
+/// before the answer is sent. If a change arrives again with the same id (CustomTags.actionId), the backend
+/// changes nothing and repeats its first answer.
 class EmbeddedBackend {
  public:
   static constexpr std::size_t largestBody = 1 << 20;

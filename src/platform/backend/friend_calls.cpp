@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Receives the login's answer in RunAsFriend.
+/// The object that receives the answer to RunAsFriend's login.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

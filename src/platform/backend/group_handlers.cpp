@@ -1,5 +1,5 @@
-// The groups of collection events. The currency CI counts a member's items, and each member claims rewards
-// separately. The game learns about its group from one message, rewritten at every change.
+// Answers requests about collection events, in which a group of players collects items. A message in each
+// member's data tells the game about the group. Each member claims the rewards separately.
 #include <algorithm>
 
 #include "platform/backend/call.h"
@@ -17,7 +17,7 @@ struct Member {
   bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
 
   std::int64_t account = 0, eventStart = 0, group = 0;
-  std::int64_t items = 0;    // the member's balance of CI; doesn't change after `finished`
+  std::int64_t items = 0;    // collected by this member; doesn't change after `finished`
   std::int64_t claimed = 0;  // a bit for each reward
   bool finished = false;
 };
@@ -87,8 +87,8 @@ void SetGroupMessage(Account account, Json message) {
   if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
 }
 
-/// Updates the items and the message of all members who haven't finished. The items are copied from the
-/// balance of CI, as purchases raise it, too. Returns the group's total.
+/// Updates the items and the message of all members who haven't finished. Copies the items from the members'
+/// balances, as purchases raise these, too. Returns the group's total.
 std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
   std::vector<Member> group = GroupOf(call, ofGroup);
   std::int64_t total = 0;
@@ -116,7 +116,8 @@ void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t rewa
   member.claimed |= std::int64_t{1} << reward;
 }
 
-/// The member's items still count for the rest of the group.
+/// Grants the rewards that the group has reached but the member hasn't claimed, and ends the membership. The
+/// member's items still count for the rest of the group.
 void FinishMembership(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::int64_t total = RefreshGroup(call, member);
@@ -157,8 +158,8 @@ std::string JoinCollectionEvent(Call& call) {
   return OwnMessages(call);
 }
 
-/// Returns the member who sent the invitation. Empty unless both ids belong to one player, who takes part in
-/// the running event.
+/// Returns the member who sent the invitation. Empty if the two ids in the request belong to different
+/// players, or if the sender takes no part in the running event.
 std::optional<Member> InvitorOf(const Call& call) {
   const Arguments invitor = call.arguments.Object("Invitor");
   const std::string& facebookId = invitor.Text("invitorFacebookId");
@@ -184,7 +185,8 @@ std::string AcceptCollectionEventInvite(Call& call) {
   return OwnMessages(call);
 }
 
-/// Accepts items after the event's end too, until the player has finished: wins may arrive late.
+/// Accepts items even after the event's end, as the game may have been offline. But a player who has finished
+/// the event can't add more.
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItems);
   if (const auto member = OpenMembership(call, call.account->Number())) {

@@ -1,4 +1,4 @@
-// The catalog, and buying, granting and using its items.
+// Answers requests for the catalog, and requests to buy, grant or use its items.
 #include "engine/system/crypto.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"

@@ -1,4 +1,4 @@
-// Messages from one player to another.
+// Answers requests to send lives to other players, and to remove received messages.
 #include <algorithm>
 #include <set>
 

@@ -1,4 +1,4 @@
-// What the game reads at a login, and what it stores for the player.
+// Answers requests that read or store a player's data.
 #include "platform/backend/call.h"
 
 namespace Platform::Backend {

@@ -1,4 +1,4 @@
-// What a player gets once, or once a day.
+// Answers requests for rewards that a player gets only once, or once a day.
 #include <algorithm>
 
 #include "platform/backend/call.h"
@@ -41,7 +41,7 @@ std::string AddReward(Call& call) {
   return call.account->SetDataList(rewardsKey, "rewards", std::move(rewards)).dump();
 }
 
-/// The stored reward says what is granted, not the request.
+/// Grants the item that was stored with the reward, whatever the request says.
 std::string ClaimReward(Call& call) {
   call.CheckCatalog("Catalog");
   Json rewards = call.account->DataList(rewardsKey, "rewards");

@@ -14,7 +14,7 @@ std::string SocialTokenKey();
 std::string SignReceipt(std::string_view productId, std::string_view orderId,
                         std::string_view key = ReceiptKey());
 
-/// An access token. Times are UTC seconds since 1970.
+/// Returns an access token for the embedded social network. Times are UTC seconds since 1970.
 std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt,
                             std::string_view key = SocialTokenKey());
 /// Returns the user's id; empty when the token is forged or has expired.

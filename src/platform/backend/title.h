@@ -29,7 +29,7 @@ struct Currency {
   bool addableByClient = false;
 };
 
-/// Of a currency or of an item.
+/// `id` names a currency or an item.
 struct Amount {
   std::string id;
   int count = 0;
@@ -53,7 +53,7 @@ struct CatalogItem {
   std::vector<Amount> items{}, currencies{};  // the contents
   bool kept = false;  // an instance stays in the inventory, to show that it was granted
   std::vector<std::string> tags{};
-  std::string customData{};  // JSON; may also contain the next two fields
+  std::string customData{};  // JSON for the game; may repeat the next two fields
   bool grantableByClient = false;
   int inventoryLimit = 0;
 };
@@ -63,7 +63,7 @@ struct DropTable {
   std::vector<std::string> pets;
 };
 
-/// A promotion that runs for some hours after a player first sees it, or on the same days of every cycle.
+/// A promotion that runs for some hours after a player first sees it, or comes back every `cycleDays` days.
 struct Offer {
   int kind = 0, priority = 0, availableFromLevel = 0;
   std::string item, replacedItem;
@@ -82,9 +82,9 @@ struct TitleFiles {
   struct File {
     std::string source, text;
   };
-  /// Reads them from the open bundles.
+  /// Reads the files from the open bundles.
   static TitleFiles FromContent();
-  /// By their paths, with extension: "backend/catalog.tree".
+  /// The files by path, such as "backend/catalog.tree".
   std::map<std::string, File> files;
 };
 

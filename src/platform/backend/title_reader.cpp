@@ -1,4 +1,4 @@
-// Reads a title from content. The files in content/game/backend/ explain their lines.
+// Reads a title from content. Each file in content/game/backend/ explains its format at the top.
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -298,7 +298,7 @@ class TitleReader {
     title.fixedData.emplace_back("ftueFirstPetStorePetIDs", Json{{"Items", title.dropTables[0].pets}}.dump());
   }
 
-  /// Returns its number.
+  /// Returns the pet's number.
   int ReadPet(const ContentLine& pet, const ContentLine& table) {
     const std::string id(pet.Head());
     const int number = id.starts_with("Pet") ? WholeNumber(id.substr(3)).value_or(0) : 0;
@@ -387,8 +387,7 @@ class TitleReader {
   int offerCycleDays = 1;
 };
 
-/// Called for each content file. Checks the whole title when called for its catalog, as the title's files
-/// depend on each other.
+/// Called for each content file. Checks all files of the title together, when `file` is the catalog.
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)

@@ -32,7 +32,7 @@ class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
   void AskConversationActive() override;
   void AskUnreadCount() override;
 
-  // What support does:
+  // For tests and the debug menu, which act as the support team:
   void Reply(const std::string& text);
   /// Ends the conversation.
   void Resolve();

@@ -21,7 +21,7 @@ class ISupportChat {
     virtual void CheckedConversationIsActive(bool active) = 0;
     virtual void ReceivedUnreadMessagesCount(int count) = 0;
 
-    // Only to be logged:
+    // The receiver only logs these calls:
     virtual void SessionBegan() = 0;
     virtual void SessionEnded() = 0;
     virtual void UserReplied() = 0;

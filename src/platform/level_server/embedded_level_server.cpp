@@ -22,7 +22,7 @@ constexpr std::size_t longestQuery = 2000;
 constexpr std::int64_t reportTimeTolerance = 3600;  // seconds
 constexpr int reportsKept = 1'000'000;
 
-/// Don't trust the columns won, user and continues: the request's digest doesn't protect them.
+/// Don't trust the columns won, user and continues: the signature of a report doesn't cover them.
 constexpr char reportsSchema[] = R"(
   CREATE TABLE reports (number INTEGER PRIMARY KEY, user TEXT NOT NULL, time INTEGER NOT NULL, level INTEGER NOT NULL,
                         seed INTEGER NOT NULL, won INTEGER NOT NULL, version INTEGER NOT NULL,
@@ -42,7 +42,7 @@ std::string_view TakeUpTo(char separator, std::string_view& text) {
 
 }  // namespace
 
-/// Doesn't unescape values, as none that we read needs escaping.
+/// The parameters of a request. Doesn't unescape them, as they need no special characters.
 class EmbeddedLevelServer::Query {
  public:
   explicit Query(std::string_view text) : text(text) {

@@ -81,7 +81,7 @@ EmbeddedNotifications::~EmbeddedNotifications() = default;
 
 void EmbeddedNotifications::RegisterForPush(const Engine::Listener<const std::string&>& onToken) {
   if (!MayNotify()) return;
-  // Made from the device's id, it stays the same without being stored.
+  // Make the token from the device's id: then it stays the same without being stored.
   const std::string token = Engine::Crypto::Hex(Engine::Crypto::Sha256("push token " + Engine::Device::Id()));
   Later(this, 0, [onToken, token] { onToken(token); });
 }

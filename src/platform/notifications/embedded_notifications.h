@@ -33,7 +33,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
     static void Describe(Engine::Description<Lists>& d) { d.Fields<&Lists::scheduled, &Lists::fired>(); }
     std::vector<Notification> scheduled, fired;
   };
-  /// False when none is due.
+  /// Returns false if no notification is due.
   bool MoveDueToFired();
   void Changed();
   void OnPause(bool paused);

@@ -59,7 +59,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   }
 
   Prompts::Id shown = 0;
-  std::string saveChoice;  // name of the first button: "save", or the result, such as "saved"
+  std::string saveChoice;  // the save button's name: first "save", later the result, such as "saved"
 };
 }  // namespace
 

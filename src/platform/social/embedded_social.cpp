@@ -18,7 +18,7 @@
 namespace Platform {
 
 namespace {
-// Only the session's user and end are stored. The token is signed anew from them.
+// Only the user and the end of a session are stored. After a restart, they are signed again as a token.
 constexpr const char* sessionUserKey = "Social/UserId";
 constexpr const char* sessionEndKey = "Social/ExpirationTime";
 constexpr std::chrono::milliseconds tokenLifetime = std::chrono::days(60);

@@ -6,8 +6,8 @@
 namespace Platform {
 
 /// Login and the choice of friends are Prompts. Waiting requests arrive as an app link when the game starts
-/// or resumes. Characters send a life a day when asked, and help in collection events. The Faults of
-/// Service::Social affect every call that would go to a server.
+/// or resumes. When asked, each character sends one life a day. Characters also help in collection events.
+/// The Faults of Service::Social affect every call that would go to a server.
 class EmbeddedSocial : public Engine::Tracked, public ISocial {
  public:
   /// Null when another provider is in use.
@@ -28,7 +28,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
 
   /// For tests and debug tools, which add people or send requests. Opens the database at the first call.
   SocialGraph& People();
-  /// The next GetAppLink returns this link instead of one to the waiting requests.
+  /// Makes the next GetAppLink return this link.
   void SetAppLink(std::string url) { appLink = std::move(url); }
 
  private:

@@ -63,7 +63,7 @@ class ISocial {
 
   /// Returns the link that opened or resumed the game, but only once; else an empty text.
   virtual void GetAppLink(Engine::Answer<const std::string&> then) = 0;
-  /// The player chooses the receivers. The result has the request's id as "request", and lists the receivers.
+  /// Lets the player choose the receivers. The result contains them, and the request's id as "request".
   virtual void SendRequest(const SocialRequest& request, Then then) = 0;
   /// The paths, and what their results hold:
   ///   /REQUEST_USER                    "data" and "from.id"; may also be deleted

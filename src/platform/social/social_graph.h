@@ -48,16 +48,16 @@ class SocialGraph {
   /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
   /// profile's files.
   SocialPerson OwnPerson() const;
-  /// Lets the other profiles see this one.
+  /// Makes the profile a friend of all others that have joined.
   void Join(const SocialPerson& profile);
   /// This profile, then the others that have joined.
   std::vector<SocialPerson> Profiles();
-  /// The other profiles, then the characters.
+  /// Returns the joined profiles except `id`, then the game's characters.
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Returns the request's id. Replaces an equal request that the receiver hasn't answered. But a character
-  /// keeps the older one, so that its answer isn't delayed.
+  /// Returns the request's id. If the receiver already has an equal request, the new one replaces it. But
+  /// characters keep the old request, as they answer that sooner.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
@@ -71,7 +71,8 @@ class SocialGraph {
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
   /// Records that a character has answered, and will answer again `seconds` later.
   void Repeat(const Request& request, std::int64_t seconds);
-  /// Removes a request that a character has answered. An equal one is answered a day later at the earliest.
+  /// Removes a request that a character has answered. The character answers the next equal request a day
+  /// later at the earliest.
   void Close(const Request& request);
 
  private:

@@ -20,7 +20,7 @@ Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PaymentDeclined> N
 struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
-  std::function<std::string()> title{};  // called each time, as the language may change
+  std::function<std::string()> title{};  // a function, as the language may change
   std::string picture{};                 // a sprite of the content
   int usdCents = 0;
 };

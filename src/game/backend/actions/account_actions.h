@@ -6,8 +6,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// The result includes the player's combined info. An empty credential stands for the one in the player's
-/// record.
+/// The result includes the player's combined info. If `credential` is empty, uses the player's own device id
+/// or token.
 class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
  public:
   explicit LoginAction(std::string credential = {}) : credential(std::move(credential)) { retry = retries; }

@@ -202,13 +202,13 @@ struct PlayFabRemoveMessagesVO {
   std::vector<std::string> messageIds;
 };
 
-/// No action sends it.
+/// Unused: no action sends this record.
 struct PlayFabUpdateStatisticsVO {
   static void Describe(Engine::Description<PlayFabUpdateStatisticsVO>& d);
   Vexo::PairList<int> stats;
 };
 
-/// No action sends it.
+/// Unused: no action sends this record.
 struct PlayFabGetStoreItemsVO {
   static void Describe(Engine::Description<PlayFabGetStoreItemsVO>& d);
   std::string store;

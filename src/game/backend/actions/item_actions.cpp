@@ -34,7 +34,7 @@ bool PlayFabPurchaseItemAction::Send() {
   Call("PurchaseItem", std::move(request), [this](const Json& data) {
     const auto result = util::ActionHelper::Read<PlayFab::PurchaseItemResult>(data);
     service::InventoryService::Instance().UpdateItems(result.Items);
-    // Drop a total of lives that is still queued: it would reach the backend after the refill, and undo it.
+    // Drop a queued PlayFabSetLivesAction: it would reach the backend after the refill, and undo the refill.
     if (ItemId() == BackendSettings::PlayFabRefillLivesBundle)
       service::ActionService::Instance().Drop<PlayFabSetLivesAction>();
     Succeed(result);

@@ -43,7 +43,7 @@ class PlayFabGrantItemAction
   bool Send() override;
 };
 
-/// Passes true to the listeners if the answer names the item instance of the request.
+/// Listeners get true if the answer contains the instance's id.
 class PlayFabSetCustomItemDataAction
     : public QIV::Backend::InventoryAction<vo::PlayFabSetCustomItemDataVO, bool> {
  public:

@@ -19,7 +19,7 @@ class PlayFabGetPlayerCombinedInfoAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// EndedInventoryChanges() when the pull was sent.
+  /// How many inventory changes had ended when the request was sent.
   int ChangesBefore() const { return changesBefore; }
 
  private:
@@ -31,7 +31,7 @@ class PlayFabGetPlayerCombinedInfoAction
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
-/// Replaces an older save that waits in the queue. An empty record sends nothing and calls no listener.
+/// Replaces an older save in the queue. If the record is empty, sends nothing and calls no listener.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:

@@ -21,7 +21,7 @@ class SlackMessenger : public ActionBase<> {
   SlackMessenger& AddWarning(std::string text) { return Add(std::move(text), SlackMessageType::warning); }
   SlackMessenger& AddError(std::string text) { return Add(std::move(text), SlackMessageType::error); }
 
-  /// The type of messages that are added without one.
+  /// The type of messages that AddMessage creates from a text.
   SlackMessageType type = SlackMessageType::none;
 
  private:

@@ -126,14 +126,14 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Any other request that does not go to the backend.
   void Request(Engine::HttpCall call, std::function<void(const Engine::HttpReply&)> onReply);
   virtual void OnPlayFabError(const PlayFabError& error) { HandlePlayFabActionError(error); }
-  /// The shared policy: a temporary failure is retried without limit, a lost session after a new login, and
-  /// anything else fails the action.
+  /// After a temporary failure, tries again, as often as needed. If the session was lost, logs in and tries
+  /// again. Any other error fails the action.
   void HandlePlayFabActionError(const PlayFabError& error);
   static void RenewSession();
   /// `error` is empty when only the function result is missing.
   virtual void OnScriptError(const std::string& error);
 
-  // ---- the ends of a run, beside Succeed
+  // ---- a run ends with Succeed, or with one of these
   void Fail(const std::string& text);
   /// Puts the action back into the queue, with a delay that doubles each time.
   void Retry();
@@ -159,7 +159,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;
-  int changesBefore = 0;  // EndedInventoryChanges() at the first try
+  int changesBefore = 0;  // how many inventory changes had ended at the first try
   bool isRunning = false;
   bool startedByPump = false;
   bool mayHaveBeenSent = false;  // if true, the queue doesn't merge other actions into this one

@@ -201,7 +201,7 @@ void ActionService::Finished(const Action& action) {
 void ActionService::PutBack(const ActionPtr& action) {
   TakeOutOfRunning(*action);
   FollowAccount();
-  if (action->sequence == 0)  // Execute was called without the queue
+  if (action->sequence == 0)  // Execute was called directly
     EnqueueAction(action);
   else if (isServiceRunning && IsForeign(*action))
     LayAside(action);
@@ -299,7 +299,7 @@ Engine::Routine ActionService::ExecuteQueuedActions() {
   }
 }
 
-/// Loops instead of recursing, as any number of actions in a row may finish inside their Execute.
+/// A loop, as recursion could overflow the stack: many actions in a row may finish immediately.
 void ActionService::Pump() {
   if (isPumping) return;
   isPumping = true;

@@ -100,8 +100,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void SaveChanges() {
     if (fileIsStale) Save();
   }
-  /// Called when the game quits. Saves the queue file and stops the service. If nothing was saved, the
-  /// service keeps running.
+  /// Called when the game quits. Saves the queue file and stops the service. But if there was nothing to
+  /// save, or saving failed, the service keeps running.
   void Destroy();
 
  private:
@@ -151,7 +151,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// action runs, the pump only sends inventory changes to that server.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
-  /// The sequence of the newest action, for each account and each class with OverrideExistingActionOnEnqueue.
+  /// The newest `sequence` of each class and account, for actions that replace older ones.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
   double flushDeadline = 0;

@@ -8,7 +8,7 @@
 
 namespace com::kvib::lib::ads {
 
-/// One placement.
+/// Settings for one placement: a place in the game where players can watch an ad.
 struct AdConfigEntryVO {
   static void Describe(Engine::Description<AdConfigEntryVO>& d);
   AdId id{};

@@ -12,7 +12,7 @@ class AdProvider : public Engine::Tracked {
   EventList<AdId> OnAdClosed{2};
   EventList<> OnAdFailed{2};
 
-  /// The name that the title data uses.
+  /// The provider's name in the title data.
   virtual std::string_view ClassName() const = 0;
   virtual bool IsAdAvailable(AdId adId) const = 0;
   /// Call this only for an ad that is available.

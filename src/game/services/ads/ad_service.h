@@ -29,20 +29,20 @@ class AdService : public Engine::Tracked {
   /// the service stays uninitialized, and this may be called again. Throws if it is already initialized.
   void Initialize();
   bool Initialized() const { return initialized; }
-  /// Null until it has been read.
+  /// Null until Initialize has read the configuration.
   const AdConfigVO* Config() const { return config ? &*config : nullptr; }
   const AdConfigEntryVO* GetAdConfigEntry(AdId adId) const;
   const AdConfigEntryVO* GetAdConfigEntry(const std::function<bool(const AdConfigEntryVO&)>& accepts) const;
 
   /// Whether the daily limit is not reached yet.
   bool IsAllowedToWatchAd(AdId adId) const;
-  /// Seconds until the limit is reset; -1 while it is not reached.
+  /// Seconds until the player may watch this ad again; -1 if the daily limit isn't reached.
   int GetAdCooldown(AdId adId) const;
   /// Whether an ad is allowed, the device is online, and a provider has an ad ready.
   bool IsAdAvailable(AdId adId) const;
   /// Does not test the daily limit.
   void PlayAd(AdId adId);
-  /// Called by the screen that has granted the reward, to tell the backend.
+  /// Tells the backend that the reward was granted. Called by the screen that has granted it.
   void AdRewarded(AdId adId);
 
   bool IsAdProviderAvailable(AdId adId, std::string_view providerClass) const;

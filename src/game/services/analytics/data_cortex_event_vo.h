@@ -7,7 +7,7 @@
 
 namespace com::kvib::qiv::action::vo::impl {
 
-/// The sender's queue stores the fields in Describe. ToJson has the form that is posted.
+/// Describe lists the fields that the queue file stores. ToJson returns what is posted.
 struct DataCortexEventVO {
   static void Describe(Engine::Description<DataCortexEventVO>& d);
 
@@ -32,7 +32,7 @@ struct DataCortexEventVO {
   void StampTime();
   const std::string& GetAppVersion() const { return appVersion; }
   void SetAppVersion(std::string_view version) { appVersion = version; }
-  /// Whether it lacks a field that the analytics service requires for its type.
+  /// Whether a field is missing that the analytics service requires for this `eventType`.
   bool IsMalformed() const;
   /// Leaves out empty fields.
   Engine::Json ToJson(bool addTime = true) const;

@@ -13,7 +13,7 @@ namespace com::kvib::qiv::model {
 struct DataCortexModel {
   static void Describe(Engine::Description<DataCortexModel>& d);
   std::int64_t EventIndexAutoIncrement = 0;
-  std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // in the order of posting
+  std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // the next one to post comes first
 };
 
 }  // namespace com::kvib::qiv::model
@@ -42,7 +42,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   void Enqueue(Event event);
   /// Posts the event at once, on its own. It stays at the head of the queue until it has arrived.
   void SendImmediate(Event event);
-  /// In the order of posting.
+  /// The events that wait to be posted, the next one first.
   const std::vector<Event>& QueuedEvents() { return Model().DataCortexEventsList; }
 
   void OnApplicationPaused(bool isPaused);

@@ -18,7 +18,7 @@ using Tracker = DataCortexTrackingService;
 namespace {
 constexpr const char* dailyChallengeClass = "DailyChallenge2";
 
-/// Sets the family to the player's island, and the genus to the level.
+/// Adds the player's island (as `family`) and level (as `genus`).
 Tracker::Event WithProgress(Tracker::Event event) {
   if (auto* backend = QIV::ServiceLocator::GetBackendService()) {
     event.family = std::to_string(backend->UserService().CurrentIslandId);

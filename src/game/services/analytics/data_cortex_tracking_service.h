@@ -34,7 +34,7 @@ class DataCortexTrackingService : public Vexo::Singleton<DataCortexTrackingServi
     float deltaTime = 0;  // seconds that the level took
     int finalScore = 0, remainingBubbles = 0, desperateBuyCounter = 0;
     GameplayMode gameplayMode{};
-    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // only used in these events
+    int dailyChallengeLevelIndex = 0, collectionEventLevelIndex = 0;  // only for levels of these events
   };
   struct ItemUsage {
     QIV::ItemType item{};

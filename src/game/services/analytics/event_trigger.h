@@ -33,12 +33,12 @@ Engine::Enum<EventTriggerEnum::None, EventTriggerEnum::FreeGems> Names(EventTrig
 enum class EventTriggerTarget : std::int32_t { None = 0, Adjust = 10 };
 Engine::Enum<EventTriggerTarget::None, EventTriggerTarget::Adjust> Names(EventTriggerTarget);
 
-/// A row of the table.
+/// A row in the table of milestones.
 struct EventTriggerData {
   static constexpr int noCondition = -1;
   static void Describe(Engine::Description<EventTriggerData>& d);
 
-  /// Whether it fires only once, and has done so according to the player's record.
+  /// Whether this milestone is reported only once, and was already reported.
   bool IsFinished() const;
   bool CheckCompletion(int value) const {
     return !IsFinished() && (intCondition == noCondition || intCondition == value);

@@ -1,4 +1,4 @@
-// The backend's messages to the player: lives that friends have sent, the group of a collection event.
+// The backend's messages to the player, such as lives that friends have sent.
 #pragma once
 #include <functional>
 #include <list>
@@ -14,7 +14,7 @@ namespace com::kvib::lib::message {
 class IMessageDAO {
  public:
   virtual ~IMessageDAO() = default;
-  /// JSON; empty when there is none.
+  /// Returns the messages as JSON. Empty if nothing is stored.
   virtual std::string Load() = 0;
   virtual void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) = 0;
 };

@@ -61,7 +61,7 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
-/// A request that could not be fetched may come again. One that can't be read is deleted.
+/// Deletes a request that can't be read, but keeps one that couldn't be fetched: a later link may name it.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
   if (!result.Succeeded())
     return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);

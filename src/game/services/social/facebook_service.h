@@ -1,4 +1,4 @@
-// The requests, pictures and names of friends. UserService logs in and links accounts.
+// Sends and receives friends' requests, and loads their pictures and names. To log in, use UserService.
 #pragma once
 #include <map>
 
@@ -31,7 +31,8 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
   /// Set before OnNeedToBeConnectedToFacebook is called. Cleared when the player confirms the warning.
   bool ShowNeedToConnectToFacebookWarning = false;
 
-  /// Called at the start and on every return. Starts or activates the client, then calls ProcessAppLink.
+  /// Called when the game starts, and when the player returns to it. Starts or activates the client, then
+  /// calls ProcessAppLink.
   void InitializeOrActivateFacebook();
   bool IsLoggedIn() const;
   /// Fetches the requests that are named in the link that opened the game.
