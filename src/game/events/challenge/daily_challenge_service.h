@@ -98,7 +98,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   const std::optional<Challenge>& VisibleDailyChallenge() const {
     return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
   }
-  /// The challenge is completed, and the threats of its last theme have yet to leave. Not stored.
+  /// True when the challenge is completed, until the threats of its last theme have left. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
   /// Whether the threats of a finished theme have yet to leave.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }

@@ -1,4 +1,4 @@
-// No level that was shown as won comes again, and none is left out.
+// Checks that no level that was shown as won comes again, and that none is left out.
 #include "game/debug/journey/checks/levels_won.h"
 
 #include "engine/system/simulation.h"
