@@ -107,7 +107,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   // ---- The group and its invitations: collection_event_service_group.cpp
 
-  /// The player's own count; -1 while the inventory has none.
+  /// The player's own item count; -1 while it is unknown.
   int CollectedItemAmount() const;
   /// The group including the player, most items first. Empty unless IsAllowedToPlay.
   std::vector<ParticipantVO> GetParticipants() const;

@@ -51,7 +51,7 @@ class IslandData : public Engine::Resource {
   int AlwaysAvailablePetSpawnPoints() const { return islandUpgrade.InitialSpawnPoints; }
   int TotalSpawnPoints() const;
   int CurrentlyAvailableSpawnPoints() const;
-  /// Below 0 when pets outnumber the points.
+  /// Negative if the island has more pets than spawn points.
   int CurrentlyFreeSpawnPoints() const;
   int CurrentlyBuiltUpgrades() const;
   /// Whether all upgrades are built. IslandUpgradeService::IsTreasureChestAvailable checks the pets, too.

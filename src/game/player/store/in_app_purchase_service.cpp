@@ -50,7 +50,7 @@ const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   return item.BundledItems.empty() ? only : nullptr;
 }
 
-/// Coins or Lives for a product that holds nothing else, Diamonds for any other.
+/// Returns Coins or Lives if the product contains nothing else, and Diamonds otherwise.
 ItemType MainContent(const ItemVO* item) {
   const auto* only = item ? OnlyCurrency(*item) : nullptr;
   const ItemType content = only ? ItemTypeStringExtension::ToItemType(only->first) : ItemType::Undefined;

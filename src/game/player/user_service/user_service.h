@@ -118,7 +118,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
-  /// The `info` of the last OnInventoryResult.
+  /// The `info` that was last passed to OnInventoryResult.
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
@@ -150,7 +150,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency, PurchaseCallback onDone,
                     ErrorCallback onError, bool buyAsBundle = false);
   void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
-  /// Adds locally the currencies that the backend has granted with this catalog item.
+  /// Adds to the local balances what the backend has granted with this catalog item.
   void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);
   void GrantItem(const Reward& reward, ItemsCallback onDone = {}, ErrorCallback onError = {});
   /// The price in gems or, if there is none, in coins. A pet's price depends on its rarity. Throws if the

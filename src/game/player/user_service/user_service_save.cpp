@@ -60,7 +60,7 @@ void UserService::LateUpdateSaving() {
   if (const auto options = std::exchange(delayedSave, std::nullopt)) WriteUserData(options->onlySaveOffline);
 }
 
-/// False when the save file was not written.
+/// Returns false if the save file was not written.
 bool UserService::WriteUserData(bool onlySaveOffline) {
   if (!isUserServiceInitDone) return false;  // the file has not been read yet
   RefreshDayCounters();
