@@ -9,8 +9,7 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
  public:
   static constexpr float DEVICE_AUDIOSTATE_CHECK_DELAY = 5;  // seconds of real time
 
-  /// Calls MuteAudioOnBackgroundAudioPlaying now, whenever the app resumes, and every
-  /// DEVICE_AUDIOSTATE_CHECK_DELAY.
+  /// Calls MuteAudioOnBackgroundAudioPlaying immediately, every few seconds, and when the app resumes.
   void Initialize();
   /// On phones, the first call with `pause` false applies the player's sound and music settings. Other calls
   /// do nothing.

@@ -153,7 +153,7 @@ void Journey::RunGame(Robot& whose, Purpose why) {
     RunInWindow();
   else
     RunUnseen();
-  // Includes faults that were logged while the game quit.
+  // Report a fault even if it was only logged while the game quit.
   if (report.fault.empty() && !robot->Fault().empty()) report.fault = robot->Fault() + '\n';
   if (!report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ", profile " + robot->Profile() + ", start " +

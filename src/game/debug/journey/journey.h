@@ -33,7 +33,7 @@ struct JourneyReport {
   double days = 0;  // by the game's clock
   /// All that a robot can meet, such as "screen ShopUI" or "step PetFeedingTap", and whether it did.
   std::map<std::string, bool> met;
-  std::string fault;  // with all that helps to find it; empty when the goal was reached
+  std::string fault;  // with details for debugging; empty when the goal was reached
 };
 
 /// The same options give the same journey. Throws when there is no such goal, or no content.

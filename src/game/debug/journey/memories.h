@@ -31,7 +31,7 @@ struct KnownAccount {
   std::optional<std::string> fileBeforeNews;
 };
 
-/// By their ids.
+/// By account id.
 using KnownAccounts = std::map<std::string, KnownAccount>;
 
 }  // namespace QIV::Debug

@@ -137,7 +137,7 @@ void Mishaps::StartMishap(Robot& robot) {
     }
     case Mishap::LongPresses:
     case Mishap::OfflineLessons:
-    case Mishap::SharedAccount: return;  // traits
+    case Mishap::SharedAccount: return;  // traits are never drawn
   }
 }
 
@@ -269,7 +269,8 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
   plan.Want(robot, plan.homePerson);
 }
 
-/// Usually true during a challenge that a goal needs, so that quits and long pauses don't always end it.
+/// Whether to avoid quits and long pauses, as they could end a challenge that the journey's goal needs.
+/// Sometimes false even then.
 bool Mishaps::ProtectsChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();

@@ -19,7 +19,7 @@ struct Rule {
     Prompt,    // a window of an embedded service
     Tutorial,  // an arrow that points somewhere
     Shot,
-    Popup,   // the top one, and whatever else covers the game
+    Popup,   // the top popup, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
   };
   /// Returns true if the rule fits, even if the robot only waits.

@@ -1,4 +1,4 @@
-// What the journey robot sees of the game. Nothing here changes it.
+// What the journey robot sees of the game. No function here changes the game.
 #pragma once
 #include <string>
 
@@ -10,13 +10,13 @@ class GameplayService;
 
 namespace QIV::Debug::Sight {
 
-/// The game root is there and the loading bar has gone.
+/// Whether the game has started and the loading bar has gone.
 bool GameIsLoaded();
-/// The loading screen or the spinner blocks taps.
+/// Whether the loading screen or the spinner blocks taps.
 bool IsCovered();
 /// The current account; empty while the game changes it.
 std::string AccountId();
-/// The game is online, and has loaded the player's data from the backend.
+/// Whether the game is online, and has loaded the player's data from the backend.
 bool IsLoggedIn();
 /// Returns the top screen. Returns null if that screen isn't open yet, or if the loading screen or the
 /// spinner covers it.

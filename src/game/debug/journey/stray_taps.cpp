@@ -15,7 +15,7 @@ constexpr float chanceWhileShooting = 0.08f;  // each stray tap wastes a bubble,
 constexpr double stallThatStopsStrayTaps = 15;  // seconds; stray taps might cause or hide a dead end
 constexpr double secondsOfAStrayTap = 0.03;
 
-/// Whether a tap there could lose the account for good.
+/// Whether a tap on this pixel could lose the account for good.
 bool LeavesTheAccount(Engine::Vec2 pixel) {
   if (Sight::AsksWhetherToStartOver()) return true;
   std::vector<Engine::UIHit> hits;

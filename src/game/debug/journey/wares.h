@@ -16,7 +16,7 @@ inline constexpr std::string_view nextIsland = "NextIsland";
 std::vector<Ware> Orders();
 /// The pets that the shop would sell on the current island, in the order of its pages.
 std::vector<Ware> Pets();
-/// Counts the pets that the shop ever sells and the player lacks.
+/// Counts the pets that the player lacks, including those that the shop only sells later.
 int CountMissingPets();
 
 }  // namespace QIV::Debug::Wares

@@ -60,7 +60,7 @@ class DailyChallengeConfigVO {
   void AfterRead();
 
   bool Activated() const { return activated; }
-  /// Level numbers count from 1.
+  /// The first level has the number 1.
   int AvailableFromLevel() const { return availableFromLevel; }
   int SignPostAvailableFromLevel() const { return signPostAvailableFromLevel; }
   int NotifyBeforeTheEndInSeconds() const { return notifyBeforeTheEndInSeconds; }

@@ -93,9 +93,9 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Keep the resumable record until the calendar has a challenge for today. A calendar without it may come
-  // from a wrong clock, and the backend will send a new calendar. Don't use `current` for this: it belongs to
-  // the resumable record.
+  // Keep the resumable record until the server's time is known and the calendar has a challenge for today. A
+  // wrong clock may have caused a wrong calendar, which the backend will replace. Don't use `current` here:
+  // it belongs to the resumable record.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -187,7 +187,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateDai
   std::optional<Challenge> challenge = tutorialHasTimeLeft && playerData->IsUnfinished()
                                            ? CreateTutorialChallenge()
                                            : CreateChallengeOfEntry(now);
-  // Like any other challenge, the tutorial keeps running after its last level: the overview has yet to show
+  // Keep the tutorial challenge after its last level, like any other challenge: the overview must still show
   // the result.
   if (!challenge && tutorialHasTimeLeft && IsFinishedTutorialCurrent()) challenge = dailyChallenge;
   return challenge;

@@ -98,7 +98,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   const std::optional<Challenge>& VisibleDailyChallenge() const {
     return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
   }
-  /// The challenge is completed, and the threats of its last theme have yet to leave. Not stored.
+  /// True when the challenge is completed, until the threats of its last theme have left. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
   /// Whether the threats of a finished theme have yet to leave.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
@@ -110,7 +110,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void SetIsIntroDialogDone(bool value) { isIntroDialogDone = value; }
   bool IsIntroductionDue() const { return IsAbleToPlay() && !playerData->IsCurrentThemeIntroductionDone(); }
   void SetCurrentThemeIntroductionDone();
-  /// The last theme of an ended challenge, until the player has been told about that; else None.
+  /// The last theme of an ended challenge, until the player has been told about its end. Otherwise None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
   /// Tells the player that the challenge has ended. `onContinue` may be empty, and is called at once when no
   /// popup opens.

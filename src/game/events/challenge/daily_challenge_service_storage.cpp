@@ -85,8 +85,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
          (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
-/// Whether the backend needs this device's record, even if the challenge is over. A record of the tutorial
-/// never replaces that of another challenge, as the tutorial comes first.
+/// Whether `remote`, the backend's record, must be replaced by this device's. The tutorial comes first, so
+/// its record never replaces that of another challenge.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

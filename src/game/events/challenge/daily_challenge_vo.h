@@ -28,7 +28,7 @@ struct DailyChallengeVO {
   int TotalThemes = 0;
 };
 
-/// Stored on the device and on the backend.
+/// The player's progress in a challenge. Stored on the device and on the backend.
 struct DailyChallengePlayerVO {
   static void Describe(Engine::Description<DailyChallengePlayerVO>& d);
   void BeforeWrite();

@@ -7,7 +7,8 @@
 
 namespace com::kvib::qiv::data {
 
-/// An asset such as "Configurations/ThemeConfigs/DailyChallenge/UFOThemeConfig". Only one stays loaded.
+/// The look of one theme, from an asset such as "Configurations/ThemeConfigs/DailyChallenge/UFOThemeConfig".
+/// Only one theme stays loaded.
 class DailyChallengesThemeConfig : public Engine::Resource {
  public:
   using Content = Engine::Template<QIV::UI::DynamicUIContent>;
@@ -27,7 +28,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   const std::vector<ObjectTemplate>& ThreatTemplates() const { return threatTemplates; }
   /// Returns null and logs an error if there are none.
   ObjectTemplate GetRandomThreatTemplate() const;
-  /// The animator's bool that is set on the threatened pet.
+  /// The bool that is set in the threatened pet's animator.
   QIV::Metagame::AnimationParameter PetAnimation() const { return petAnimation; }
   bool HideThreatsDuringMetaGameAnimations() const { return hideThreatsDuringMetaGameAnimations; }
   /// Seconds.

@@ -74,7 +74,8 @@ class PlayFabSubmitCollectionEventItemsAction
   bool Send() override;
 };
 
-/// Makes the backend update the counts in the group's messages. The next pull downloads them.
+/// Makes the backend write the members' current item counts into the group's messages. The next pull
+/// downloads them.
 class PlayFabUpdateCollectionEventMessageCollectedItemsAction : public QIV::Backend::ActionBase<> {
  public:
   bool OverrideExistingActionOnEnqueue() const override { return true; }

@@ -15,7 +15,7 @@ struct CollectionEventConfigRewardVO {
   std::string itemId{};  // a bundle in the catalog, different for each reward of an event
   int cost = 0;          // the group's total at which it unlocks
 
-  // Filled by the service.
+  // Filled by CollectionEventService.
   QIV::Reward Reward{};  // the first in the bundle
   bool AlreadyClaimed = false;
 };
@@ -45,7 +45,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  int notifyBeforeTheStartInSeconds = 0;  // notifies when the event starts, unless this is `off`
+  int notifyBeforeTheStartInSeconds = 0;  // any value but `off` notifies when the event starts
 };
 
 struct CollectionEventConfigVO {

@@ -92,7 +92,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int CurrentLevelId() const;
   /// Null when content lacks the event's levels.
   Engine::Asset<QIV::Backend::AllLevelData> LevelData();
-  /// Called only for levels of the event. A win moves on to the next level, and from the last to the first.
+  /// Called only for levels of the event. A win moves on to the next level. After the last level, the first
+  /// one follows.
   void LevelEnded(bool won);
 
   /// Called by GameService after the tutorials are loaded.
@@ -106,7 +107,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   // ---- The group and its invitations: collection_event_service_group.cpp
 
-  /// The player's own count; -1 while the inventory has none.
+  /// The player's own item count; -1 while it is unknown.
   int CollectedItemAmount() const;
   /// The group including the player, most items first. Empty unless IsAllowedToPlay.
   std::vector<ParticipantVO> GetParticipants() const;
@@ -124,7 +125,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// The rewards of the given event, or of the current one. Empty unless IsAllowedToPlay. They are copies:
   /// AlreadyClaimed is outdated after a claim or a pull.
   std::vector<RewardVO> GetRewards(const EventVO* event = nullptr) const;
-  /// Whether the reward is unlocked but not claimed. For null, whether there is any such reward.
+  /// Whether the reward is unlocked but not claimed. Null stands for any reward.
   bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
   /// The reward is in the inventory when `onDone` is called.
   void GrantReward(const RewardVO& reward, std::function<void()> onDone, ErrorCallback onError);
@@ -133,8 +134,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// A copy of the group and its total, made before an event is finished: the backend's answer sets the
-  /// player's count to 0.
+  /// A copy of the group and its item total. Made before an event is finished, as the backend then sets the
+  /// player's item count to 0.
   struct Finish {
     Payload group;
     int total = 0;
@@ -187,7 +188,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
   bool isJoining = false;         // one join at a time
   std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again
-  std::optional<Finish> finish;   // set while its request runs
+  std::optional<Finish> finish;   // set while the request to finish an event runs
 };
 
 }  // namespace com::kvib::qiv::service

@@ -1,4 +1,4 @@
-// CollectionEventService: joining, the group's message, its members and invitations.
+// CollectionEventService: joins a group, reads the group's message, and handles invitations.
 #include <algorithm>
 #include <climits>
 
@@ -121,7 +121,7 @@ void CollectionEventService::OnMessagesUpdated() {
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// A pull updates the messages first and then the inventory. So the event starts here, when the player's
+/// A pull updates the messages first and then the inventory. So the event starts here, when the player's item
 /// count is known.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();

@@ -1,4 +1,4 @@
-// CollectionEventService: this player's rewards, claims, and finishing a past event.
+// CollectionEventService: prepares and claims the player's rewards, and finishes past events.
 #include <algorithm>
 
 #include "game/backend/queue/action_service.h"

@@ -1,9 +1,9 @@
-// Gives the screens of a collection event the look of its theme. Content names the values for an image or a
-// text:
+// Gives the screens of a collection event the look of its theme. For each image or text, the layout names the
+// values that come from the theme:
 //
 //   Label +Text +ThemedGraphic colour=HeadlineTextColor material=HeadlineTextMaterial term=CEInfoHeader
 //
-// and the screen chooses the part of the theme that has these values.
+// The screen chooses the part of the theme that has these values.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/events/collection/collection_event_theme_config.h"
@@ -27,7 +27,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   static Engine::Asset<CollectionEventThemeConfig> ActiveTheme();
   /// Applies the theme to `root` and all its descendants, including inactive ones.
   static void ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel = false);
-  /// Restores the template's sprites and colours, for a screen that also shows without an event.
+  /// Restores the template's sprites and colours, for a screen that players also see without an event.
   static void RestoreAll(Engine::SceneObject& root);
   /// A term in the theme's category; empty when the text is the same in all themes.
   const std::string& Term() const { return term; }
@@ -46,7 +46,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   std::string hardColour, hardMaterial;  // for a hard level, where they differ
   std::string term;
 
-  std::optional<Look> templateLook;  // set while the theme's look replaces it
+  std::optional<Look> templateLook;  // the original look, while the theme replaces it
 };
 
 }  // namespace QIV::Metagame

@@ -21,7 +21,7 @@ int PiecesInBundle(const vo::ItemVO& bundle, const std::string& itemId) {
   return static_cast<int>(std::ranges::count(bundle.BundledItems, itemId));
 }
 
-/// Returns an empty record for unreadable custom data, so that one bad item doesn't cost the whole catalog.
+/// Returns an empty record if the custom data can't be read, so that the other items are still loaded.
 template <class Record>
 Record ReadCustomData(const vo::ItemVO& item) {
   if (item.CatalogCustomData.empty()) return {};

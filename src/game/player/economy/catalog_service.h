@@ -1,4 +1,4 @@
-// All that the game can sell or grant.
+// The catalog: all items and bundles that the game can sell or grant.
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/core/listeners/event_list.h"

@@ -82,7 +82,7 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
 
-  // One write: if the game is killed, grant and next feeding time are either both saved or both lost.
+  // Write the grant and the next feeding time to the queue file together, so that a kill can't separate them.
   const ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();

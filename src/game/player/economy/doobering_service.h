@@ -21,7 +21,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
 
   /// Registers for the app's pause event.
   void Initialize();
-  /// Reads BackendSettings::dooberingSettings from the title data, if it has any.
+  /// Updates BackendSettings::dooberingSettings from the title data.
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
   void TapPet(const Emitter& emitter);
@@ -29,7 +29,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void FeedPet(const Emitter& emitter);
   /// Returns a timestamp in local time: the next DooberingSettings::feedingMoment.
   static std::int64_t NextFeedingTimestamp();
-  /// Raises OnFeedingDue when it is time.
+  /// Raises OnFeedingDue if the time of the next feeding has come.
   void CheckPetFeeding();
   bool ReachedDailyTapLimits() const;
   /// What the last feeding granted.

@@ -101,7 +101,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
 }
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
-  // While a PlayFabSetLivesAction is queued, the inventory's count is out of date.
+  // While a PlayFabSetLivesAction is queued, the number of lives in the inventory is out of date.
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
   if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
@@ -163,7 +163,7 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  // Limit the wait for the next life now, so that the time in the background counts.
+  // If the wait for the next life is too long, shorten it now. Then the time in the background counts.
   LimitWait();
   ScheduleFullLivesNotification();
 }
@@ -220,8 +220,8 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  // One write: if the game is killed, the lives and the removal of their messages are either both saved or
-  // both lost.
+  // Write the lives and the removal of their messages to the queue file together, so that a kill can't
+  // separate them.
   const ActionService::Batch wholeGift;
   const auto removed = [this, senders, onDone = std::move(onDone),
                         wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {

@@ -32,7 +32,8 @@ QIV::RewardStatusEnum RewardService::GrantReward(const QIV::Reward& reward) {
     return RewardStatusEnum::NotGrantableByClient;
   };
 
-  // The catalog holds the rules under the name of the type: "PowerUpFireball", not "Fireball".
+  // The rules for granting an item are in the catalog, under the name of its type: "PowerUpFireball", not
+  // "Fireball".
   const auto& rules = CatalogService::Instance().GetItemData(name);
   if (!rules.grantableByClient && !Kinds::IsCurrency(type))
     return refuse("Failed to grant '" + name + "' as it's reward status is NotGrantableByClient");

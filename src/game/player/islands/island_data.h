@@ -38,7 +38,7 @@ class IslandData : public Engine::Resource {
   const Engine::Asset<Engine::Sprite>& Landmark() const { return landmark ? landmark : sprite; }
   /// If 0 or less, the camera's own settings apply.
   float DefaultCameraDistance() const { return defaultCameraDistance; }
-  /// Degrees around y.
+  /// In degrees, around the y axis.
   float DefaultCameraRotation() const { return defaultCameraRotation; }
   IslandUpgradeVO& IslandUpgrade() { return islandUpgrade; }
   const IslandUpgradeVO& IslandUpgrade() const { return islandUpgrade; }
@@ -51,7 +51,7 @@ class IslandData : public Engine::Resource {
   int AlwaysAvailablePetSpawnPoints() const { return islandUpgrade.InitialSpawnPoints; }
   int TotalSpawnPoints() const;
   int CurrentlyAvailableSpawnPoints() const;
-  /// Below 0 when pets outnumber the points.
+  /// Negative if the island has more pets than spawn points.
   int CurrentlyFreeSpawnPoints() const;
   int CurrentlyBuiltUpgrades() const;
   /// Whether all upgrades are built. IslandUpgradeService::IsTreasureChestAvailable checks the pets, too.

@@ -1,4 +1,4 @@
-// What can be built on each island, what the player has built, and the file that keeps it.
+// What can be built on each island, what the player has built, and the file that stores this progress.
 #pragma once
 #include <optional>
 #include <string>
@@ -51,7 +51,7 @@ class IslandUpgradeModel {
   /// -1 when none is stored.
   int GetCustomColorOfUpgrade(int islandIndex, std::string_view upgradeId);
   bool HasCustomColor(int islandIndex, std::string_view upgradeId);
-  /// Also saves the file.
+  /// Also saves the progress.
   void SetCustomColorForUpgrade(int islandIndex, std::string_view upgradeId, int colorIndex);
 
  private:

@@ -1,4 +1,5 @@
-// The functions that only need the model. Those that use the account are in island_upgrade_purchases.cpp.
+// IslandUpgradeService: the functions that don't use the player's account. The others are in
+// island_upgrade_purchases.cpp.
 #include "game/player/islands/island_upgrade_service.h"
 
 namespace com::kvib::qiv::service {

@@ -21,15 +21,15 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   /// Called with the new island.
   EventList<const IslandUpgradeVO&> OnIslandUnlocked{2};
 
-  /// Loads the file or, on a fresh install, creates it. Only the first call counts.
+  /// Loads the progress from its file or, on a fresh install, creates this file. Only the first call counts.
   void Initialize();
   model::IslandUpgradeModel& Model() { return model; }
   bool HasUserData() const { return model.HasValidUserIslandUpgradeData(); }
-  /// Unlocks the first island, with nothing built, and saves the file.
+  /// Resets the progress to the first island, with nothing built, and saves it.
   void CreateInitialIslandUpgradeUserData();
-  /// Like CreateInitialIslandUpgradeUserData, but doesn't save the file.
+  /// Like CreateInitialIslandUpgradeUserData, but doesn't save the progress.
   void Clear();
-  /// Gives built upgrades without a colour their default one.
+  /// Gives each built upgrade that has no colour its default colour.
   void HandleMigrationOfUserIslandUpgradeDataForCustomColors();
 
   bool IsIslandUnlocked(int index) { return model.FindEntry(index) != nullptr; }

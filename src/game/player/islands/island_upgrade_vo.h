@@ -1,4 +1,4 @@
-// What can be built on an island, as designers write it.
+// The part of an island's record (island_data.h) that says what can be built there.
 #pragma once
 #include <string>
 #include <string_view>

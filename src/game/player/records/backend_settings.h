@@ -41,7 +41,7 @@ class BackendSettings : public Engine::Resource {
   static constexpr const char* PlayFabXPCurrency = "XP";
   static constexpr const char* PlayFabRealMoneyCurrency = "RM";
 
-  // ---- in the catalog
+  // ---- names in the catalog
   static constexpr const char* PlayFabPowerUpFireball = "Fireball";
   static constexpr const char* PlayFabPowerUpClusterBomb = "ClusterBomb";
   static constexpr const char* PlayFabPowerUpRainbowBlast = "RainbowBlast";
@@ -64,7 +64,7 @@ class BackendSettings : public Engine::Resource {
 
   static constexpr const char* PlayFabDooberingTitleDataKey = "dooberingV2Settings";
 
-  // ---- by the build's environment: each name ends in _live, _stage or _dev
+  // ---- settings of the services: each name ends in _live, _stage or _dev, depending on the build
   /// The setting "title_id", created at random if missing. A store build for a hosted title throws instead.
   std::string PlayFabTitleId() const;
   /// The setting "analytics_key". In QA builds, its name ends in _qa.
@@ -72,7 +72,7 @@ class BackendSettings : public Engine::Resource {
   /// The setting "level_report_secret". Its name ends in _live in store builds, and in _dev in all others.
   std::string TuningApiSecret() const;
 
-  // ---- below Platform::Addresses
+  // ---- full addresses on the servers that Platform::Addresses names
   std::string RequestSeedsUrl() const;
   std::string TuningUrl() const;
   std::string TuningValuesUrl() const;

@@ -16,7 +16,7 @@ class GameData : public Engine::Resource {
   }
   int RegisterForNotificationsAfterLevel() const { return registerForNotificationsAfterLevel; }
   const Engine::Asset<Engine::Sprite>& DesperateBuyIcon() const { return desperateBuyIcon; }
-  /// Seconds before the continue offer shows.
+  /// Seconds between the end of the last shot and the continue offer.
   float DelayDesperateBuy() const { return delayDesperateBuy; }
 
  private:

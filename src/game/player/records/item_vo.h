@@ -37,7 +37,7 @@ struct ItemVO {
 
   using Stored = StoredItemVO;
   Stored Save() const;
-  /// Throws when the keys and values of a map differ in number.
+  /// Throws if a list of keys and its list of values differ in length.
   void Load(Stored stored);
 
   std::string ItemId, ItemClass;

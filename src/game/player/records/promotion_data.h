@@ -38,7 +38,7 @@ struct PromotionBundleData {
   Promotion promotionKind = Promotion::None;
   int availableFromLevel = 0;
   int flexiblePromotionTime = 0;  // seconds
-  // Replaces an ExclusivePetOffer for players who own its pet.
+  // What an ExclusivePetOffer sells to players who already own its pet.
   std::string fallbackItemIdInCatalogue, fallbackItemIdToOverride;
   Promotion fallbackPromotionKind = Promotion::None;
   // Both are minDateTime if startTimeUTC or endTimeUTC isn't a valid date.

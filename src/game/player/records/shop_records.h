@@ -1,4 +1,4 @@
-// Prices and offers.
+// Records of prices, and of what the shops offer.
 #pragma once
 #include <chrono>
 
@@ -57,7 +57,7 @@ struct ConvertCoinsGemsTableVO {
   std::vector<ConvertCoinsGemsVO> Table;  // sorted by Coins
 };
 
-/// An offer in the shop for coins and gems.
+/// An offer in the shop that sells coins and gems.
 struct DiamondShopItemVO {
   std::string ToString() const;
 
@@ -68,7 +68,7 @@ struct DiamondShopItemVO {
   std::uint32_t collectibleItemAmount = 0;
   bool isSpecialOffer = false;
   int discount = 0;                  // percent
-  std::chrono::seconds countdown{};  // 0 or less: none
+  std::chrono::seconds countdown{};  // 0 or less: no countdown
   int tier = 0;                      // index among the offers of the same currency; selects the picture
 };
 
@@ -84,7 +84,7 @@ struct PetCostsVO {
   int Cost = 0;
 };
 
-/// In coins.
+/// What upgrades and pets of each rarity cost, in coins.
 struct RarityPricesVO {
   static void Describe(Engine::Description<RarityPricesVO>& d);
   std::vector<IslandUpgradeCostVO> IslandCosts;
@@ -94,7 +94,7 @@ struct RarityPricesVO {
 /// What a pet brings into a level.
 struct PetBonusItems {
   static void Describe(Engine::Description<PetBonusItems>& d);
-  std::vector<std::string> byRarity;  // item ids
+  std::vector<std::string> byRarity;  // one item id for each PetRarity
 };
 
 struct PetIDStringList {

@@ -1,4 +1,4 @@
-// What the game exchanges with Facebook.
+// Data from Facebook: the token of a login, and requests between friends.
 #pragma once
 #include "engine/describe/description.h"
 

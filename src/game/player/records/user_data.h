@@ -45,7 +45,7 @@ struct KeptUserData : DeviceSwitches {
   SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
   bool NotificationStatusTracked = false;
 
-  // From the level server and the tuning file.
+  // Level seeds from the level server, and hopper sizes from the tuning server.
   static constexpr const char* noTuningVersion = "00000000000000";
   std::int64_t LastSeedUpdate = 0, LastTuningUpdate = 0;
   std::optional<LevelSeedsListVO> LevelSeedsList;
@@ -71,7 +71,7 @@ class UserData : public KeptUserData {
   static constexpr const char *SETTINGS_PLAYFAB_ID_KEY = "PlayfabId", *SETTINGS_DEVICE_ID_KEY = "DeviceId";
   static constexpr const char *USER_DATA_FILE = "user_data.dat", *UNLOCKS_DATA_FILE = "island_unlocks.dat",
                               *RARITY_PRICES_FILE = "rarity_data.dat";
-  /// The salt of these three files, unless the setting "user_data_cache_password" names another.
+  /// The salt of the three files above, unless the setting "user_data_cache_password" names another.
   static constexpr const char* USER_DATA_CACHE_PASSWORD = "Pw7kQ2mZr9TuX4bLc8NhV3sJd6GyA1fE";
 
   // Keys of the backend's user data.
@@ -138,7 +138,7 @@ class UserData : public KeptUserData {
   AdUserDataVO adUserData;
   bool hasRated = false;
 
-  // Session, device and links.
+  // The session, the device, the Facebook token, and what has been loaded.
   std::string SessionId;
   Vexo::DateTime SessionStart = Vexo::minDateTime;
   std::string DeviceOs, DeviceOsVersion, DeviceModel;
@@ -195,7 +195,7 @@ struct UserData::SaveData : SharedUserData, KeptUserData {
   std::string lastPetStoreUpdate = Vexo::ToIso8601(Vexo::minDateTime);
 };
 
-/// The backend's copy, under titleKeyUserData.
+/// The copy of the record that the backend stores under titleKeyUserData.
 struct UserData::OnlineData : SharedUserData {
   static void Describe(Engine::Description<OnlineData>& d);
   bool hasRatedUs = false;

@@ -25,7 +25,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-/// Each account has its own key, so that linking another account doesn't overwrite this one's.
+/// Each account has its own key, so that linking one account doesn't overwrite the key of another.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
 // In seconds. The spinner must cover a whole change of account, so `longestSwitch` includes all retries of
 // the login.

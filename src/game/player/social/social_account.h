@@ -1,4 +1,5 @@
-// Links the player's Facebook account to the backend account, and resolves the two conflicts that can arise.
+// Links the player's Facebook account to the backend account. If one of them is already linked to another
+// account, asks the player what to do.
 #pragma once
 #include "game/backend/backend_service.h"
 #include "game/core/loading/i_loading_screen.h"
@@ -8,8 +9,9 @@
 
 namespace QIV::Backend {
 
-/// Used by UserService::LoginToFacebook. During a conflict the player counts as not connected. The device
-/// keeps the old account's data until the login to the other account has succeeded.
+/// Used by UserService::LoginToFacebook. While the player chooses between two accounts, the game is not
+/// connected to Facebook. The device keeps the old account's data until the login to the other account has
+/// succeeded.
 class SocialAccount : public Vexo::Singleton<SocialAccount> {
  public:
   using Token = Platform::SocialToken;
@@ -39,7 +41,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // UnpaidLinkKey was set for this link
+    bool earnsReward = false;  // this link has created the setting UnpaidLinkKey
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.

@@ -37,7 +37,8 @@ void ShowStoreNotice(std::string_view headline, std::string_view text) {
     ui->GetUIContainer<ConfirmUI>().Show(headline, text, {}, {}, true);
 }
 
-/// The only currency in the product; null if it holds anything else. Items for collection events don't count.
+/// Returns the product's only currency, or null if the product contains anything else. Ignores items for
+/// collection events.
 const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   constexpr std::string_view forEvents = "CI";
   const std::pair<std::string, std::uint32_t>* only = nullptr;
@@ -49,7 +50,7 @@ const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   return item.BundledItems.empty() ? only : nullptr;
 }
 
-/// Coins or Lives for a product that holds nothing else, Diamonds for any other.
+/// Returns Coins or Lives if the product contains nothing else, and Diamonds otherwise.
 ItemType MainContent(const ItemVO* item) {
   const auto* only = item ? OnlyCurrency(*item) : nullptr;
   const ItemType content = only ? ItemTypeStringExtension::ToItemType(only->first) : ItemType::Undefined;
@@ -316,8 +317,8 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   }
 }
 
-/// Confirms the order only if another account has received the items. Otherwise the store sends the order
-/// again.
+/// Called when the backend has refused the receipt. Confirms the order only if another account has received
+/// the items. Otherwise the store sends the order again.
 void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;

@@ -29,15 +29,16 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
 
   /// Called when the store is ready. Its prices are unknown before that.
   EventList<> OnInitializedInAppPurchaseService{5};
-  /// Called when the inventory includes the purchase. When any purchase ends, the listeners are removed.
+  /// Called when the purchase has arrived in the inventory. The listeners are removed after each purchase,
+  /// even a failed one.
   EventList<> OnPurchaseSuccessful{2};
   /// Called after OnPurchaseSuccessful, when the order is confirmed. Then the listeners are removed.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
   /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
-  /// For the purchase status screen: Coins, Lives or Diamonds after a success, Pet after a failure. Not
-  /// called if the player has cancelled.
+  /// Opens the purchase status screen. `item` is Coins, Lives or Diamonds after a success, and Pet if the
+  /// payment has failed. Not called if the player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
   /// Adds a product that isn't in the catalog. Call this before Finalize. The product's price comes from the

@@ -36,8 +36,8 @@ bool PaidContinue::IsAwaited() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// The request has the order's action id. If the backend has carried out the order, it repeats its answer. If
-/// not, it refuses the request, as the price 0 is wrong.
+/// Sends the interrupted order again with its old action id, but with the wrong price 0. If the backend has
+/// carried out the order, it repeats its answer. Otherwise it refuses the price.
 bool PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},

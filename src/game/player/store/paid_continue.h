@@ -4,7 +4,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// Stored in the settings, separately for each account.
+/// A continue that the player has paid for and not used yet. Stored in the settings, separately for each
+/// account.
 struct PaidContinue {
   static void Keep();
   /// Uses up the paid continue. Returns false if there is none.
@@ -14,7 +15,7 @@ struct PaidContinue {
   static bool IsAwaited();
 };
 
-/// Replaces an interrupted order for a continue offer. Buys nothing: it only asks the backend whether the
+/// Sent in place of an interrupted order for a continue. Buys nothing: it only asks the backend whether the
 /// order was carried out.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:

@@ -166,7 +166,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   static_cast<DeviceSwitches&>(*this) = switches;
   UpdateEnergySaverMode();
   isCompletelyLoaded = backendIslandsUnreadable = false;
-  // Clear keeps these, but the other account must not inherit them.
+  // Clear keeps these, but the new account must not inherit them.
   CollectionEventLevelIndex = 0;
   LatestUnlockedPet.clear();
   exhaustedPets = {};
@@ -181,7 +181,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // Fill up the lives. Otherwise one could recharge before the new account's data is imported, and the
+  // Fill up the lives. Otherwise a life could recharge before the new account's data is imported, and the
   // backend would get that count.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});

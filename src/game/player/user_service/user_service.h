@@ -23,7 +23,7 @@ class IslandData;
 
 namespace QIV::Backend {
 
-/// Every callback may be empty.
+/// All callbacks that these functions take may be empty.
 class UserService : public Vexo::Singleton<UserService>, public UserData {
  public:
   using ItemVO = QIV::ItemVO;
@@ -74,7 +74,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Resets the record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
-  /// `progress` takes over the tutorial progress that has been loaded so far. The objects passed here and to
+  /// Passes the tutorial progress that was loaded so far to `progress`. The objects passed here and to
   /// SetLiveEvents must derive from Engine::Tracked.
   void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
   ITutorialProgress& TutorialProgress();
@@ -85,7 +85,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Goes to the next level, or to `level` without calling OnJustReachedLevel. The caller must save the
   /// record.
   int ToNextLevel(std::optional<int> level = {});
-  /// CurrentLevel before the last ToNextLevel.
+  /// The value of CurrentLevel before the last call of ToNextLevel.
   int LastFinishedLevel = 0;
   bool IsHardLevel(int levelId) const;
   bool ReachedEndOfLevelContent() const;
@@ -118,7 +118,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
-  /// The `info` of the last OnInventoryResult.
+  /// The `info` that was last passed to OnInventoryResult.
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
@@ -141,7 +141,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
                        ErrorCallback onFail);
   /// Uses up an item of the inventory. Does nothing, and returns false, for null or an amount below 1.
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
-  /// Consumes one use of each, and writes the files only once: writing costs part of a frame.
+  /// Consumes one use of each item. Writes the files only once, as writing costs part of a frame.
   void ConsumeItems(const std::vector<ItemVO*>& items);
   /// While a store purchase is pending, both PurchaseItem functions refuse prices in gems: they show a notice
   /// and call neither callback.
@@ -150,7 +150,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency, PurchaseCallback onDone,
                     ErrorCallback onError, bool buyAsBundle = false);
   void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
-  /// Adds locally the currencies that the backend has granted with this catalog item.
+  /// Adds to the local balances what the backend has granted with this catalog item.
   void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);
   void GrantItem(const Reward& reward, ItemsCallback onDone = {}, ErrorCallback onError = {});
   /// The price in gems or, if there is none, in coins. A pet's price depends on its rarity. Throws if the
@@ -165,7 +165,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     std::uint32_t price = 0;
     ItemType contentType = ItemType::Undefined;
     int amountToPurchase = 0;
-    std::string playfabId, displayName;  // both contain the bundle's id
+    std::string playfabId, displayName;  // both are the bundle's id
     int grantedInGamePlus = 0;
   };
   static constexpr int amountOfPreGameBoosts = 3;
@@ -230,7 +230,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   static constexpr const char* LatestPurchasedPetPrefsKey = "LatestPurchasedPet";
 
-  /// Since the last daily reset.
+  /// How often the player has watched this ad since the last daily reset.
   int GetAdViews(AdId id);
   bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
   /// Seconds until the player may watch this ad again; -1 if that is allowed now.
@@ -248,7 +248,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ClearFacebookToken();
   /// Stores the token in the record.
   void UpdateFacebookToken(const Platform::SocialToken& token);
-  /// Passes the stored token to the Facebook client.
+  /// Passes a token from the record to the Facebook client.
   void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
 
  private:

@@ -1,4 +1,4 @@
-// UserService: the daily count of ads, and the notifications that call a player back.
+// UserService: the daily count of ads, and the reminders to play again.
 #include <algorithm>
 #include <climits>
 

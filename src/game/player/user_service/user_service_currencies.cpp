@@ -241,7 +241,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
                           id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                           onDone = std::move(onDone)](const ItemInstances& items) {
     if (cost.currency == ItemType::Coins) AddLocally(ItemType::Coins, -std::int64_t{cost.price});
-    // Adds the XP that come with the pet.
+    // Add the XP that comes with the pet.
     const CatalogService& catalog = CatalogService::Instance();
     if (const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(id)))
       for (const std::string& item : bundle->BundledItems)

@@ -1,4 +1,4 @@
-// UserService: logging in to Facebook and out, and the stored token.
+// UserService: login to Facebook, logout, and the stored token.
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
@@ -53,7 +53,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  // Log in to the backend first, as the logout waits for a login.
+  // The logout waits in the queue until the game is logged in to the backend.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });

@@ -1,4 +1,4 @@
-// UserService: on which island each pet lives, and which one comes along into a level.
+// UserService: the island that each pet lives on, and the pet that joins the player in a level.
 #include <algorithm>
 #include <charconv>
 
@@ -119,7 +119,8 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
     }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
-  // Only upload changes: for a pet without an island, this function runs at every update of the inventory.
+  // Upload only if the island has changed: for a pet without an island, this function runs at every update of
+  // the inventory.
   if (upload && islandIndex != indexBefore)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
@@ -136,7 +137,7 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
 void UserService::CheckPetRefresh() {
   const std::int64_t left = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
   const std::int64_t longest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
-  if (left < 0 || left > longest) exhaustedPets = {};  // longer: the clock must have been wrong
+  if (left < 0 || left > longest) exhaustedPets = {};  // too long: the clock must have been wrong
 }
 
 UserData::PetId UserService::GetNextRestedPet() {
@@ -155,7 +156,7 @@ UserData::PetId UserService::GetNextRestedPet() {
     if (rarity == highest) rarest.push_back(pet);
   }
   if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
-  // Not from Rules(): the level has begun, and its seed alone must decide the next bubbles.
+  // Don't use Random::Rules(): the level has begun, and its seed alone must decide the next bubbles.
   const int drawn = Engine::Random::Visuals().Int(0, static_cast<int>(rarest.size()));
   return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
 }

@@ -60,7 +60,7 @@ void UserService::LateUpdateSaving() {
   if (const auto options = std::exchange(delayedSave, std::nullopt)) WriteUserData(options->onlySaveOffline);
 }
 
-/// False when the save file was not written.
+/// Returns false if the save file was not written.
 bool UserService::WriteUserData(bool onlySaveOffline) {
   if (!isUserServiceInitDone) return false;  // the file has not been read yet
   RefreshDayCounters();
@@ -107,8 +107,8 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// If the game was killed after writing the queue file but before the others, takes level and upgrades from
-/// the queue. Otherwise an offline player could win the same level again, and be paid for it twice.
+/// Takes level and upgrades from the queue file if that file is ahead of the save file, for example after a
+/// kill. Otherwise an offline player could win the same level again, and be paid for it twice.
 void UserService::TakeProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
@@ -128,7 +128,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  SaveUserData({.onlySaveOffline = true});  // before the queued save is sent and deleted
+  SaveUserData({.onlySaveOffline = true});  // now, as the queued save is deleted once it is sent
   OnProgressLoaded.CallListeners();
 }
 
@@ -199,7 +199,8 @@ void UserService::ReadFacebookToken() {
     if (json) Engine::FromJsonText(FacebookToken, *json);
   } catch (const std::exception&) {
     FacebookToken.Clear();
-    Platform::ReportCrash("Was not able to load the Facebook token", "");  // the reason may quote the token
+    // Don't report the reason: it may quote the token.
+    Platform::ReportCrash("Was not able to load the Facebook token", "");
   }
   facebookTokenOnDisk = FacebookToken;
 }

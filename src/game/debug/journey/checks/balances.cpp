@@ -1,5 +1,5 @@
-// While the action queue is empty, game and backend have the same balances, items and level. Coins and gems
-// also match the robot's Earnings.
+// Checks that the game and the backend have the same balances, items and level while the action queue is
+// empty. Coins and gems must also match the robot's Earnings.
 #include <nlohmann/json.hpp>
 
 #include "engine/system/simulation.h"
@@ -17,7 +17,7 @@
 namespace QIV::Debug {
 
 namespace {
-using Counts = std::map<std::string, int>;  // a missing one is 0
+using Counts = std::map<std::string, int>;  // a missing count means 0
 
 constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
 constexpr int differencesForFault = 3;  // in a row, as a new life can cause a short difference

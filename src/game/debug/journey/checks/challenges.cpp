@@ -1,5 +1,5 @@
-// No step of a daily challenge is lost or taken back, a challenge begins and ends on time, and each reward
-// comes once.
+// Checks that no step of a daily challenge is lost or taken back, that challenges begin and end on time, and
+// that each reward comes once.
 #include "game/debug/journey/checks/challenges.h"
 
 #include "engine/system/clock.h"

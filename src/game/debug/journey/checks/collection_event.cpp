@@ -1,5 +1,5 @@
-// A level of the collection event has its collectibles, a win brings its items, and each reward that the
-// group reaches comes once: by a claim, or at the end of the event.
+// Checks collection events: a level has its collectibles, a win brings its items, and each reward that the
+// group reaches comes once, by a claim or at the end of the event.
 #include "game/debug/journey/checks/collection_event.h"
 
 #include "engine/system/simulation.h"
@@ -80,7 +80,7 @@ void LookAtGroup(Robot& robot) {
   for (const auto& other : payload->participants) group.total += other.collectedItems;
   for (const int index : payload->collectedRewards) {
     if (!group.counted.insert(index).second) continue;
-    if (index >= std::ssize(group.rewards)) continue;  // the event was over when first seen
+    if (index >= std::ssize(group.rewards)) continue;  // unknown, as the event was already over
     const auto& reward = group.rewards[static_cast<std::size_t>(index)];
     robot.Note("has claimed " + reward.itemId);
     robot.NoteProgress();

@@ -7,7 +7,7 @@ namespace QIV::Debug {
 
 /// Kept per device (Robot::Memory).
 struct Coverage {
-  std::map<std::string, bool> met;  // as JourneyReport::met
+  std::map<std::string, bool> met;  // copied into JourneyReport::met
 };
 
 }  // namespace QIV::Debug

@@ -76,7 +76,7 @@ void OpenPurse(Robot& robot, Earnings& earnings) {
   if (!earnings.Explain(owned, /*levelsWon=*/0))
     robot.Fail("a new account begins with " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems");
-  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // until the player connects
+  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // not due before the player connects
 }
 
 const Check earningsCheck("earnings", [](Robot& robot) {

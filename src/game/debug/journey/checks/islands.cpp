@@ -1,4 +1,4 @@
-// What was built stays built and is paid for once.
+// Checks that what was built stays built, and is paid for once.
 #include "engine/system/simulation.h"
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"

@@ -34,7 +34,7 @@ struct Ledger {
 
   Wins Today() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each. Call this at the end of the journey.
+  /// Returns a line for each broken promise. Call this at the end of the journey.
   std::string BrokenPromises() const;
 };
 

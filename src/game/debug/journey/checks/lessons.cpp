@@ -1,5 +1,5 @@
-// Each tutorial step for a level (a lesson) comes in that level, unless the player was offline, or came from
-// the dialog that a locked pet opens.
+// Checks that each tutorial step for a level (a lesson) comes in that level, unless the player was offline,
+// or came from the dialog that a locked pet opens.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"

@@ -2,7 +2,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory).
+/// Switches the check in lessons.cpp on. Kept per device (Robot::Memory).
 struct LessonWatch {
   bool on = false;
 };

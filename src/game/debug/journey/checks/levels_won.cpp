@@ -1,4 +1,4 @@
-// No level that was shown as won comes again, and none is left out.
+// Checks that the game repeats no level that was shown as won, and skips no level.
 #include "game/debug/journey/checks/levels_won.h"
 
 #include "engine/system/simulation.h"

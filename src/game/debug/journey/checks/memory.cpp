@@ -1,4 +1,4 @@
-// The heap doesn't grow in a game that runs for hours.
+// Checks that the heap hardly grows in a game that runs for hours.
 #include "engine/base/memory.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/frame.h"

@@ -1,5 +1,5 @@
-// A purchase needs a press of its own, costs what its dialog said, is paid for once and brings something.
-// Purchases are counted when they enter the queue, even those made by stray taps.
+// Checks that a purchase needs a press of its own, costs what its dialog said, is paid for once and brings
+// something. Purchases are counted when they enter the queue, even those made by stray taps.
 #include "engine/system/simulation.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
@@ -21,7 +21,7 @@ using Backend::BackendSettings;
 namespace {
 
 struct Purchases {
-  std::set<std::string> counted;  // their action ids
+  std::set<std::string> counted;  // the action ids of the purchases that were counted
   int pressesAtLastItem = -1;
   bool knowsCatalog = false;
   // What the top screen showed in the previous frame.

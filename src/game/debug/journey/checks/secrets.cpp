@@ -1,4 +1,4 @@
-// No key of a service and no social token appears in a log, a report or a file that anyone can read.
+// Checks that no service key or social token appears in a log, a report or a file that anyone can read.
 #include <filesystem>
 #include <sstream>
 
@@ -29,7 +29,7 @@ SecretsByName KnownSecrets() {
   return secrets;
 }
 
-/// Finds the secret in Base64, too, at any offset.
+/// Also finds the secret in Base64 text, at any offset.
 bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   if (bytes.find(secret) != bytes.npos) return true;
   for (std::size_t shift = 0; shift < 3; ++shift) {

@@ -1,4 +1,4 @@
-// No saved step of the tutorials is lost, no milestone is reported twice, and the reward comes once.
+// Checks that no saved tutorial step is lost, no milestone is reported twice, and the reward comes once.
 #include <set>
 
 #include "engine/system/simulation.h"

@@ -1,4 +1,4 @@
-// Playing a level: a shot where RobotPlayer says, and now and then a look at the settings.
+// In a level, the robot makes the moves that RobotPlayer chooses, and sometimes opens the settings.
 #include "engine/render/camera.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"

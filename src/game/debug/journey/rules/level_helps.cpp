@@ -1,4 +1,5 @@
-// The pre-game screen, and now and then a boost, a power-up, an ad or more bubbles.
+// Before and during a level, the robot sometimes uses a boost, a power-up, an ad or the offer of more
+// bubbles.
 #include "engine/render/camera.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"

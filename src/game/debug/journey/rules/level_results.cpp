@@ -1,4 +1,4 @@
-// The screens that follow a level.
+// The robot closes the screens that follow a level.
 #include "game/debug/journey/rule.h"
 #include "game/metagame/level_flow/confirm_level_fail_ui.h"
 #include "game/metagame/level_flow/post_game_ui.h"

@@ -33,7 +33,7 @@ struct Possessions {
 
 /// Kept per device, like the embedded store's list of orders.
 struct StoreOrders {
-  std::map<std::string, std::string> open;  // their products, by order id
+  std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
 
 Backend::UserService& Shopper() { return Backend::UserService::Instance(); }

@@ -1,4 +1,4 @@
-// From the icon into the game: the terms of service, a loading bar that has failed, the start screen.
+// The start of the game: the robot accepts the terms of service, retries if loading fails, and taps Play.
 #include "engine/scene/frame.h"
 #include "game/debug/journey/rule.h"
 
