@@ -47,7 +47,7 @@ class HUDNode : public Vexo::SceneBehaviour {
 
 namespace Node {
 
-/// On is portrait, off is portrait upside down.
+/// Turns the screen upside down when it is switched off, and back when it is switched on.
 class OrientationNode : public HUDNode {
  public:
   static void Describe(Engine::Description<OrientationNode>& d) { d.Base<HUDNode>(); }
