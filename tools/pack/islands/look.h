@@ -16,7 +16,7 @@ struct LookText {
   std::string object;  // start of the line that shows the mesh: "Add/Look"
   std::string mesh;    // path of the new mesh
   int depth = 1;       // indentation of the object's line, in steps of two blanks
-  bool flies = false;  // its moving parts shrink when they come near the camera
+  bool flies = false;  // moving parts shrink when they come near the camera
 };
 
 /// Adds the piece's mesh to the product. Returns the template's lines for the object that shows this mesh.

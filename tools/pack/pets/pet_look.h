@@ -8,7 +8,7 @@ namespace Pack::Pets {
 
 using Model::Line;
 
-/// Reads all .parts files.
+/// Reads the .parts files of a bundle.
 class Parts {
  public:
   explicit Parts(const Bundle& bundle);

@@ -47,7 +47,7 @@ class HUDNode : public Vexo::SceneBehaviour {
 
 namespace Node {
 
-/// Turns the screen upside down when it is switched off, and back when it is switched on.
+/// This node turns the screen upside down when switched off, and back when switched on.
 class OrientationNode : public HUDNode {
  public:
   static void Describe(Engine::Description<OrientationNode>& d) { d.Base<HUDNode>(); }
