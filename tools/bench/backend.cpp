@@ -1,4 +1,4 @@
-// The embedded backend, in the game's process and over HTTP. Its database is among the temporary files.
+// Measures the embedded backend in this process and over HTTP. Its database is among the temporary files.
 #include <nlohmann/json.hpp>
 #include <thread>
 

@@ -1,4 +1,4 @@
-// What the whole game needs of a device: disk space, time to start, and memory.
+// Measures what the whole game needs of a device: disk space, time to start, and memory.
 #include <filesystem>
 #include <stdexcept>
 

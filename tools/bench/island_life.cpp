@@ -1,4 +1,4 @@
-// The whole game on its islands: what trips and levels leave in memory, and how long the player waits.
+// Measures the whole game on its islands: what trips and levels leave in memory, and how long players wait.
 #include "bench/bench.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
@@ -58,7 +58,7 @@ class Player {
   static QIV::Metagame::MetagameService& Metagame() { return *ServiceLocator::GetMetagameService(); }
   static int Islands() { return static_cast<int>(IslandUpgradeService::Instance().Model().Islands().size()); }
 
-  /// These two return the seconds for which the loading screen hid the game.
+  /// Travel and PlayLevelAndReturn return the seconds for which the loading screen hid the game.
   double Travel(int index) {
     Metagame().TravelTo(index);
     return WaitForLoadingScreen();

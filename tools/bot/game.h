@@ -44,7 +44,7 @@ class Game : public Engine::Tracked {
 
   void WriteTo(const std::string& file);
   void PlayAngles(const std::string& file);
-  /// Without a seed (-1) the level draws one of its own.
+  /// If `seed` is -1, the level picks one of its own seeds.
   Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int mostTurns);
 
  private:

@@ -1,4 +1,4 @@
-// What a level is for, by its id.
+// Tells from a level's id whether it is a main level, a test, or part of an event.
 #pragma once
 #include <stdexcept>
 #include <string>

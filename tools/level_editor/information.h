@@ -7,7 +7,7 @@
 
 namespace QIV::LevelEditorNew {
 
-/// `serializationObject` has the settings that are kept after the editor is closed.
+/// The state of an open editor. `serializationObject` has the settings that are kept after it is closed.
 class LevelEditorInformation : public Vexo::SceneBehaviour {
  public:
   using SceneObjects = std::vector<Engine::Ref<Engine::SceneObject>>;

@@ -9,12 +9,12 @@ namespace Levels {
 /// The results of 200 games that a robot played on a level.
 struct Figures {
   std::string idea;     // the first line of the level's file
-  int shots = 0;        // that the level gives
+  int shots = 0;        // number of shots in the level
   int needed = 0;       // shots with which the robot wins half of the games
   int won = 0;          // percent
   int hardestSeed = 0;  // percent of games won with the hardest random seed
-  int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
-  double ending = 0;    // shots fired when few goals were left (Game::EndingBegins), on average
+  int goneEarly = 0;    // percent of the level's bubbles that the first three shots free, on average
+  double ending = 0;    // turns that began with few goals left (see Game::EndingBegins), on average
   double idle = 0;      // the most shots in a row that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file

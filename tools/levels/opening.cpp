@@ -26,7 +26,7 @@ void AtEachOpening(const std::map<int, LevelFile>& levels,
   }
 }
 
-/// Whether a shot can do something to the field's bubble. Stones and animals can only fall.
+/// Whether a shot can affect the field's bubble directly. Stones and animals can only fall.
 static bool Answers(const RackHexField* field) {
   return field && field->CurrentBubble() && field->CurrentBubbleType() != BubbleType::BlockerBubble &&
          !BubbleTypeExtension::IsAnimalRescue(field->CurrentBubbleType());

@@ -77,7 +77,7 @@ bool IsScene(const Source& source) {
   }
 }
 
-/// Reads the list of bundles, and adds the folders that they are made of to `folders`.
+/// Reads the list of bundles. Adds the folders of all bundles to `folders`.
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
   if (!fs::exists(file)) return;

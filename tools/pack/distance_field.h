@@ -1,4 +1,4 @@
-// How far every texel is from the outline of a shape.
+// Computes how far every texel is from the outline of a shape.
 #pragma once
 #include <cstddef>
 #include <vector>

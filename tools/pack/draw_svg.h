@@ -35,7 +35,7 @@ class Svg {
   std::string file;
 };
 
-/// For people to look at.
+/// Writes a picture for people to look at.
 void WritePng(const std::string& file, const Pixels& pixels);
 
 }  // namespace Pack

@@ -180,7 +180,7 @@ void MakeFont(const FontPlan& plan, Product& product) {
               plan.source);
 }
 
-/// "20-7e a0", in hexadecimal digits.
+/// Reads `characters`: ranges of Unicode characters in hexadecimal digits, such as [20-7e a0].
 void TakeCharacters(Fields& fields, std::set<char32_t>& characters) {
   std::string_view ranges;
   fields.Take("characters", ranges);

@@ -21,7 +21,7 @@ struct Outcome {
   std::uintmax_t bytes = 0;
 };
 
-/// Nothing is put in place unless all is sound.
+/// Packs the content. Replaces the old bundles only if there is no mistake.
 Outcome Run(const Options& options);
 
 }  // namespace Pack

@@ -25,7 +25,7 @@ struct Picture {
 
 std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes);
 
-/// The product of a picture's job.
+/// A finished picture, as the packer stores it between runs.
 struct DrawnPicture {
   int x, y;  // where the texels begin in the whole picture, from its lower left corner
   Engine::PackedPage texels;

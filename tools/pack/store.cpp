@@ -13,7 +13,7 @@ namespace Pack {
 namespace {
 namespace fs = std::filesystem;
 
-/// A part of every key, as another version of the packer may make other products.
+/// Returns a digest of this program. It is part of every key, so that a new packer repeats all jobs.
 const std::string& ProgramDigest() {
   static const std::string digest = Engine::Crypto::Sha256(ReadFile("/proc/self/exe"));
   return digest;

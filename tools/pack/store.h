@@ -1,4 +1,4 @@
-// What earlier runs have made, so that only what changed is made again.
+// Keeps the packer's products on the disk, so that the next run only makes what has changed.
 #pragma once
 #include <chrono>
 #include <deque>
@@ -50,7 +50,7 @@ class Store {
   std::unique_ptr<Engine::BundleFile> Get(const Job& job);
   /// Protects the job's product from Forget.
   void MarkUsed(const Job& job);
-  /// Removes the products that neither this run nor any other within `age` has used.
+  /// Removes the products that this run hasn't used, unless another run has used them within `age`.
   void Forget(std::chrono::seconds age);
 
  private:

@@ -14,7 +14,7 @@ class Mistakes {
   /// Adds what the call throws, as one mistake for each line of its text.
   void Try(const std::function<void()>& call);
   bool Any() const { return !all.empty(); }
-  /// Throws a single exception with all of them.
+  /// If there are mistakes, throws one exception that lists them all.
   void ThrowIfAny() const;
   /// Returns the mistakes sorted by file and line, without duplicates.
   std::vector<std::string> Sorted() const;
@@ -24,7 +24,8 @@ class Mistakes {
   std::vector<std::string> all;
 };
 
-/// Calls work(0) to work(count - 1) on all cores, in this order. A mistake of one doesn't stop the others.
+/// Calls work(0) to work(count - 1) on all cores, the lowest numbers first. If a call throws, adds a mistake
+/// and continues.
 void SideBySide(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work);
 
 }  // namespace Pack

@@ -25,7 +25,7 @@ bool IsName(std::string_view text) {
          (text[0] < '0' || text[0] > '9');
 }
 
-/// "Rate Us/Text" becomes Text in the namespace Rate_Us.
+/// Returns a header with a function for each term: Rate_Us::Text() for the term "Rate Us/Text".
 std::string Functions(const std::string& file) {
   std::map<std::string, std::map<std::string, std::string>> categories;
   const std::string table = Read(file);

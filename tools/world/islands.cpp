@@ -86,8 +86,8 @@ void DrawIslands(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// The sheet NAME-upgrades shows each upgrade before and after, from nearby. NAME-icons shows the icons and
-/// the postcard.
+/// The sheet NAME-upgrades shows each upgrade from nearby, neglected and built. NAME-icons shows the icons
+/// and the postcard.
 void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;

@@ -1,4 +1,4 @@
-// The pets' sheets: each family lit, in shadow and as small as on an island, and each motion as a strip.
+// Draws the sheets that show pets: each family in light, in shadow and small, and each motion as a strip.
 #include <map>
 
 #include "game/metagame/pets/pet_animation.h"

@@ -15,7 +15,7 @@ namespace WorldTool {
 /// What was asked for on the command line.
 struct Order {
   std::string folder;
-  std::string only;  // the name of an island, or of its family of pets; empty: all
+  std::string only;  // draws only this island and its family of pets; empty: all
 
   bool Wants(std::string_view name) const { return only.empty() || only == name; }
   /// As FOLDER/name.png. Throws when it can't be written.
@@ -32,7 +32,7 @@ struct Sheets {
   Draw draw;
 };
 
-/// What the camera sees now, at any size.
+/// Returns a picture of what the camera sees now, in any size.
 Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
 
 /// Runs frames without drawing them.

@@ -65,7 +65,7 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
     ThreatShow threat(island, theme);
     for (const bool leaving : {false, true}) {
       if (leaving) threat.Leave();
-      Wait(leaving ? 1.2 : 0.6);  // nothing moves before that
+      Wait(leaving ? 1.2 : 0.6);  // until the threat begins to move
       for (int i = 0; i < filmPictures; ++i) {
         Wait(0.3);
         film.push_back(Cropped(island, threat.Target(), filmWidth, filmHeight, 0.7f));

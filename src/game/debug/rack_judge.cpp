@@ -48,8 +48,8 @@ void DropJudge::Watch(const Rack& watched) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
 }
 
-/// A drop is wrong if the bubble was in the top row, or beside a bubble that stays. See-through ghosts don't
-/// count, as they only hold each other. Finds at least one bubble of a group that drops wrongly.
+/// Counts a drop as wrong if the bubble was held: by the top row, or by a neighbour that stays. See-through
+/// ghosts only hold each other. If a whole group drops wrongly, at least one of its bubbles is counted.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;

@@ -93,7 +93,7 @@ void RobotPlayer::FindMatch(RackHexField& field, BubbleType type) const {
     }
 }
 
-/// Whether to count the field's bubble: a large one counts once, not for every field that it covers.
+/// Returns false for all but one of the fields that a large bubble covers, so that the bubble counts once.
 static bool Counts(const RackHexField* field) {
   return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
 }

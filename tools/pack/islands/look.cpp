@@ -34,7 +34,7 @@ float RadiusOfThing(const Piece& piece, int bone) {
 
 std::string MotionWords(const Piece::Extra& part) {
   const Model::Line& line = part.line;
-  const float side = glm::determinant(part.place) < 0 ? -1.f : 1.f;  // a mirrored one moves the other way
+  const float side = glm::determinant(part.place) < 0 ? -1.f : 1.f;  // a mirrored part moves the other way
   std::string words = " +Motion every=" + Figure(line.Number("every", 4)) +
                       " phase=" + Figure(line.Number("phase", 0) + part.phase);
   const auto add = [&](const char* key, Vec3 factor) {
@@ -66,7 +66,8 @@ std::string ExtraLine(const Piece::Extra& extra, const Mat4& local) {
   return "new Object from=" + line.Text("from") + ' ' + Standing(local) + " scale=" + Figure(size);
 }
 
-/// Returns the template's lines for the objects that move with the bone. Sets the moving parts' `paths`.
+/// Returns the template's lines for the objects that move with the bone. Writes the path of each moving part
+/// into `paths`.
 std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::vector<std::string>& paths) {
   const Mat4 toBone = bone ? glm::inverse(Rigid(piece.moving[std::size_t(bone - 1)].place)) : Mat4(1);
   const std::string indent(std::size_t(depth) * 2, ' ');

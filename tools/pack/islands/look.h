@@ -1,4 +1,4 @@
-// A piece as the game gets it: a mesh, and the objects of its lamps, shadows and moving parts.
+// Turns a finished model into a mesh, and into objects for its lamps, shadows and moving parts.
 #pragma once
 #include "pack/model/builder.h"
 #include "pack/store.h"
@@ -13,10 +13,10 @@ std::string Standing(const Model::Mat4& place);
 void Move(Model::Piece& piece, const Model::Mat4& by);
 
 struct LookText {
-  std::string object;  // how the object's line begins: "Add/Look"
-  std::string mesh;    // the path that its mesh gets
-  int depth = 1;       // how deep that line is indented
-  bool flies = false;  // its moving parts shrink when they come near the camera
+  std::string object;  // start of the line that shows the mesh: "Add/Look"
+  std::string mesh;    // path of the new mesh
+  int depth = 1;       // indentation of the object's line, in steps of two blanks
+  bool flies = false;  // moving parts shrink when they come near the camera
 };
 
 /// Adds the piece's mesh to the product. Returns the template's lines for the object that shows this mesh.

@@ -25,7 +25,7 @@ std::string Landmark(const Island& island, const Bundle& game) {
   return " landmark=" + (postcard == draftPostcard ? postcard : postcard + "#landmark");
 }
 
-/// The icon's picture must be in the bundle "game", which is open before the island's own.
+/// Returns " Sprite=PATH". The picture must be in the bundle "game", as the island's bundle is opened later.
 std::string DrawnIcon(const Line& icon, const Bundle& game) {
   const std::string sprite = icon.Text("sprite");
   if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))

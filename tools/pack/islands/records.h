@@ -1,4 +1,4 @@
-// What the game knows of the islands while their bundles are closed.
+// Collects what the game must know about the islands before it opens their bundles.
 #pragma once
 #include "pack/content.h"
 

@@ -20,8 +20,8 @@ constexpr float shadingReach = 2;  // ground within this distance shades an upgr
 // The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
 // farther away, or it would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
-// The camera aims below the look by this fraction of its distance, so that the words after a build and the
-// colour picker don't cover the look.
+// The camera aims below an upgrade's centre by this fraction of its distance, so that dialogs and the colour
+// picker don't cover the upgrade.
 constexpr float aimBelow = 0.11f;
 
 Line Group(std::vector<Line> lines) {
@@ -61,7 +61,7 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// Returns the scene's line that adds other upgrades to an icon, for with=[major4 major7/old].
+/// If the icon has with=[major4 major7/old], returns the scene's line that adds these upgrades to it.
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -74,7 +74,7 @@ std::string IconCompanions(const Island& island, const Line& icon) {
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
 }
 
-/// All that the jobs of one island share.
+/// Makes the scene, meshes and templates of one island. All jobs of the island share it.
 class Maker {
  public:
   Maker(const Source& source, const Bundle& bundle, const Content& content)
@@ -254,7 +254,7 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   return piece;
 }
 
-/// The camera looks at the front of a thing, unless `view` turns it elsewhere.
+/// Returns the text that turns the camera to the side that `view` sets, or else to the thing's front.
 std::string Maker::CameraWords(std::string_view object, const Line& line, const std::string& more) const {
   return templates.Fill(object, "+CameraTarget",
                         "yAngle=" + Figure(-line.Number("view", line.Number("turn", 0))) + more);

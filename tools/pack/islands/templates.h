@@ -10,8 +10,8 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns the text that sets these fields of the behaviour in a copy of the template. Empty if the
-  /// template doesn't have the behaviour.
+  /// Returns " BEHAVIOUR FIELDS", to set fields in a copy of the template `name`. Empty if the template
+  /// doesn't have this behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
@@ -24,12 +24,12 @@ class Templates {
 
  private:
   const Model::Line& File(std::string_view name) const;
-  /// Returns "Upgrade" for a template that is made from=islands/Upgrade.
+  /// Returns the name of the template that `file` copies: "Upgrade" for from=islands/Upgrade.
   static std::string Original(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };
 
-/// Numbers and colours as content writes them, to a thousandth.
+/// These convert to the text of content files: numbers with at most three decimals, colours as #rrggbb.
 std::string Figure(float number);
 std::string Figures(Model::Vec3 vector);
 std::string Hex(Model::Vec3 colour);

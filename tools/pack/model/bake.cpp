@@ -29,7 +29,8 @@ class HeightMap {
   }
 
   bool Sees(const Vertex& vertex) const {
-    const Vec3 spot = Spot(vertex.at + vertex.normal * (2 / scale));  // moved out, so as not to hide itself
+    // Test a point slightly above the vertex, or its own surface would hide it.
+    const Vec3 spot = Spot(vertex.at + vertex.normal * (2 / scale));
     const int x = std::clamp(int(spot.x), 0, size - 1), y = std::clamp(int(spot.y), 0, size - 1);
     return heights[std::size_t(y * size + x)] < spot.z + 2;
   }

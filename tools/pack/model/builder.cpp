@@ -228,7 +228,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // Use the default of the outermost thing that has one. It may be another role, which a caller may set.
+  // Use the default that the outermost thing has for this role. If the default is another role, a caller may
+  // set that one.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

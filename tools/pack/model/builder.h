@@ -17,7 +17,7 @@ struct Piece {
   };
   Shape shape;
   std::vector<Extra> extras;
-  std::vector<Extra> moving;  // the first one is bone 1
+  std::vector<Extra> moving;  // moving[0] is bone 1, as bone 0 is the whole model
 };
 
 /// A circle in which nothing is scattered.
@@ -39,7 +39,7 @@ class Builder {
   /// Builds a generator, a group or a thing, with all lines below it. A line gives roles to all that it
   /// builds: after roof=coral the colour, shape or thing "roof" is "coral".
   void Build(const Line& line, const Mat4& place, Piece& piece);
-  /// Returns where something that falls from there hits the ground.
+  /// Returns the point of the ground directly below `from`.
   std::optional<Vertex> Ground(Vec3 from) const;
 
  private:

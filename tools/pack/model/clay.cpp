@@ -147,7 +147,7 @@ Shape Clay::Skin(float cell) const {
   ClayGrid grid{box.least - cell * 1.5f, cell,
                 (ivec3(box.Size() / cell) + 4 + blockSide) / blockSide * blockSide};
 
-  // Far from the skin, one distance is enough for a whole block.
+  // Only blocks near the skin need a distance for each cell. The others get the distance of their middle.
   std::vector<std::pair<ivec3, Clay>> blocks;
   ForEachCell(ivec3(0), grid.count, blockSide, [&](ivec3 block) {
     const Vec3 middle = grid.Point(Vec3(block) + 1.5f);

@@ -4,7 +4,7 @@
 
 namespace Pack::Model {
 
-/// Has a transform of its own, so a ball may be an egg and a disc may lean.
+/// A piece of clay. Its transform can stretch a ball into an egg, or tilt a disc.
 struct Lump {
   enum class Form { Ball, Limb, Disc, Box };
 
@@ -15,7 +15,7 @@ struct Lump {
   Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rim
   float blend = 0.1f;  // width of the blend into the lumps before it
-  bool carve = false;  // removes clay instead
+  bool carve = false;  // removes clay instead of adding it
   int bone = 0;
 
   float Distance(Vec3 point) const;
@@ -25,7 +25,7 @@ class Clay {
  public:
   std::vector<Lump> lumps;
 
-  /// Around all lumps that don't carve.
+  /// Returns a box around all lumps that add clay.
   Bounds Box() const;
   /// Makes the surface, with edges about as long as `cell`.
   Shape Skin(float cell) const;

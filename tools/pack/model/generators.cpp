@@ -200,7 +200,7 @@ std::vector<Vec2> Builder::Outline(const Line& line) const {
   return Soften(ShapeOf(line).Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
 }
 
-/// The point that an outline is filled from, so all of it must be in sight from there.
+/// Returns the point from which triangles fill an outline. All of the outline must be visible from there.
 Vec2 Builder::OutlineCentre(const Line& line) const {
   return line.Has("outline") || !line.Has("shape") ? Vec2(0) : Vec2(ShapeOf(line).Vector("centre", Vec3(0)));
 }

@@ -20,16 +20,16 @@ struct Tone {
 class Kit {
  public:
   Kit() = default;
-  /// The .kit files of the bundle "game", which all models may use.
+  /// Reads the .kit files of the bundle "game", which all models may use.
   explicit Kit(const Content& content);
 
-  /// Adds the bundle's .kit files, which replace what is there under the same names.
+  /// Adds the bundle's .kit files. Their things, colours and shapes replace those with the same names.
   void AddOwn(const Bundle& bundle);
   /// Adds the things, colours and shapes of one file. They replace those with the same names.
   void Add(const Line& file);
 
   const std::vector<Tone>& Palette() const { return palette; }
-  /// -1 when there is none.
+  /// Returns -1 if no colour has this name.
   int FindTone(std::string_view name) const;
   /// The same colour after years outside: dull, and without its glow.
   static int Worn(int tone) { return tone + 1; }

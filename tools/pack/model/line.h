@@ -25,7 +25,7 @@ struct Line {
   /// Whether the line has this key or plain word.
   bool Has(std::string_view key) const;
   std::string Text(std::string_view key, std::string_view otherwise = {}) const;
-  /// The first plain word; empty when there is none.
+  /// Returns the first plain word, such as "worn" in `old worn top=2`. Empty if there is none.
   std::string Word() const;
   /// Numbers separated by commas or blanks; empty without the key.
   std::vector<float> Numbers(std::string_view key) const;
@@ -35,7 +35,7 @@ struct Line {
   /// At least `least` points, written as "[1,2 3,4]".
   std::vector<Vec2> Points2(std::string_view key, std::size_t least = 2) const;
   std::vector<Vec3> Points3(std::string_view key, std::size_t least = 2) const;
-  /// "#rrggbb"
+  /// Converts a colour such as "#ff8800" into numbers from 0 to 1.
   Vec3 Colour(std::string_view text) const;
 
   /// Returns the first line below with this head, or null.
@@ -48,7 +48,7 @@ struct Line {
   [[noreturn]] void Fail(std::string_view what) const;
 };
 
-/// A line without a head, with the file's lines below it.
+/// Parses a file. Returns a line without a head, which has the file's lines below it.
 Line ReadLines(const Source& source);
 
 }  // namespace Pack::Model

@@ -109,7 +109,7 @@ void Shape::Split(const std::function<float(Index, Index)>& place) {
     const Vertex a = vertices[first], b = vertices[second];
     Vertex cut = a;
     cut.at = glm::mix(a.at, b.at, part);
-    // Move the cut out onto the curve that both normals suggest.
+    // Move the new vertex onto the curved surface that both normals suggest.
     cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
                                b.normal * glm::dot(cut.at - b.at, b.normal), part);
     cut.normal = Unit(glm::mix(a.normal, b.normal, part), a.normal);
@@ -134,8 +134,8 @@ void Shape::Paint(const std::function<float(Vec3)>& field, int tone, float detai
       return length > detail && (across || near) ? 0.5f : 0.f;
     });
   }
-  // The vertices of the last round are on the border. The painted side needs copies of them, as a vertex has
-  // only one tone.
+  // Vertices with an index of values.size() or more lie on the border. Copy them for the painted side, as a
+  // vertex has only one tone.
   const auto inside = [&](Index vertex) { return vertex < values.size() && values[vertex] < 0; };
   std::unordered_map<Index, Index> inner;
   for (std::size_t i = 0; i < indices.size(); ++i) {

@@ -64,7 +64,7 @@ std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& r
       rings.push_back(
           {path[i] + ahead * radius * cap, x, glm::cross(x, ahead), radius * std::sqrt(1 - cap * cap)});
     };
-    const bool roundCap = radius > 0.06f;  // a thin one looks like a point anyway
+    const bool roundCap = radius > 0.06f;  // a thin end looks pointed anyway
     if (i == 0) add(-1);
     if (i == 0 && roundCap) add(-0.7f);
     add(0);

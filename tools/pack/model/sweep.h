@@ -4,7 +4,7 @@
 
 namespace Pack::Model {
 
-/// Where a section stands while it is swept: its middle, the directions of its x and y, its size.
+/// Where Sweep() puts a copy of the cross-section: its centre, the directions of its axes, and its scale.
 struct Ring {
   Vec3 at, x, y;
   float size;
@@ -13,7 +13,7 @@ struct Ring {
 /// Joins copies of a closed section into a skin. Two rings at one place make a sharp edge.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
-/// Round for `square` 2, a soft square for 4, a box with round corners for 8.
+/// Returns a closed outline: an oval for `square` 2, a box with round corners for 8.
 std::vector<Vec2> Section(int sides, float square, Vec2 radius);
 
 /// Rings along a path, closed with round caps. The `radii` are spread evenly over the points of the path.

@@ -9,7 +9,7 @@ class Figure {
   struct Bone {
     std::string name;
     int parent = -1;
-    Model::Vec3 pivot{0};  // before bending
+    Model::Vec3 pivot{0};  // position on the standard pet, before Bend() deforms it
     int mirror = 0;        // its partner on the other side, or itself
   };
 
@@ -17,7 +17,7 @@ class Figure {
   Figure(const Model::Line& skeleton, const Model::Line& head, const Model::Line& body, float hatLift);
 
   const std::vector<Bone>& Bones() const { return bones; }
-  /// Throws when there is none.
+  /// Throws if no bone has this name.
   int BoneNamed(std::string_view name) const;
   /// Returns where a point of this bone is after bending.
   Model::Vec3 Bent(Model::Vec3 point, int bone) const;

@@ -1,4 +1,4 @@
-// What one pet is made of: its own line, and what its kind, rarity and family add.
+// Chooses the parts and colours of a pet, from its own line, its kind, its rarity and its family.
 #pragma once
 #include <map>
 
@@ -8,12 +8,12 @@ namespace Pack::Pets {
 
 using Model::Line;
 
-/// All that stands in the .parts files.
+/// Reads the .parts files of a bundle.
 class Parts {
  public:
   explicit Parts(const Bundle& bundle);
 
-  /// "ears", "skeleton", "colours" …
+  /// Returns a block of the .parts files, such as "ears". Throws if it is missing.
   const Line& Block(std::string_view name) const;
   /// If there is no such part, throws an error that names the line `user`.
   const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
@@ -38,7 +38,7 @@ class Look {
   /// its parts, its kind, and the line `every`.
   std::string Word(std::string_view key) const { return words.Text(key); }
   float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
-  /// The pet's part from this block, or null.
+  /// Returns the pet's "ears", "tail" or another part. Returns null if it has no such part.
   const Line* Part(std::string_view block) const;
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;

@@ -20,18 +20,18 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.6f;      // baked shadows are weak, as moving limbs keep them
+constexpr float leastSky = 0.6f;      // baked shadows are weak, as they don't change when limbs move
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
-/// How much detail a model gets from its lines.
+/// How finely a pet's model is built.
 struct Fineness {
   std::size_t mostTriangles;
-  float cellFactor;  // for clay
+  float cellFactor;  // multiplies `cell` of clay and `detail` of paint
   float error;       // roughly how far simplifying may move a surface
   float paintDetail;
-  float sideFactor;  // for round things
+  float sideFactor;  // multiplies the `sides` of round shapes
   int mostSoft;
-  float liftFactor;  // raises marks above a coarse skin
+  float liftFactor;  // multiplies the distance between the skin and the marks on it
   bool fine;         // includes lines marked `fine`
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
@@ -108,7 +108,8 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// Flips triangles that simplifying has folded over, as they would show the outline inside a face.
+/// Turns triangles outward that simplifying has folded over. Otherwise, they would look like parts of the
+/// outline.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
@@ -118,7 +119,8 @@ void Unfold(Shape& shape) {
   }
 }
 
-/// Simplifies no further than it must. Eyes and other marks, which have no outline, keep their form.
+/// Removes triangles until at most `mostTriangles` are left. Eyes and other marks, which have no outline,
+/// keep their form.
 void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
   const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
   Shape marks = shape.Part([&](auto& a, auto&, auto&) { return isMark(a); });

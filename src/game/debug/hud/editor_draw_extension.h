@@ -10,7 +10,8 @@ namespace EditorDrawExtension {
 /// spaces.
 void DrawText(Engine::Vec3 position, std::string_view text, bool useOffset = false);
 
-/// From `pos` along `direction`. The angle, in degrees, lies between the shaft and each side of the head.
+/// Draws an arrow from `pos` to `pos` + `direction`. `arrowHeadAngle` is the angle in degrees between the
+/// shaft and each side of the head.
 void DrawArrow(Engine::Vec3 pos, Engine::Vec3 direction, Engine::Colour colour = {1, 1, 1, 1},
                float arrowHeadLength = 0.25f, float arrowHeadAngle = 20);
 

@@ -47,7 +47,7 @@ class HUDNode : public Vexo::SceneBehaviour {
 
 namespace Node {
 
-/// On is portrait, off is portrait upside down.
+/// This node turns the screen upside down when switched off, and back when switched on.
 class OrientationNode : public HUDNode {
  public:
   static void Describe(Engine::Description<OrientationNode>& d) { d.Base<HUDNode>(); }

@@ -8,7 +8,7 @@
 namespace Quillmoor::Extension {
 
 namespace ColorQM {
-/// "#FFFF00", without opacity.
+/// Returns a text such as "#FFFF00". Leaves out the opacity.
 inline std::string ToHex(Engine::Colour colour) {
   const auto byte = [](float channel) { return unsigned(std::lround(std::clamp(channel, 0.f, 1.f) * 255)); };
   char text[8];

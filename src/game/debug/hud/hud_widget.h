@@ -1,4 +1,4 @@
-// What the debug menu's widgets have in common.
+// The base class of the debug menu's widgets, and a component that lets a finger drag them.
 #pragma once
 #include "engine/scene/world.h"
 #include "engine/ui/event_trigger.h"

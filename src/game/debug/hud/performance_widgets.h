@@ -34,7 +34,7 @@ class FpsWidget : public MeasuringWidget {
   double countedFrom = 0;
 };
 
-/// The heap in use.
+/// Shows how much of the heap is in use.
 class HeapWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<HeapWidget>& d) {
@@ -47,7 +47,7 @@ class HeapWidget : public MeasuringWidget {
   void Calculate() override;
 };
 
-/// The resident memory of the process.
+/// Shows the resident memory of the process.
 class MemoryWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<MemoryWidget>& d) { d.Base<MeasuringWidget>(); }
