@@ -25,6 +25,8 @@ class Texture : public Resource {
 
   /// The bitmap that it was made from; empty for other textures.
   const Bitmap& Pixels() const { return bitmap; }
+  /// Returns a copy of a page's picture; empty for other textures.
+  Bitmap Unpacked() const;
 
   /// Its OpenGL name. The first call uploads the picture.
   std::uint32_t Name() const;
