@@ -1,6 +1,7 @@
 // The floors of docs/architecture.md, checked against the includes of the sources.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <regex>
@@ -114,12 +115,20 @@ std::string WithoutComments(const fs::path& file) {
   return text;
 }
 
-/// Returns the names in a list such as "Red = 1, Blue".
-std::vector<std::string> ValuesIn(const std::string& list) {
-  static const std::regex value(R"((\w+)\s*(=[^,]*)?(,|$))");
-  std::vector<std::string> values;
-  for (std::sregex_iterator found(list.begin(), list.end(), value), end; found != end; ++found)
-    values.push_back((*found)[1]);
+struct EnumValue {
+  std::string name;
+  int number;
+};
+
+/// Reads a list such as "Red = 1, Blue".
+std::vector<EnumValue> ValuesIn(const std::string& list) {
+  static const std::regex value(R"((\w+)\s*(=\s*([^,]+))?(,|$))");
+  std::vector<EnumValue> values;
+  int number = 0;
+  for (std::sregex_iterator found(list.begin(), list.end(), value), end; found != end; ++found) {
+    if ((*found)[3].matched) number = std::stoi((*found)[3]);
+    values.push_back({(*found)[1], number++});
+  }
   return values;
 }
 
@@ -135,9 +144,11 @@ TEST(House, NamesReachFromTheFirstValueOfAnEnumerationToItsLast) {
       std::smatch head;
       ASSERT_TRUE(std::regex_search(text, head, std::regex("enum class " + enumeration + "\\b[^{;]*\\{")));
       const std::string rest = head.suffix();
-      const std::vector<std::string> values = ValuesIn(rest.substr(0, rest.find('}')));
-      EXPECT_EQ(first, values.front()) << enumeration << " in " << entry.path();
-      EXPECT_EQ(last, values.back()) << enumeration << " in " << entry.path();
+      const std::vector<EnumValue> values = ValuesIn(rest.substr(0, rest.find('}')));
+      EXPECT_EQ(first, values.front().name) << enumeration << " in " << entry.path();
+      EXPECT_EQ(last, values.back().name) << enumeration << " in " << entry.path();
+      EXPECT_TRUE(std::ranges::is_sorted(values, {}, &EnumValue::number))
+          << enumeration << " in " << entry.path();
       ++enumerations;
     }
   }

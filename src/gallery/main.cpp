@@ -11,6 +11,7 @@ int main(int count, char** words) {
   if (given("--shots") && !given("--offscreen")) all.push_back("--offscreen");
   return Engine::Run(
       {.name = "Gallery",
+       .icon = "start/icon",
        .firstScene = "Gallery",
        .bundle = "gallery",
        .debug = true,

@@ -8,7 +8,10 @@
 #include <thread>
 
 #include "engine/app/app.h"
+#include "engine/app/content.h"
 #include "engine/app/run.h"
+#include "engine/base/state.h"
+#include "engine/render/sprite.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/world.h"
 
@@ -82,6 +85,7 @@ TEST(Program, TellsOfPausesAndItsEnd) {
     Witness::end = c.end;
     story.clear();
     const Program program{.name = "Test",
+                          .icon = "start/icon",
                           .firstScene = "Gallery",
                           .bundle = "gallery",
                           .options = {{"--witness", "", "", [](auto&) {
@@ -98,6 +102,21 @@ TEST(Program, TellsOfPausesAndItsEnd) {
     EXPECT_EQ(story, "unfocus pause back focus pause quit gone ");
   }
   std::filesystem::remove_all(home);
+}
+
+TEST(Program, HasAnIconWithCleanEdges) {
+  const State state;
+  OpenContent();
+  const Bitmap icon = Load<Sprite>("start/icon")->Page().Unpacked();
+  EXPECT_EQ(icon.width, icon.height) << "panels would stretch it";
+  EXPECT_GE(icon.width, 256);
+  int edge = 0;
+  for (const Rgba& p : icon.pixels) {
+    if (p.a < 100 || p.a > 200) continue;
+    ++edge;  // as dark as the outline, but no darker
+    EXPECT_TRUE(std::abs(p.r - 0x54) < 4 && std::abs(p.g - 0x30) < 4 && std::abs(p.b - 0x4a) < 4);
+  }
+  EXPECT_GT(edge, 100);
 }
 
 TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {

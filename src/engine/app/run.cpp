@@ -21,6 +21,7 @@
 #include "engine/input/input_script.h"
 #include "engine/render/camera.h"
 #include "engine/render/screen.h"
+#include "engine/render/sprite.h"
 #include "engine/render/stage.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/template.h"
@@ -185,7 +186,8 @@ void Session::OpenScreen() {
   const int height = options.height ? options.height : Screen::Height();
   if (options.headless) return Screen::SetSize(width, height);
   if (options.Windowed()) {
-    window.emplace(program.name, options.width, options.height);
+    const auto icon = Load<Sprite>(program.icon);
+    window.emplace(program.name, options.width, options.height, icon ? icon->Page().Unpacked() : Bitmap());
     Audio::OpenDevice();
   } else {
     Window::Hide();

@@ -8,7 +8,8 @@
 namespace Engine {
 
 struct Program {
-  std::string name;  // also names the players' data folder
+  std::string name;       // also names the players' data folder
+  std::string icon = {};  // of the window: the path of a sprite that is alone on its page
   std::string firstScene;
   std::string bundle = {};           // another bundle to open, besides "game"
   bool debug = false;                // a debug build even without --debug

@@ -52,12 +52,24 @@ bool IsPress(const SDL_Event& event) {
          (event.type == SDL_MOUSEBUTTONDOWN && event.button.which != SDL_TOUCH_MOUSEID);
 }
 
+void SetIcon(SDL_Window* window, const Bitmap& icon) {
+  std::vector<Rgba> pixels;
+  for (int y = icon.height; y-- > 0;)  // SDL's rows go from the top down
+    pixels.insert(pixels.end(), icon.Row(y), icon.Row(y) + icon.width);
+  SDL_Surface* surface =
+      SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), icon.width, icon.height, 8 * sizeof(Rgba),
+                                         icon.width * int(sizeof(Rgba)), SDL_PIXELFORMAT_RGBA32);
+  SDL_SetWindowIcon(window, surface);
+  SDL_FreeSurface(surface);
+}
+
 }  // namespace
 
 // Overrides SDL's environment variable for the video driver, which some desktops set.
 void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE); }
 
-Window::Window(const std::string& title, int width, int height) : secondsAsleep(SecondsAsleep()) {
+Window::Window(const std::string& title, int width, int height, const Bitmap& icon)
+    : secondsAsleep(SecondsAsleep()) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!leftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
   // Without a display SDL falls back on a driver that shows nothing.
@@ -83,6 +95,7 @@ Window::Window(const std::string& title, int width, int height) : secondsAsleep(
     window = SDL_CreateWindow(title.c_str(), left, top, width, height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("no window");
+  if (icon.width) SetIcon(window, icon);
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("no OpenGL ES 3.0");
   FollowDisplay(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/app/object_viewer.h"
+#include "engine/render/bitmap.h"
 #include "engine/render/graphics.h"
 
 struct SDL_Window;
@@ -15,8 +16,9 @@ class Window {
  public:
   /// Makes later windows invisible: they only serve screenshots, and need no display.
   static void Hide();
-  /// With a size of 0, the window is made to fit the desktop. Throws when there is no display.
-  Window(const std::string& title, int width, int height);
+  /// With a size of 0, the window is made to fit the desktop. The icon is square, and large enough for docks.
+  /// Throws when there is no display.
+  Window(const std::string& title, int width, int height, const Bitmap& icon = {});
   ~Window();
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;

@@ -45,6 +45,21 @@ std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view p
   return texture;
 }
 
+Bitmap Texture::Unpacked() const {
+  const std::vector<std::byte> bytes = PackedPage::Read(packed).Unpacked();
+  if (bytes.empty() || format != Format::Colour) return {};
+  Bitmap picture(width, height);
+  std::memcpy(picture.pixels.data(), bytes.data(), bytes.size());
+  for (Rgba& p : picture.pixels) {
+    if (p.a == 0) continue;
+    auto by = [a = p.a](std::uint8_t c) {
+      return static_cast<std::uint8_t>(std::min(255, (c * 255 + a / 2) / a));
+    };
+    p = {by(p.r), by(p.g), by(p.b), p.a};
+  }
+  return picture;
+}
+
 Texture::~Texture() {
   if (const GLuint name = handle.Name()) glDeleteTextures(1, &name);
 }

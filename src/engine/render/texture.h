@@ -25,6 +25,8 @@ class Texture : public Resource {
 
   /// The bitmap from which the texture was made. Empty if it was made from anything else.
   const Bitmap& Pixels() const { return bitmap; }
+  /// Returns a copy of a page's picture; empty for other textures.
+  Bitmap Unpacked() const;
 
   /// Its OpenGL name. The first call uploads the picture.
   std::uint32_t Name() const;

@@ -12,6 +12,7 @@ int main(int count, char** words) {
   };
   return Engine::Run(
       {.name = "Pufflewick",
+       .icon = "start/icon",
        .firstScene = "PreBoot",
        .options = {trial.Option(),
                    Engine::Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded servers",

@@ -188,6 +188,7 @@ void Journey::RunInWindow() {
     if (!BeforeFrame()) Engine::App::Quit();
   };
   Engine::Run({.name = "Pufflewick",
+               .icon = "start/icon",
                .firstScene = firstScene,
                .beforeFirstScene = [this] { GameStarts(); },
                .beforeFrame = beforeFrame},

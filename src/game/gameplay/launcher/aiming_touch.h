@@ -53,7 +53,7 @@ class AimingTouch {
   State state = State::Idle;
   int number = 0;
   Engine::Vec3 beganAt{0};
-  bool hasMoved = false, lostFocus = false, isHurried = false;
+  bool hasMoved = false, isCancelled = false, isHurried = false;
   std::optional<Finger> early;
   double earlySince = 0;
   Vexo::Duration afterScreen{0.5f}, afterBanner{0.8f}, afterSpecialBubble{0.6f};

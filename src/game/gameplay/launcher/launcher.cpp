@@ -364,7 +364,8 @@ void Launcher::Launch(const InputInfo& info) {
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
-  if (!aim.valid || hitsNothing) return;
+  if (!aim.valid) return;
+  if (hitsNothing) return onAimCancelled.CallListeners({0, 1});
   onAim.CallListeners(Vec2(direction));
 
   flying.assign(1, ActiveBubble());

@@ -3,6 +3,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/ui/gameplay_ui.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/user_service/user_service.h"
 #include "game/ui/ui_service.h"
@@ -27,7 +28,9 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
-  const bool unlimited = Backend::UserService::Instance().HasUnlimitedLivesAvailable();
+  // Unlimited lives may have ended during the level, which took none then.
+  const bool unlimited =
+      Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
   const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   infinitySymbol->SetActive(unlimited);
   heartAnimator->Object().SetActive(costsALife);

@@ -123,6 +123,14 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
                        rack.BubblePool().GetBubble(&barrier, {0, 0, 0}, &level.Field(6, 4)).bubble,
                        SpawningState::Spawned);
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
+  struct Aim : Engine::Tracked {
+    void Started(Engine::Vec2) { shows = true; }
+    void Cancelled(Engine::Vec2) { shows = false; }
+    bool shows = false;
+  } aim;
+  Launcher& launcher = level.Service().LauncherOfLevel();
+  launcher.OnAimStarted().RegisterListener(Engine::Listen<&Aim::Started>(&aim));
+  launcher.OnAimCancelled().RegisterListener(Engine::Listen<&Aim::Cancelled>(&aim));
   const std::string before = level.Rack();
   const Engine::SceneObject& sign = *LineOf(level).Object().Child("NotAllowed");
   for (float nothing : {7.f, 60.f}) {  // towards the barrier, and towards a wall
@@ -131,9 +139,11 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
     EXPECT_FALSE(sign.ActiveSelf());
     level.MoveAimTo(nothing);
     EXPECT_TRUE(sign.ActiveSelf());
+    EXPECT_TRUE(aim.shows);
     level.LetGo(nothing);
+    EXPECT_FALSE(aim.shows) << "the counters stay faded";
     EXPECT_EQ(level.Rack(), before);
-    EXPECT_EQ(level.Service().LauncherOfLevel().ActiveBubble()->Type(), BubbleType::RainbowBlastBubble);
+    EXPECT_EQ(launcher.ActiveBubble()->Type(), BubbleType::RainbowBlastBubble);
   }
 }
 

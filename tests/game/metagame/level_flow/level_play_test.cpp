@@ -274,6 +274,22 @@ TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
   }
 }
 
+TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
+  for (const bool unlimited : {false, true}) {
+    SCOPED_TRACE(unlimited);
+    AccountGame game;
+    ASSERT_TRUE(game.Start());
+    game.User().CurrentLevel = 17;
+    if (unlimited) game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
+    ASSERT_TRUE(game.EnterLevel());
+    Engine::App::Away(4000);  // they end
+    game.Level().InstantLose();
+    ASSERT_TRUE(game.Until([&] { return game.Reaches("ConfirmLevelFailUI/Anywhere"); }));
+    const Vexo::UIContainer* screen = ServiceLocator::GetUIService()->GetTopUIContainer();
+    EXPECT_EQ(screen->Object().Find("Panel/Heart/Life/Endless")->ActiveSelf(), unlimited);
+  }
+}
+
 TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
