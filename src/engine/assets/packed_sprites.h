@@ -23,7 +23,7 @@ struct PackedSprite {
   Box drawn;                            // the part of it that the texels show; the rest is empty
   Borders borders;                      // a picture with borders isn't trimmed
   Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
-  float pixelsPerUnit;                  // pixels in one unit of the world
+  float pixelsPerUnit;
 };
 static_assert(sizeof(PackedSprite) == 72 && alignof(PackedSprite) == 4);
 

@@ -92,7 +92,7 @@ class DebugInformation {
                   number(DW_AT_call_line));
   }
 
-  // Skips separate files of debug information: for system libraries, function names are enough.
+  // Skips the separate files with debug information of system libraries, as function names are enough there.
   static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
                     char**) {
     return -1;
