@@ -4,8 +4,7 @@
 
 namespace Engine {
 
-/// A behaviour that sets a parameter of its object's state machine, and then waits for a clip to call an
-/// operation.
+/// A behaviour that sets a parameter of its Animator, and then waits for a clip to call an operation.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;

@@ -11,7 +11,7 @@
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
 //     machine Idles                     a sub-machine, which also starts in its first state
 //       +RandomIdleBehaviour numberOfStates=2
-//       enter Look when=IdleIndex=1     but in Look if IdleIndex is 1
+//       enter Look when=IdleIndex=1     starts in Look instead if IdleIndex is 1
 //       state Breathe clip=Breathe
 //       …
 //     clip In length=0.3                see clip.h
@@ -99,8 +99,7 @@ class Machine : public Resource {
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
 
-  /// Logs a warning about `user`, an animator that runs this state machine. The same fault is logged only
-  /// once.
+  /// Logs a warning about `user`, which runs this state machine. The same fault is logged only once.
   void Warn(const Tracked& user, const std::string& fault) const;
 
  protected:

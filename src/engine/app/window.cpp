@@ -18,8 +18,8 @@ namespace {
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
-constexpr double shortestSleep = 10;       // ms; ignores a click this soon after the window gains focus
-constexpr std::uint32_t wakingClick = 50;  // ms; a click this soon after the focus only wakes the window
+constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
+constexpr std::uint32_t wakingClick = 50;  // ms; ignores a click this soon after the window gains focus
 /// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
 /// SDL hint or environment variable.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";

@@ -16,7 +16,7 @@ struct Borders {
 /// Lengths are in pixels of a screen that is 1080 wide, unless a comment names another unit. Positions are
 /// those of lower left corners.
 struct PackedSprite {
-  std::uint32_t nameStart, nameLength;  // in the table's names
+  std::uint32_t nameStart, nameLength;  // offset and length in the table's block of names
   std::uint32_t page;                   // index among the table's pages
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture

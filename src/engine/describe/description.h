@@ -26,7 +26,7 @@ class Description {
  public:
   explicit Description(ClassInfo& info) : info(info) {}
 
-  /// B must be the first base class of T, so that a T and its B have the same address.
+  /// B must be the first base class of T, so that a cast from T* to B* doesn't change the address.
   template <class B>
   Description& Base() {
     Detail::Inherit(info, ClassOf<B>(),
@@ -58,8 +58,8 @@ class Description {
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
     return *this;
   }
-  /// Lets a member function read the value of this key in content: void ReadSize(std::string_view, const
-  /// ReadContext&). If a field has the same name, animation clips still set the field itself.
+  /// Lets a member function read the value of the key `name` in content: void ReadSize(std::string_view,
+  /// const ReadContext&). If a field has the same name, animation clips still set the field itself.
   template <auto Read>
   Description& CustomKey(std::string_view name) {
     auto found =

@@ -1,4 +1,4 @@
-// The names of types, members and enumeration values as texts, which the compiler provides.
+// Gets the names of types, members and enumeration values from the compiler.
 #pragma once
 #include <algorithm>
 #include <array>
@@ -21,9 +21,9 @@ constexpr std::string_view LastName(std::string_view s) {
   return colon == s.npos ? s : s.substr(colon + 2);
 }
 // Returns the name at the end of __PRETTY_FUNCTION__, such as "None" for "… M = QIV::Currency::None]".
-// Returns an empty text for a number without a name, as in "… M = (QIV::Currency)7]". Starts at the end,
-// which is fast: the compiler runs this for every number of every enumeration. The return type is auto, as
-// g++ would add std::string_view to the end of __PRETTY_FUNCTION__.
+// Returns an empty text for a number without a name, as in "… M = (QIV::Currency)7]". The search starts at
+// the end to be fast, since the compiler runs this for every number of every enumeration. The return type is
+// auto, as g++ would add std::string_view to the end of __PRETTY_FUNCTION__.
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"

@@ -112,8 +112,7 @@ void Stage::Draw(Camera& camera) {
 }
 
 // Draws into a target with several samples per pixel, and then draws the result over the camera's picture.
-// The window itself has only one sample per pixel. More would slow down levels, and Blur couldn't copy the
-// picture.
+// The window itself has only one, as more would slow down levels, and Blur couldn't copy the picture.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());

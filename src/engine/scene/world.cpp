@@ -216,7 +216,7 @@ void World::FreeDestroyed() {
 
 // Loops by index, as a callback may add behaviours or children.
 void World::CallDestroyed(SceneObject& object) {
-  // If a Disabled() callback has destroyed the object, the behaviours after it are still enabled.
+  // Disables behaviours that are still enabled, which happens if a Disabled() callback destroys the object.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)

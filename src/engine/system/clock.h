@@ -11,8 +11,8 @@ class Clock {
  public:
   /// Since the program started, also in the background.
   static double SecondsSinceStart();
-  /// The same, but Skip and Simulation don't affect it. For measurements and time-outs, not for the game's
-  /// logic.
+  /// Like SecondsSinceStart, but Skip and Simulation don't affect it. For measurements and time-outs, not for
+  /// the game's logic.
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();
@@ -22,8 +22,8 @@ class Clock {
   static std::int64_t UtcMilliseconds();
   /// The same without the error that SetDeviceError adds. The embedded time server sends this time.
   static std::int64_t TrueUtcMilliseconds();
-  /// UTC from a time server. Changing the device's clock doesn't affect it, as it advances with
-  /// BootMilliseconds. Until SetServerUtc is called, this is TrueUtcMilliseconds.
+  /// UTC from a time server. It advances with BootMilliseconds, so changing the device's clock doesn't affect
+  /// it. Until SetServerUtc is called, this is TrueUtcMilliseconds.
   static std::int64_t ServerUtcMilliseconds();
   static void SetServerUtc(std::int64_t milliseconds);
   /// How far local time is ahead of UTC at that moment.

@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Uses Files before it creates the record, so that the record is destroyed first. Its destructor writes a
-  // file.
+  // Uses Files before it creates the record, so that the record is destroyed first. Its destructor writes
+  // into the data folder.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

@@ -16,7 +16,7 @@ class HitTest;
 /// canvas is drawn as a part of it, unless SortsItself() is true.
 class Canvas : public Drawable {
  public:
-  static constexpr Vec2 area{1080, 1920};  // the least width and height of a canvas, in its own units
+  static constexpr Vec2 area{1080, 1920};  // in canvas units; the view is always at least this large
   static void Describe(Description<Canvas>& d);
   ~Canvas() override;
 

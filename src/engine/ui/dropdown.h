@@ -7,8 +7,8 @@
 
 namespace Engine {
 
-/// The value is the option's index. In content, the list must be inactive, and have the greatest height that
-/// is allowed. Put a single item into it, which is copied for each option.
+/// The value is the option's index. In content, the list must be inactive. Its height there is a maximum:
+/// with few options, the list gets smaller. Put a single item into it, which is copied for each option.
 class Dropdown : public ValueControl<int> {
  public:
   static void Describe(Description<Dropdown>& d);

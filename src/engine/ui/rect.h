@@ -131,7 +131,7 @@ class Rect : public Behaviour, public ILayout {
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this
   float length[2] = {0, 0};
   // What ILayout::Changes() returned when `canvas`, `length` and the position were last calculated. They are
-  // up to date while it returns the same.
+  // up to date as long as it returns the same number.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 
