@@ -1,4 +1,4 @@
-// Changes the scenery behind the loading screen, and shows the spinner of a slow service.
+// Changes the scenery behind the loading screen, and shows the game's waiting spinner.
 #include "engine/render/sprite_renderer.h"
 #include "game/ui/loading_screen.h"
 

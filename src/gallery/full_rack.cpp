@@ -1,4 +1,4 @@
-// A full rack and a long aim line, for pages that show a level.
+// A full rack and a long aim line, for gallery pages that show a level.
 #include "engine/render/sprite_renderer.h"
 #include "engine/scene/world.h"
 #include "engine/ui/text.h"
@@ -48,7 +48,7 @@ class FullRack : public Behaviour {
   int rows = 9, columns = 11, scores = 0;
 };
 
-/// Dots that get smaller on their way, and turn back at the wall.
+/// An aim line that bounces off the wall. Its dots get smaller along the way.
 class AimDots : public Behaviour {
  public:
   static void Describe(Description<AimDots>& d) {

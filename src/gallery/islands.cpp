@@ -1,4 +1,4 @@
-// The page "Islands": any island at any stage, to be turned, zoomed and built.
+// The gallery page "Islands": any island at any stage, to be turned, zoomed and built.
 #include "engine/input/input.h"
 #include "engine/render/screen.h"
 #include "engine/scene/frame.h"

@@ -1,4 +1,4 @@
-// A loading bar that fails once.
+// The loading screen with simulated work, which can fail.
 #include "engine/scene/frame.h"
 #include "game/ui/loading_screen_progress.h"
 
@@ -7,7 +7,7 @@ namespace Gallery {
 using namespace Engine;
 
 namespace {
-/// Takes `seconds`, and fails `failures` times when half done.
+/// Simulates a part of the loading that lasts `seconds`. When half done, it fails `failures` times.
 class Chore : public Vexo::LoadingScreenProgressPart {
  public:
   static void Describe(Description<Chore>& d) {

@@ -1,4 +1,4 @@
-// The page "Pets": a pet that can show all its motions, and three more pets as in the pet shop.
+// The gallery page "Pets": a pet that can show all its motions, and three more pets as in the pet shop.
 #include "engine/ui/text.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_ui_display.h"
@@ -63,7 +63,7 @@ class PetShow : public Engine::Behaviour {
     motion = (motion + all.size() + static_cast<std::size_t>(by)) % all.size();
     motionName->Set(PetParameters::ToGCFreeString(all[motion]));
     if (before == Parameter::sleeping || all[motion] == Parameter::sleeping)
-      ShowStar();  // a pet only falls asleep or wakes up when it is shown anew
+      ShowStar();  // creates the model again, asleep or awake
     else if (star->Model() && PetParameters::IsBool(before))
       Machine().Set(PetParameters::ToGCFreeString(before), false);
     motionDue = true;

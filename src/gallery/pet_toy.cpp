@@ -1,4 +1,4 @@
-// A pet of the page "Skeleton".
+// A pet for the gallery page "Skeleton".
 #include "engine/animate/skeleton.h"
 
 namespace Gallery {

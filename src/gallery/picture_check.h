@@ -1,4 +1,4 @@
-// Compares pictures of pages with approved ones.
+// Compares pictures of gallery pages with approved ones.
 #pragma once
 #include <string>
 

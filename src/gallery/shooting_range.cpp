@@ -13,7 +13,7 @@ using namespace Engine;
 
 namespace {
 
-// These lengths are in units of the field, which is scaled down.
+// Lengths in local units, which the gallery page "Shots" scales down.
 constexpr float targetsAcross = 98 / 80.f, targetsDown = 85 / 80.f;  // from bubble to bubble
 constexpr float radius = 0.6f, flyingRadius = 0.25f;
 constexpr float top = 9.8f, bottom = -13, wall = 11 * targetsAcross / 2;

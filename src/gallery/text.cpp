@@ -1,4 +1,4 @@
-// Behaviours for the pages about texts and languages.
+// Behaviours for the gallery pages "Text" and "Languages".
 #include "engine/ui/text.h"
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-// Behaviours for the page "Tweens".
+// Behaviours for the gallery page "Tweens".
 #include "engine/animate/tween.h"
 #include "engine/ui/text.h"
 
@@ -6,7 +6,7 @@ namespace Gallery {
 
 using namespace Engine;
 
-/// Sends its globe to and fro.
+/// Moves the object "Way/Globe" to and fro.
 class Racer : public Behaviour {
  public:
   static void Describe(Description<Racer>& d) { d.Base<Behaviour>().Fields<&Racer::ease>(); }

@@ -1,10 +1,10 @@
-// Checks the machines and skeletons of an object tree when content is packed.
+// Checks the state machines and skeletons of an object tree when content is packed.
 #pragma once
 #include "engine/animate/clip_binding.h"
 
 namespace Engine {
 
-/// A behaviour that sets a parameter of its object's machine, and then waits for a clip to call an operation.
+/// A behaviour that sets a parameter of its Animator, and then waits for a clip to call an operation.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;

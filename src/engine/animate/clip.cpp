@@ -219,7 +219,8 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    value.part = -1;  // a "turn" that is a single number has no z
+    // ReadTrack has changed "turn" to "turn.z", but this field has no z. So the clip sets all of it.
+    value.part = -1;
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks) {

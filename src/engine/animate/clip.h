@@ -51,7 +51,7 @@ struct Clip {
   int line = 0;
 };
 
-/// The clips of one machine or skeleton, and the values that they animate.
+/// The clips of one state machine or Skeleton, and the values that they animate.
 class Clips {
  public:
   struct Value {
@@ -60,7 +60,7 @@ class Clips {
     int line = 0;
     const ValueType* type = nullptr;  // null until the value is bound to an object
     bool reported = false;            // a mistake in this value has been logged
-    // Where the field was last found: other copies of the template have it in the same place.
+    // Where ClipBinding last found the field. It looks there first, to save time.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
     bool Covers(const Value& other) const {

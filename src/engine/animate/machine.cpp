@@ -8,7 +8,7 @@ namespace Engine {
 ENGINE_REGISTER(Machine, StateBehaviour);
 
 namespace {
-// The index of a name is its id. Constants hold such ids, so the names must outlive the engine's State.
+// The index of a name is its id. Ids must stay the same until the program ends, as constants store them.
 std::vector<std::string>& Names() {
   static std::vector<std::string> names;
   return names;

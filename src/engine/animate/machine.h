@@ -6,12 +6,12 @@
 //     state Hidden clip=In speed=0      the machine starts in its first state
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       when the clip, or a round of a looping clip, has ended.
+//       to Idles exit=1 blend=0.1       when the clip ends or, in a loop, starts again.
 //                                       Both states play on for 0.1 s, and are blended
 //       to Hiding when=[!Open Hits>3]   all conditions must hold
 //     machine Idles                     a sub-machine, which also starts in its first state
 //       +RandomIdleBehaviour numberOfStates=2
-//       enter Look when=IdleIndex=1     or in Look, if the condition is met
+//       enter Look when=IdleIndex=1     starts in Look instead if IdleIndex is 1
 //       state Breathe clip=Breathe
 //       …
 //     clip In length=0.3                see clip.h
@@ -22,7 +22,7 @@
 
 namespace Engine {
 
-/// The number of a parameter's name, the same for all machines.
+/// The number of a parameter's name. It is the same in all state machines.
 struct ParameterId {
   int number = -1;
 };
@@ -99,7 +99,7 @@ class Machine : public Resource {
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
 
-  /// Logs a warning about `user`, an animator with this machine. The same fault is logged only once.
+  /// Logs a warning about `user`, which runs this state machine. The same fault is logged only once.
   void Warn(const Tracked& user, const std::string& fault) const;
 
  protected:

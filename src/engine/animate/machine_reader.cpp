@@ -198,8 +198,8 @@ void MachineReader::CheckClipsAreUsed() const {
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
 }
 
-// A machine that is switched off and on starts again, but with the values it had animated. So every state in
-// which it can start must set them all.
+// A state machine that is switched off and on starts again, but with the values it had animated. So every
+// state in which it can start must set them all.
 void MachineReader::CheckStartSetsAll() const {
   std::vector<const Machine::Node*> starts;
   CollectStarts(0, starts);

@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Repeats a small movement of its object in rounds of `every` seconds. Directions and angles refer to the
-/// object's initial pose. The movement follows a sine wave or, if given, `curve`. Motions with equal rounds
+/// Repeats a small movement of its object in cycles of `every` seconds. Directions and angles refer to the
+/// object's initial pose. The movement follows a sine wave or, if given, `curve`. Motions with equal cycles
 /// keep in step.
 class Motion : public Behaviour {
  public:
@@ -25,11 +25,11 @@ class Motion : public Behaviour {
   Vec3 spin{0};  // degrees a second
   /// How far the wave turns the object (`sway`, in degrees), moves it (`bob`) and enlarges it (`swell`).
   Vec3 sway{0}, bob{0}, swell{0};
-  Vec3 drift{0};  // how far the object moves in a round, before it jumps back to the start
+  Vec3 drift{0};  // how far the object moves in a cycle, before it jumps back to the start
   float every = 4;
-  float phase = 0;  // head start, as a fraction of a round
-  Curve curve;      // the wave over a round, instead of a sine
-  Curve grow;       // size over a round; without it, a drifting object grows from 0 and shrinks again
+  float phase = 0;  // head start, as a fraction of a cycle
+  Curve curve;      // the movement in each cycle; empty: a sine wave
+  Curve grow;       // scale factor in each cycle; empty: a drifting object grows from 0 and shrinks again
 
   Vec3 restPosition{0}, restScale{1};
   Quat restRotation{1, 0, 0, 0};

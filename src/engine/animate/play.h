@@ -7,7 +7,7 @@ namespace Engine {
 struct ClipPlay {
   const Clip* clip = nullptr;
   bool loop = false;
-  double time = 0;  // seconds, including earlier rounds
+  double time = 0;  // seconds; goes on growing while the clip loops
 
   float TimeInClip() const;
 
@@ -15,7 +15,7 @@ struct ClipPlay {
   /// by destroying `player` (the animator or skeleton) or by changing its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
-  bool begun = false;  // the events at the starting time have been called
+  bool begun = false;  // set by the first Advance, which also calls events at exactly `time`
 };
 
 }  // namespace Engine

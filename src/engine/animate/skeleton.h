@@ -1,4 +1,4 @@
-// Figures of several parts, moved by clips that code plays by name.
+// Animates an object and its descendants. Code plays the clips by name.
 #pragma once
 #include "engine/animate/play.h"
 #include "engine/assets/asset.h"
@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-/// Clips and skins for one kind of figure. A clip is written as in clip.h.
+/// Clips and skins for one kind of object, such as a pet. A clip is written as in clip.h.
 ///
 ///   +SkeletonClips
 ///     clip idle
@@ -26,7 +26,7 @@ class SkeletonClips : public Resource {
   mutable Engine::Clips clips, skins;  // mutable, as ClipBinding stores types in them
 };
 
-/// Animates a figure, whose parts are the objects below this one. When a clip ends, they keep their pose.
+/// Animates its object and all descendants. When a clip ends, they keep their pose.
 class Skeleton : public Behaviour {
  public:
   static void Describe(Description<Skeleton>& d) {

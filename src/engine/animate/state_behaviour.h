@@ -1,4 +1,4 @@
-// Code that runs while a state of a machine plays.
+// Code that runs while a state machine is in a certain state.
 #pragma once
 #include "engine/describe/description.h"
 

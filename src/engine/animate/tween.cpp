@@ -22,7 +22,7 @@ class Tweens {
     bool wobbles = false, turns = false, begun = false, over = false;
     Listener<> onStart, onDone;
 
-    /// Returns the value when the fraction `part` of the time has passed.
+    /// Returns the value at a point of the tween: `part` is 0 at the start, and 1 at the end.
     Floats At(float part) const;
   };
 

@@ -31,7 +31,7 @@ class App {
   static int FrameRate();
   static void SetFrameRate(int framesPerSecond);
 
-  /// Simulates time in the background: pauses, advances all clocks but the game's, and resumes.
+  /// Simulates that the program spends this time in the background. Game time doesn't advance.
   static void Away(double seconds);
 
   // For the program's loop:

@@ -125,7 +125,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   }
   try {
     for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
-  } catch (const ContentError&) {}        // ContentCheck reports the mistake below
+  } catch (const ContentError&) {}        // ContentCheck::Run reports such mistakes
   std::optional<OffscreenGraphics> card;  // only the GPU's driver can check shaders
   try {
     if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);

@@ -143,7 +143,7 @@ void ObjectViewer::ShowChosen() {
   ImGui::SameLine();
   if (ImGui::SmallButton("Destroy")) return Destroy(object);
   ShowTransform(*object);
-  for (std::size_t i = 0; i < object->Behaviours().size(); ++i)  // by index: an operation may add something
+  for (std::size_t i = 0; i < object->Behaviours().size(); ++i)  // by index, as a button may add behaviours
     if (object->Behaviours()[i]->Alive()) ShowBehaviour(*object->Behaviours()[i]);
 }
 

@@ -98,7 +98,7 @@ void WriteFile(const std::string& path, std::string_view bytes) {
 
 std::string notShownAlone;  // printed by EndShowAlone
 
-/// Handles the crash of a template that needs services of the running game.
+/// Called if showing a template alone crashes the program. The template then needs the running game.
 void EndShowAlone(int) {
   std::fputs(notShownAlone.c_str(), stderr);
   std::_Exit(1);

@@ -19,7 +19,7 @@ constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
 constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
-constexpr std::uint32_t wakingClick = 50;  // ms; a click this soon after the focus only wakes the window
+constexpr std::uint32_t wakingClick = 50;  // ms; ignores a click this soon after the window gains focus
 /// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
 /// SDL hint or environment variable.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
@@ -84,8 +84,8 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
     const bool known = SDL_GetDisplayUsableBounds(0, &free) == 0;
     height = std::min(wholeHeight, int(float(free.h) * partOfDesktop));
     width = height * wholeWidth / wholeHeight;
-    // SDL would centre the window on the whole display, with its lower edge behind a panel. Most of the room
-    // is left below, since the title bar pushes the picture down.
+    // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
+    // above the middle, as the title bar will push it down.
     if (known) left = free.x + (free.w - width) / 2, top = free.y + (free.h - height) / 4;
   }
   Graphics::AskForContext();
@@ -159,11 +159,11 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_FOCUS_LOST:
         wakesUntil = std::numeric_limits<std::uint32_t>::max();
         FollowDisplay(false);
-        Input::LetGo();  // the system may not tell when the button comes up
+        Input::LetGo();  // the system may not report when the button is released
         App::OnFocus()(false);
         break;
       case SDL_WINDOWEVENT_SIZE_CHANGED:
-        Input::LetGo();  // what a finger aims at lies elsewhere now
+        Input::LetGo();  // what was under the finger has moved
         FollowSize();
         break;
       default: break;
@@ -172,7 +172,8 @@ void Window::TakeEvents() {
   if (missedRelease) TellNextPress();
 }
 
-/// Sends the next mouse press, which SDL drops if the button was released while the window was minimised.
+/// While the window is minimised, SDL can miss that the mouse button is released. It then drops the next
+/// press, so this function adds the event for that press.
 void Window::TellNextPress() {
   const bool isUp = !LeftButton(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
   if (LeftButton(SDL_GetMouseState) && isUp) return;
@@ -183,7 +184,7 @@ void Window::TellNextPress() {
   press.button.windowID = SDL_GetWindowID(window);
   press.button.button = SDL_BUTTON_LEFT;
   SDL_GetMouseState(&press.button.x, &press.button.y);
-  SDL_PushEvent(&press);  // TakeEvents drops a press that brings the window to the front
+  SDL_PushEvent(&press);  // TakeEvents will handle it like any other press
 }
 
 void Window::Present() {

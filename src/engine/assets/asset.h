@@ -6,8 +6,8 @@ namespace Engine {
 
 class Bundle;
 
-/// Base of all assets, which are reference-counted. A class that content writes as text (+LevelData …) only
-/// needs Describe. Other classes also define this function, which returns null if the bundle lacks the asset:
+/// Base of all assets, which are reference-counted. Classes of text assets (+LevelData …) only need Describe.
+/// Other classes also define this function, which returns null if the bundle lacks the asset:
 ///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 class Resource : public Tracked {
  public:
@@ -125,8 +125,8 @@ Asset<T> MakeAsset(A&&... a) {
 }
 
 /// Returns the asset at a path such as "Configurations/AdColonyConfig", always the same object; null when no
-/// open bundle has it. Throws ContentError when its text is wrong. Even without users, the asset stays loaded
-/// until Assets::Unload, Assets::Trim or Bundle::Close.
+/// open bundle has it. Throws ContentError when its text is wrong. The asset stays loaded even if nothing
+/// uses it, until Assets::Unload, Assets::Trim or Bundle::Close.
 template <class T>
 Asset<T> Load(std::string_view path) {
   Resource* found = Detail::FindAsset(path, Detail::MakerOf<T>());

@@ -37,7 +37,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   struct Loaded {
     Detail::AssetMaker maker;
     Resource* asset;
-    Asset<Resource> held;  // keeps the asset loaded without users
+    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it
   };
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
@@ -67,7 +67,7 @@ class Assets {
 
   /// Frees the asset as soon as nothing uses it.
   static void Unload(const Resource* asset);
-  /// Frees all assets without a user.
+  /// Frees all assets that nothing uses.
   static void Trim();
 
   /// Spreads loading over several frames. When the time of the current slice is up, loading another asset

@@ -29,7 +29,7 @@ struct Header {
 struct Record {
   std::uint64_t start, size;
   std::uint32_t kind;
-  std::uint32_t path, pathLength, source, sourceLength;  // offsets and lengths in the names
+  std::uint32_t path, pathLength, source, sourceLength;  // offsets and lengths in the file's block of names
   std::uint32_t unused;
 };
 static_assert(sizeof(Header) == 32 && sizeof(Record) == 40);

@@ -24,7 +24,7 @@ struct PackedPair {
 };
 
 struct PackedFontHeader {
-  /// The distance from a glyph's outline at which texels are 0 (outside) or 1 (inside). On it they are 1/2.
+  /// Texels on a glyph's outline are 1/2. At this distance from the outline, they are 0 outside and 1 inside.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;

@@ -16,14 +16,14 @@ struct Borders {
 /// Lengths are in pixels of a screen that is 1080 wide, unless a comment names another unit. Positions are
 /// those of lower left corners.
 struct PackedSprite {
-  std::uint32_t nameStart, nameLength;  // in the table's names
+  std::uint32_t nameStart, nameLength;  // offset and length in the table's block of names
   std::uint32_t page;                   // index among the table's pages
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
   Box drawn;                            // the part of it that the texels show; the rest is empty
   Borders borders;                      // a picture with borders isn't trimmed
   Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
-  float pixelsPerUnit;                  // pixels in one unit of the world
+  float pixelsPerUnit;
 };
 static_assert(sizeof(PackedSprite) == 72 && alignof(PackedSprite) == 4);
 

@@ -128,7 +128,7 @@ class Player {
     if (unpacking.valid()) PieceReady();
   }
 
-  /// Reports missing music, as the game just skips it.
+  /// Reports missing music, which the game would skip without a warning.
   void Check(const BundleEntry& file, const ContentCheck::Tell& tell) {
     ReadEvents(file);
     for (const auto& [name, event] : events)

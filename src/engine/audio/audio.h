@@ -18,7 +18,8 @@ class Audio {
  public:
   /// Unknown names are silent.
   static void Fire(std::string_view event);
-  /// `bus` is "Music", "UI", "Action" or the name of a bus in content. Fades, so that nothing clicks.
+  /// `bus` is "Music", "UI", "Action" or the name of a bus in content. The volume fades quickly, as a sudden
+  /// change would be heard as a click.
   static void SetMuted(std::string_view bus, bool muted);
   static bool Muted(std::string_view bus);
   static void SetVolume(std::string_view bus, float volume, float seconds = 0.25f);
@@ -37,7 +38,7 @@ class Audio {
   static const std::vector<std::string_view>& Fired();
   /// Fills `out` with the next samples, as a device would play them.
   static void Mix(std::span<std::int16_t> out);
-  /// Waits until pieces that are being unpacked can play.
+  /// Waits until music that is being unpacked is ready to play.
   static void FinishUnpacking();
 };
 

@@ -23,7 +23,7 @@ void AudioDevice::TryToOpen() {
   wanted.freq = Samples::rate;
   wanted.format = AUDIO_S16SYS;
   wanted.channels = 2;
-  wanted.samples = 512;  // 11 ms: a pop sounds when it is seen
+  wanted.samples = 512;  // 11 ms; a longer buffer would delay the sounds noticeably
   wanted.userdata = &mixer;
   wanted.callback = [](void* mixer, Uint8* out, int bytes) {
     static_cast<Mixer*>(mixer)->Fill(

@@ -93,7 +93,7 @@ Signal<const LogLine&>& Log::OnLine() { return State::Part<Lines>().onLine; }
 void Log::Deliver() {
   auto& lines = State::Part<Lines>();
   if (lines.held) return;
-  Hold(true);  // lines logged by listeners wait
+  Hold(true);  // listeners may log more lines, which wait for the next call
   std::unique_lock lock(guard);
   for (std::size_t n = lines.waiting.size(); n > 0; --n) {
     const LogLine line = std::move(lines.waiting.front());

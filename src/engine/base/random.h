@@ -17,9 +17,9 @@ class Random {
 
   void Seed(std::int32_t seed);
   std::uint32_t Next();
-  /// from … to - 1
+  /// `to` is excluded.
   int Int(int from, int to);
-  /// Both ends included.
+  /// `to` is included.
   float Float(float from = 0, float to = 1);
 
  private:

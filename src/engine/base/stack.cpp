@@ -92,7 +92,7 @@ class DebugInformation {
                   number(DW_AT_call_line));
   }
 
-  // Skips separate files of debug information: for system libraries, function names are enough.
+  // System libraries may have separate files with debug information. Skips them: function names are enough.
   static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
                     char**) {
     return -1;

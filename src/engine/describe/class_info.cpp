@@ -86,7 +86,7 @@ class FieldReader {
     const ReadContext at{tree, line.number, paths};
     if (line.pairs.empty())
       field.type->readLines(field.at(to), line.children, at);
-    else  // pairs on the line of the field's name
+    else  // the pairs are on the same line as the field's name
       field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
   }
   const Field& Next(std::string_view name, int line) {

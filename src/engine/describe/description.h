@@ -26,7 +26,7 @@ class Description {
  public:
   explicit Description(ClassInfo& info) : info(info) {}
 
-  /// B must be the first of the base classes, so that both have the same address.
+  /// B must be the first base class of T, so that a cast from T* to B* doesn't change the address.
   template <class B>
   Description& Base() {
     Detail::Inherit(info, ClassOf<B>(),
@@ -45,7 +45,7 @@ class Description {
     (AddField<M>(Detail::NameOf<M>()), ...);
     return *this;
   }
-  /// A field with another name in content and JSON.
+  /// A field that is called `key` in content and JSON.
   template <auto M>
   Description& Key(std::string_view key) {
     AddField<M>(Detail::NameOf<M>()).key = key;
@@ -58,8 +58,8 @@ class Description {
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
     return *this;
   }
-  /// Lets a member function read a key of content: void ReadSize(std::string_view, const ReadContext&). The
-  /// key may have the name of a field. Copies and clips then use the field, not the function.
+  /// Lets a member function read the value of the key `name` in content: void ReadSize(std::string_view,
+  /// const ReadContext&). If a field has the same name, animation clips still set the field itself.
   template <auto Read>
   Description& CustomKey(std::string_view name) {
     auto found =

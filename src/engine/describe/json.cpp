@@ -21,7 +21,7 @@ void WriteFields(const void* from, const ClassInfo& info, Json& to) {
   if (info.value.type) return info.value.Write(record, to);
   to = Json::object();
   auto& members = to.get_ref<Json::object_t&>();
-  members.reserve(info.fields.size());  // a list that grows copies all its keys
+  members.reserve(info.fields.size());  // otherwise, all keys would be copied each time the list grows
   for (auto& f : info.fields) f.Write(record, members[f.key]);
 }
 

@@ -1,4 +1,4 @@
-// Names that the compiler knows: of types, members and the values of enumerations.
+// Gets the names of types, members and enumeration values from the compiler.
 #pragma once
 #include <algorithm>
 #include <array>
@@ -11,7 +11,7 @@
 namespace Engine {
 
 namespace Detail {
-// "… M = &QIV::ConfirmUI::text]" gives "text", "… T = QIV::ConfirmUI; …]" gives "QIV::ConfirmUI".
+// Finds the name of a type in __PRETTY_FUNCTION__: "… T = QIV::ConfirmUI; …]" contains "QIV::ConfirmUI".
 constexpr std::string_view FullName(std::string_view s) {
   s = s.substr(0, s.find_first_of(";]", s.find(" = ")));
   return s.substr(s.rfind("= ") + 2);
@@ -20,9 +20,10 @@ constexpr std::string_view LastName(std::string_view s) {
   const auto colon = s.rfind("::");
   return colon == s.npos ? s : s.substr(colon + 2);
 }
-// "… M = QIV::Currency::None]" gives "None", "… M = (QIV::Currency)7]" an empty text. Reads from the end,
-// without a search, since the compiler runs this for every number of every enumeration. (Returns auto: with
-// std::string_view, g++ would put that type at the end of the text.)
+// Returns the name at the end of __PRETTY_FUNCTION__, such as "None" for "… M = QIV::Currency::None]".
+// Returns an empty text for a number without a name, as in "… M = (QIV::Currency)7]". The search starts at
+// the end to be fast, since the compiler runs this for every number of every enumeration. The return type is
+// auto, as g++ would add std::string_view to the end of __PRETTY_FUNCTION__.
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"

@@ -1,4 +1,4 @@
-// Computes where circles and boxes touch, exactly at any speed. Colliders are based on this.
+// Calculates where circles and boxes touch, even if they move very fast. Colliders are based on this.
 #pragma once
 #include <limits>
 
@@ -27,7 +27,7 @@ struct Impact {
 
 /// How to treat a shape that the moving circle already overlaps at the start.
 enum class Holding {
-  Skip,   // ignores the shape
+  Skip,   // ignores a shape that the circle already overlaps
   Hit,    // reports a touch at distance 0
   Block,  // the same, but only when moving further in, so that bodies can get out of each other
 };

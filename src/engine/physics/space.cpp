@@ -11,7 +11,7 @@ constexpr float tallestInOrder = 5;
 
 Space& Space::Current() { return State::Part<Space>(); }
 
-// Destroyed before the scenes, whose colliders must no longer use it.
+// The colliders live longer than the space, so they must forget their places in it.
 Space::~Space() {
   for (auto& entry : entries) {
     entry.collider->place = -1;

@@ -29,7 +29,7 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// Doesn't draw the descendants of objects that are nearer than this and tagged Drawable::onScreenTag.
+  /// If an object tagged Drawable::onScreenTag is nearer than this, its descendants aren't drawn.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }

@@ -113,7 +113,7 @@ class DrawList {
     std::uint32_t firstCorner, corners;
     std::uint32_t next;  // the next item of the same draw call
   };
-  /// The cells of a grid over the screen that an item touches.
+  /// Divides the screen into a grid, and marks the cells that an item touches.
   struct CoveredCells {
     static constexpr int cells = 32;
     std::uint32_t rows[cells] = {};

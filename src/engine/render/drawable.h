@@ -12,8 +12,8 @@ struct DrawItem;
 /// of Enabled and Disabled must call the base's.
 class Drawable : public Behaviour {
  public:
-  /// The descendants of an object with this tag count as parts of a UI screen: they may stand in front of a
-  /// canvas, and are drawn even while a canvas hides the world.
+  /// If an object has this tag, its descendants belong to a UI screen. They may stand in front of a canvas,
+  /// and are drawn even while a canvas hides the world.
   static constexpr const char* onScreenTag = "OnScreen";
   static void Describe(Description<Drawable>& d) { d.Base<Behaviour>(); }
   void Enabled() override;

@@ -26,10 +26,10 @@ struct SoftSpot {
   bool shadow;
 };
 
-// The shader in model_text.h increases the depth of lit models near the eye. Shadows are moved back by the
-// same distance, so that they don't cover the models above them.
+// For lit models near the camera, the shader in model_text.h writes a greater depth. Shadows are moved back
+// by the same distance, so that they don't cover the models above them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-// The number of quads across a near shadow. It needs several, as its points are moved by different distances.
+// A shadow near the camera is a grid with this many quads in each direction, as PushedBack bends it.
 constexpr int cellsOfNearShadow = 8;
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {
@@ -88,7 +88,7 @@ void Lamp::Draw(DrawList& list) {
 
 void BlobShadow::Draw(DrawList& list) {
   const Mat4& place = GetTransform().ToWorld();
-  // Wide shadows move a little towards the eye, as the ground below them is less even.
+  // Moves wide shadows a little towards the camera, or bumps in the ground would hide parts of them.
   const Vec3 across = Vec3(place[0]) * radius, middle = Vec3(place[3]) + Vec3(0, shadowLift, 0);
   const Vec3 nearer = -list.View().forward * (shadowNearer * std::max(glm::length(across) - 1, 0.f));
   DrawSpot(

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// The centre of the box is at the object's position.
+/// A box with its centre at the object's position.
 class ParticleArea : public Behaviour {
  public:
   static void Describe(Description<ParticleArea>& d) { d.Base<Behaviour>().Fields<&ParticleArea::size>(); }

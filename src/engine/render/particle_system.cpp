@@ -16,8 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one seed. So each particle takes only one number from
-/// Random::Visuals, with and without graphics.
+/// Generates all random values of a particle from one number of Random::Visuals. So the numbers that follow
+/// are the same with and without graphics.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles for the next `seconds`. The whole step lasts `whole` seconds, and `rest` is the time
-/// that is left of it.
+/// Emits the particles for a part of a step. The whole step lasts `whole` seconds, and the part lasts
+/// `seconds`. When the part begins, `rest` seconds of the step are left.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

@@ -17,7 +17,7 @@ struct Span {
   friend bool operator==(Span, Span) = default;
 };
 
-/// Emits `least` to `most` particles at once, `time` seconds into each round.
+/// Emits `least` to `most` particles at once, `time` seconds after the start. Looping systems repeat this.
 struct Burst {
   static void Describe(Description<Burst>& d) { d.Fields<&Burst::time, &Burst::least, &Burst::most>(); }
   float time = 0;
@@ -26,8 +26,8 @@ struct Burst {
 
 /// How particles look and move, in their object's local space. Curves run from 0 to 1 over a particle's life.
 struct ParticleLook {
-  /// Fan and Circle are flat, Cone and Sphere three-dimensional. Particles leave a Fan, Cone or Box upwards,
-  /// a Circle or Sphere away from its centre.
+  /// The area where particles start. They fly upwards from a Fan, Cone or Box, and outwards from a Circle or
+  /// Sphere. Fan and Circle are flat.
   enum class Shape { Fan, Circle, Cone, Sphere, Box };
 
   Span life = 1, speed = 1, size = 0.2f;  // size: of the longer side
@@ -50,7 +50,8 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Takes random values from Random::Visuals. Without graphics, a system has no particles but plays as long.
+/// Takes random values from Random::Visuals. Without graphics, a system has no particles, but still ends at
+/// the same time.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind
@@ -84,7 +85,7 @@ class ParticleSystem : public Renderer {
   ParticleLook& Look() { return look; }
   void SetStartColour(Colour colour) { look.colours.assign(1, colour); }
 
-  /// Called with the number of particles that entered one of its areas in this frame.
+  /// Called with the number of particles that have entered this system's areas in this frame.
   Event<int> OnEntered;
 
   /// Called once a frame: advances all systems.
@@ -137,7 +138,7 @@ class ParticleSystem : public Renderer {
   std::vector<Ref<ParticleArea>> areas;
 
   Phase phase = Phase::Stopped;
-  float time = 0;      // seconds since this round began
+  float time = 0;      // seconds since the start; a loop sets it back to 0
   float due = 0;       // grows by `rate` a second; at 1, a particle is emitted
   float lastLife = 0;  // seconds until the last particle is gone
   Vec3 before{0};      // where the object was in the last step

@@ -103,7 +103,7 @@ struct Spare {
 constexpr int patience = 120;  // frames until an unused target is freed
 
 /// Frees the spare targets when the window is resized, as most have the window's size. While the player drags
-/// the window's edge, they would pile up: 70 MB a frame with four samples a pixel.
+/// the window's edge, they would pile up: 70 MB a frame with four samples per pixel.
 struct SpareTargets : Tracked {
   SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::Free>(this)); }
   void Free() { all.clear(); }

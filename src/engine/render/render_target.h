@@ -6,8 +6,8 @@ namespace Engine {
 
 class RenderTarget : public Tracked {
  public:
-  /// With 0 depth bits there is no stencil buffer, so canvases can't have holes. With several samples a
-  /// pixel, the picture can't be shown or read until it is copied to a target of the same size.
+  /// If `depthBits` is 0, there is no stencil buffer, and canvases can't have holes. If `samples` is above 1,
+  /// the picture can't be shown or read until it is copied to a target of the same size.
   RenderTarget(int width, int height, int depthBits = 24, int samples = 1);
   ~RenderTarget() override;
 

@@ -41,7 +41,7 @@ Box Screen::SafeArea() {
 }
 void Screen::SetSafeArea(const Box& pixels) {
   Current().safe = pixels;
-  Current().onResized();  // the system may report the safe area after the size
+  Current().onResized();
 }
 
 void Screen::Turn(Orientation orientation) {

@@ -5,13 +5,13 @@
 //   uniform float _FadeLine = 0;              // the default, for materials that don't set it
 //   vec4 Shade() { return MainTex(uv) * colour * (1.0 - _FadeLine * uv2.y); }
 //
-// Each sampler2D _X comes with a function X(uv), which finds the picture on its page and repeats it by the
-// tiling and offset in _X_ST. Shaders can also use these names: `at` (the position in the world), `uv`,
-// `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's colour alone),
-// `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and direction), and
-// Multiplied(vec4). Colours are multiplied by their opacity; a colour with opacity 0 adds light. For the
-// position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
-// SmoothEdges, which draws parts of the picture into other textures.
+// Each sampler2D _X comes with a function X(uv), which returns the picture's colour at that point. The
+// function also applies the tiling and offset in _X_ST. Shaders can also use these names: `at` (the position
+// in the world), `uv`, `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's
+// colour alone), `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and
+// direction), and Multiplied(vec4). Colours are multiplied by their opacity; a colour with opacity 0 adds
+// light. For the position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work
+// with SmoothEdges, which draws parts of the picture into other textures.
 //
 // A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. It
 // can't use `uv` and the vertex colours. Instead it has `normal` and Model(), which returns the colour that

@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-/// Belongs on a camera that has one sample a pixel and clears colour and depth. Redraws the parts of the
+/// Belongs on a camera that has one sample per pixel and clears colour and depth. Redraws the parts of the
 /// picture that show solid meshes, with several samples; the rest costs nothing. A camera that shows a whole
 /// world of models uses Camera::SetSamples instead.
 class SmoothEdges : public Behaviour {

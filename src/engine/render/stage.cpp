@@ -97,7 +97,7 @@ void Stage::Draw(Camera& camera) {
   const Colour c = camera.background;
   glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
   glDepthMask(GL_TRUE);
-  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // contains the holes of earlier pictures
+  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // always cleared: it marks where canvases have holes
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
@@ -111,8 +111,8 @@ void Stage::Draw(Camera& camera) {
   if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
 }
 
-// Draws into a target with several samples a pixel, and then draws the result over the camera's picture. The
-// window itself has only one sample a pixel. More would slow down levels, and Blur couldn't copy the picture.
+// Draws into a target with several samples per pixel, and then draws the result over the camera's picture.
+// The window itself has only one, as more would slow down levels, and Blur couldn't copy the picture.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());

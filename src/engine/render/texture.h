@@ -14,7 +14,7 @@ class Texture : public Resource {
     Colour,    // multiplied by the opacity
     Distance,  // one byte: the distance from a glyph's outline
   };
-  /// `pixels` are borrowed and must outlive the texture: rows from the bottom up, without gaps.
+  /// `pixels` are not copied, so they must outlive the texture. The rows go from the bottom up, without gaps.
   Texture(int width, int height, Format format, const std::byte* pixels);
   explicit Texture(Bitmap pixels);
   ~Texture() override;
@@ -28,9 +28,9 @@ class Texture : public Resource {
   /// Returns a copy of a page's picture; empty for other textures.
   Bitmap Unpacked() const;
 
-  /// Its OpenGL name. The first call uploads the picture.
+  /// Returns the texture's OpenGL name. Uploads the texture to the GPU first, if necessary.
   std::uint32_t Name() const;
-  /// Frees a page's memory on the GPU. Drawing uploads it again.
+  /// Frees the texture's memory on the GPU if it is a page of a bundle. Drawing uploads it again.
   void Evict() const;
   /// Evicts pages that have not been drawn for a minute. Call it once a frame.
   static void EvictIdle();

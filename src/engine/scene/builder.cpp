@@ -172,8 +172,8 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
 // What the next words of content refer to: an object, or one of its behaviours.
 struct Builder::Focus {
   SceneObject& object;
-  // Whether the object was copied from a template. The lines below it then change its existing children.
-  // Only a line that begins with "new" adds a child.
+  // Whether the object was copied from a template. In the content file, the lines below the object then
+  // change its existing children. Only a line that begins with "new" adds a child.
   bool copy;
   Part* part = nullptr;                    // null: the object itself
   const ClassInfo* info = nullptr;         // of the part

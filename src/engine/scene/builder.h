@@ -45,7 +45,7 @@ class Builder {
   bool damaged = false;
 };
 
-/// Builds the object tree of a text, which must have exactly one root.
+/// Builds the objects of a template. `tree` must have exactly one root.
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree);
 
 }  // namespace Engine

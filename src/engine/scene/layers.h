@@ -13,7 +13,7 @@ struct Layer {
   friend bool operator==(Layer, Layer) = default;
 };
 
-/// Several layers: "[Default UI]" in content.
+/// A set of layers. In content, it is written like "[Default UI]".
 struct LayerMask {
   std::uint32_t bits = ~0u;
   bool Has(int layer) const { return bits >> layer & 1; }

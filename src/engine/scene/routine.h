@@ -155,7 +155,7 @@ Await Seconds(float seconds);
 struct AwaitRoutine : Await {
   bool await_ready() const noexcept { return !Routines::Running().IsRunning(other); }
 };
-/// Waits for another routine, and continues as soon as it ends. If it is stopped, the waiting one ends, too.
+/// Waits until another routine ends. If the other routine is stopped, this one is stopped, too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
 
 /// The condition is stored in the coroutine's frame, not on the heap.

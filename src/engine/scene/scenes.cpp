@@ -36,7 +36,7 @@ namespace {
 using Job = SceneLoad::Job;
 struct Queue {
   std::vector<std::shared_ptr<Job>> jobs;
-  bool trim = false;  // removed scenes have left unused assets
+  bool trim = false;  // a scene was removed, so unused assets must be freed
 };
 Queue& All() { return State::Part<Queue>(); }
 

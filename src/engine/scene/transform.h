@@ -22,7 +22,7 @@ class ILayout {
   static inline constinit std::uint32_t changes = 1;
 };
 
-/// Values are always up to date when read. Setting a world value only holds until the parent moves.
+/// Values are always up to date when read. An object moves with its parent, even after SetPosition.
 class Transform {
  public:
   explicit Transform(SceneObject& object) : object(object) {}

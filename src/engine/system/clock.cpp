@@ -12,12 +12,13 @@
 namespace Engine {
 
 namespace {
-// Workers read these values, so they are not part of the engine's State. But when the State ends, `Moved`
-// resets some of them.
+// Worker threads read these values, but can't use the engine's State. So the values are global. When the
+// State ends, `Moved` resets some of them.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
-std::atomic<std::int64_t> followedSince;         // in microseconds
-std::atomic<std::int64_t> followedMicroseconds;  // since 1970; also used as the time since boot
+std::atomic<std::int64_t> followedSince;  // in microseconds
+// Since 1970. A simulated device counts as switched on in 1970, so this is also its time since boot.
+std::atomic<std::int64_t> followedMicroseconds;
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
 std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;

@@ -11,7 +11,8 @@ class Clock {
  public:
   /// Since the program started, also in the background.
   static double SecondsSinceStart();
-  /// The same, but never skipped or simulated. For measurements and time-outs, not for the game's logic.
+  /// Like SecondsSinceStart, but Skip and Simulation don't affect it. For measurements and time-outs, not for
+  /// the game's logic.
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();
@@ -21,8 +22,8 @@ class Clock {
   static std::int64_t UtcMilliseconds();
   /// The same without the error that SetDeviceError adds. The embedded time server sends this time.
   static std::int64_t TrueUtcMilliseconds();
-  /// UTC from a time server, kept up to date with BootMilliseconds, so that setting the device's clock
-  /// doesn't change it. Until SetServerUtc is called, this is TrueUtcMilliseconds.
+  /// UTC from a time server. It advances with BootMilliseconds, so changing the device's clock doesn't affect
+  /// it. Until SetServerUtc is called, this is TrueUtcMilliseconds.
   static std::int64_t ServerUtcMilliseconds();
   static void SetServerUtc(std::int64_t milliseconds);
   /// How far local time is ahead of UTC at that moment.
@@ -30,11 +31,12 @@ class Clock {
 
   /// Simulates that time passes: all clocks except RealSeconds jump forward by the same time.
   static void Skip(double seconds);
-  /// Simulates a device that is set wrong, or has just been switched on: adds these errors to its clocks.
+  /// Simulates a wrong clock or a restart of the device: adds these errors to UtcMilliseconds and
+  /// BootMilliseconds.
   static void SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds);
 
-  /// For Simulation: sets UTC to this date and SecondsSinceStart to 0. From then on, only Advance and Skip
-  /// move the clocks, except RealSeconds. Without a date they run by themselves again.
+  /// For Simulation: sets UTC to this date and SecondsSinceStart to 0. From then on, all clocks except
+  /// RealSeconds only advance when Advance or Skip is called. Without a date they run by themselves again.
   static void FollowFrames(std::optional<std::int64_t> utcMilliseconds);
   /// Called once a frame, for clocks that follow the frames.
   static void Advance(double seconds);

@@ -81,7 +81,7 @@ class Database {
   /// Adds ".broken" to a damaged file's name, to make room for a new one. The caller must hold its FileTurn.
   static void PutAside(const std::string& path);
 
-  /// Reads the whole file. Throws DatabaseDamaged unless all of it is sound.
+  /// Reads the whole file, and throws DatabaseDamaged if any part of it is damaged.
   void Check();
   /// Copies the database to a file that only its owner can read. Replaces an older copy in one step.
   void CopyTo(const std::string& path);

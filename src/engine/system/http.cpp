@@ -150,7 +150,8 @@ class HttpThread {
         ReadFromPackage(*exchange);
         Return(std::move(exchange));
       } else {
-        // Otherwise a power cut could make the game forget what it has told the server.
+        // Waits until all written files are on the disk. After a power cut, the game must still know what it
+        // has told the server.
         exchange->saved.wait();
         transfers.push_back({Open(*exchange), exchange});
         curl_multi_add_handle(all, transfers.back().transfer);

@@ -83,8 +83,8 @@ class HttpRequest {
 /// network. If several routes match, the newest one answers.
 class HttpRoute : public Tracked {
  public:
-  /// The handler must call it once, now or later, from the main thread or a worker. Else the request times
-  /// out after secondsInAll of frame time.
+  /// Sends the reply. The handler must call this function once, now or later, from the main thread or a
+  /// worker. Otherwise the request times out after secondsInAll of frame time.
   using Respond = std::function<void(HttpReply)>;
   /// Called inside HttpRequest::Start.
   using Handler = std::function<void(const HttpCall&, Respond)>;
@@ -97,7 +97,6 @@ class HttpRoute : public Tracked {
   Handler handler;
 };
 
-/// Escapes a value for use in an address.
 std::string EscapeForAddress(std::string_view text);
 
 }  // namespace Engine

@@ -22,7 +22,7 @@ struct Inbox {
 
 struct Mail {
   ~Mail() {
-    Calls dropped;  // destroyed on this thread, as the objects in them belong to it
+    Calls dropped;  // may hold objects that only this thread may destroy
     std::lock_guard lock(inbox->guard);
     inbox->open = false;
     dropped.swap(inbox->arrived);

@@ -16,7 +16,7 @@ namespace Engine {
 namespace {
 constexpr int noKill = -1;
 
-// Not part of the engine's State, since workers read them.
+// Global, since worker threads read them, and can't use the engine's State.
 std::atomic<int> simulations = 0;  // several if States are nested
 std::atomic<int> writesUntilKill = noKill;
 std::atomic<bool> diskIsFull = false;
@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Uses Files before it creates the record. State destroys the newest part first, so the record can still
-  // write into the folders.
+  // Uses Files before it creates the record, so that the record is destroyed first. Its destructor writes
+  // into the data folder.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

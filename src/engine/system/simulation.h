@@ -9,7 +9,7 @@ namespace Engine {
 /// would run in the background (a Worker's job, an HttpRequest, loading) is done before the next frame.
 ///
 /// If an earlier simulation has used the same data folder, the new one continues it. The clock starts no
-/// earlier than the last simulation ended, and the same seed leads to new ids.
+/// earlier than the last simulation ended. New ids differ from the earlier ones, even with the same seed.
 class Simulation {
  public:
   static constexpr std::int64_t defaultDate = 1'803'895'200'000;  // Monday, 1 March 2027, 10:00 UTC

@@ -126,7 +126,7 @@ struct Canvas::Inherited {
       crop = own;
     }
   }
-  /// Returns what a whole canvas inherits from its parents: their opacity, but not their crops.
+  /// Returns what a whole canvas inherits from its parents: their opacity, but no Crop.
   static Inherited From(const SceneObject* object) {
     if (!object) return {};
     Inherited inherited = From(object->Parent());

@@ -16,7 +16,7 @@ class HitTest;
 /// canvas is drawn as a part of it, unless SortsItself() is true.
 class Canvas : public Drawable {
  public:
-  static constexpr Vec2 area{1080, 1920};  // in units; always visible
+  static constexpr Vec2 area{1080, 1920};  // in canvas units; the view is always at least this large
   static void Describe(Description<Canvas>& d);
   ~Canvas() override;
 
@@ -86,7 +86,7 @@ class Canvas : public Drawable {
   float pixelsPerUnit = 1;
 };
 
-/// Fades its object and all below it, and can stop them from taking hits.
+/// Fades its object and all descendants, and can let taps pass through them.
 class CanvasGroup : public Behaviour {
  public:
   static void Describe(Description<CanvasGroup>& d);
@@ -103,7 +103,7 @@ class CanvasGroup : public Behaviour {
   bool hits = true;
 };
 
-/// Objects below it are visible, and take hits, only inside its rectangle.
+/// Its descendants can be seen and tapped only inside this object's rectangle.
 class Crop : public Behaviour {
  public:
   static void Describe(Description<Crop>& d);
@@ -113,7 +113,7 @@ class Crop : public Behaviour {
 
  private:
   friend class Canvas;
-  /// Calculates the visible area. `outer` is the next Crop above, or null.
+  /// Calculates the visible area. `outer` is the Crop of the nearest parent that has one, or null.
   void Frame(const Crop* outer);
   Box open{};  // visible area, in this object's coordinates
   Cropping edges{};

@@ -7,8 +7,8 @@
 
 namespace Engine {
 
-/// The value is the option's index. In content, make the list inactive and as high as it may get. Put a
-/// single item into it, which is copied for each option.
+/// The value is the option's index. In content, the list must be inactive. Its height there is a maximum:
+/// with few options, the list gets smaller. Put a single item into it, which is copied for each option.
 class Dropdown : public ValueControl<int> {
  public:
   static void Describe(Description<Dropdown>& d);
@@ -35,7 +35,7 @@ class Dropdown : public ValueControl<int> {
   std::vector<std::string> options;
   Ref<Text> caption;
   Ref<SceneObject> list, item;
-  float most = 0;  // how high the list may get
+  float most = 0;  // the greatest height of the list
 };
 
 }  // namespace Engine

@@ -17,7 +17,7 @@ class Graphic : public Renderer {
   /// The colour by which a control shows its state. It is multiplied with GetColour().
   Colour Tint() const;
   void SetTint(Colour value, float fadeSeconds = 0);
-  /// Whether this takes hits. By default, only images do, and only if no parent is a control.
+  /// Whether taps hit this. By default, they hit only images, and only if no parent is a control.
   std::optional<bool> Hits() const { return hits; }
   Mark GetMark() const { return mark; }
 
@@ -47,7 +47,7 @@ class Graphic : public Renderer {
   struct Part {
     const Material* material;
     Asset<Texture> page;  // keeps it loaded
-    std::uint32_t end;    // index after its last corner
+    std::uint32_t end;    // index in `corners` where the next part begins
   };
   void Show(DrawList& list, DrawItem look, float alpha);
 

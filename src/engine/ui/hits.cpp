@@ -22,12 +22,13 @@ class HitFinder {
   }
 
  private:
+  /// The state of the search at one object.
   struct Way {
-    bool open = false;     // the objects at this point of the tree can be hit
-    bool claimed = false;  // a parent handles presses on these objects
+    bool open = false;     // taps can hit the object
+    bool claimed = false;  // a parent handles presses on the object
   };
 
-  /// Updates `way` for the object and all objects above it, from the root down. Ignores their crops.
+  /// Updates `way` for all objects from the root down to `object`. Ignores Crop behaviours.
   void Pass(const SceneObject* object, Way& way) const {
     if (!object) return;
     Pass(object->Parent(), way);

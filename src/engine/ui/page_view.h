@@ -11,7 +11,7 @@ class PageView : public PointerTarget {
 
   int Pages() const;
   int Page() const { return page; }
-  /// Called when Jump sets a page, and when a swipe or an arrow starts to turn to one.
+  /// Called with the new page: by Jump, and when the view starts to turn.
   Event<int> OnPageChanged;
 
   /// Shows the page immediately, without turning.

@@ -37,7 +37,7 @@ class PointerTarget : public Behaviour {
   /// Called when a press is dropped because pointer events were disabled. PointerUp doesn't follow.
   virtual void PointerLost() {}
 
-  /// Whether it also handles presses on the objects below it.
+  /// Whether this target also handles presses on its descendants.
   virtual bool HandlesPressesBelow() const { return true; }
 
  protected:

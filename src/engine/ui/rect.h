@@ -43,8 +43,8 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The pivot's position relative to the anchor. If the two anchors differ, the pivot selects a point
-  /// between them: 0 is the least anchor, 0.5 is halfway.
+  /// The pivot's position relative to the anchor. If LeastAnchor() and GreatestAnchor() differ, it is
+  /// relative to a point between them: halfway for a pivot of 0.5.
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
@@ -70,7 +70,7 @@ class Rect : public Behaviour, public ILayout {
   /// In its own coordinates, which start at the pivot.
   Box Area();
 
-  /// The outermost canvas that it is on, or null.
+  /// Returns the outermost canvas that contains this rectangle, or null.
   Canvas* GetCanvas();
   /// Converts a point of the screen to this object's coordinates. Empty if the camera doesn't see the
   /// rectangle's plane at this pixel. Without a camera, world positions are pixels.
@@ -119,7 +119,7 @@ class Rect : public Behaviour, public ILayout {
   void Move();
 
   Place place;
-  Ref<Canvas> canvas;  // the outermost one around it
+  Ref<Canvas> canvas;  // the result of GetCanvas()
   // Behaviours of the same object.
   Ref<Canvas> ownCanvas;
   Ref<Arrangement> arrangement;
@@ -130,7 +130,8 @@ class Rect : public Behaviour, public ILayout {
 
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this
   float length[2] = {0, 0};
-  // ILayout::Changes() when the canvas, the lengths and the position were last calculated.
+  // What ILayout::Changes() returned when `canvas`, `length` and the position were last calculated. They are
+  // up to date as long as it returns the same number.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 

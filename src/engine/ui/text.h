@@ -54,7 +54,7 @@ class Text : public Graphic {
   void Balance(TextStyle& style) const;
   /// The text is drawn once for each layer: first its edge, then the letters.
   struct Layer {
-    float fatter, lower;  // fractions of the size
+    float fatter, lower;  // fractions of the letters' size
     const Colour* only;   // colour of all letters; null: each has its own
   };
   void Write(const TextStyle& style, const Box& area, float base, const Layer& layer);
@@ -67,8 +67,9 @@ class Text : public Graphic {
   Spot align;
   bool wrap = true, shrink = true, rich = true, evenDigits = false;
   Colour edge{0, 0, 0, 0};
-  float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // fractions of the size
-  /// The letters get no larger than those of this label. Two labels can name each other to get the same size.
+  float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // fractions of the letters' size
+  /// Another label, whose letters limit the size of this label's letters. Two labels can name each other to
+  /// get the same size.
   Ref<Text> sameSizeAs;
 
   std::uint32_t builtTerms = 0;

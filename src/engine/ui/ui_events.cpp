@@ -80,7 +80,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   }
 }
 
-/// Returns the object that handles presses on `object`: the object itself, the nearest one above it, or null.
+/// Returns the object that handles presses on `object`: the object itself or a parent. Null if there is none.
 SceneObject* ControlAbove(SceneObject* object) {
   for (; object; object = object->Parent()) {
     bool found = false;
@@ -112,7 +112,7 @@ void Events::Begin(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
   if (IsBlindTap(press)) press.object = nullptr;  // but the press can still become a drag
-  // Scroll views above the object get the press, too, since a finger stops a gliding list.
+  // Also tells the scroll views that contain the object, as a touch stops a list that is still scrolling.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);

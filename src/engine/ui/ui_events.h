@@ -23,8 +23,8 @@ class UIEvents {
   /// Whether the object may get pointer events, given SetEnabled and SetModal.
   static bool MayReach(const SceneObject& object);
 
-  /// Fills `hits` with all objects that take hits at this pixel, the topmost first: those on canvases, then
-  /// volumes that the main camera sees. Clears `hits` first, but reuses its memory.
+  /// Fills `hits` with all objects that a tap at this pixel can hit, the topmost first: those on canvases,
+  /// then volumes that the main camera sees. Clears `hits` first, but reuses its memory.
   static void HitsAt(Vec2 pixel, std::vector<UIHit>& hits);
 
   /// Makes Update run early in every frame, before the game reads input.
@@ -32,7 +32,7 @@ class UIEvents {
   static void Update();
 };
 
-/// Lets a canvas and the canvases inside it take hits. Otherwise hits go to what is behind them.
+/// Lets taps hit the objects on a canvas and on the canvases inside it. Otherwise taps pass through them.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);

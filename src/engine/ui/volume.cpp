@@ -75,8 +75,8 @@ Vec3 Volume::Nearest(Vec3 point) const {
   return transform.PointToWorld(local + centre);
 }
 
-// Goes back and forth between the volumes, and finds the point of one that is nearest to the last point of
-// the other. Since the volumes are convex, these points converge to the closest pair.
+// Starts with a point of `other`, finds the nearest point of this volume, then the point of `other` that is
+// nearest to that one, and so on. Since the volumes are convex, these points converge to the closest pair.
 bool Volume::Overlaps(const Volume& other) const {
   constexpr int mostRounds = 32;
   constexpr float touching = 1e-3f;

@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// Can be hit as soon as it is enabled. An EventTrigger on its object, or above it, gets the taps. Lengths
-/// are in the object's coordinates.
+/// Can be tapped as soon as it is enabled. An EventTrigger on its object or on a parent gets the taps.
+/// Lengths are in the object's coordinates.
 class Volume : public Behaviour {
  public:
   enum class Shape { Sphere, Capsule, Box };
