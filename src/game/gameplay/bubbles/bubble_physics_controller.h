@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 /// Moves a bubble with physics. The bubble's object needs a Body and a circle Collider, which bounces off
-/// walls. An object below needs a TriggerContentList2D, which detects the rack.
+/// walls. One of its descendants needs a TriggerContentList2D, which detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {

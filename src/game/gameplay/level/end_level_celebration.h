@@ -37,7 +37,7 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
 
   // ---- set up by content; a duration of 0 switches its rule off
   Vexo::DurationAnimation maxDuration{3}, minDuration{2}, hideLauncherTimer{0.25f};
-  bool keepLoopingPFXInBackground = true;  // false: the celebration waits for their end
+  bool keepLoopingPFXInBackground = true;  // if false, looping effects extend the celebration to maxDuration
   std::vector<Engine::Ref<Engine::ParticleSystem>> loopingPFX, oneShotPFX;
   Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::ParticleSystem>> celebrationBubblesPfxPerColor;
 

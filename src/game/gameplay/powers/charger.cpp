@@ -230,7 +230,7 @@ void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
   if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
   PlaySound(AudioActionNames::PlayUISelectionSound);
-  // A full bar would get nothing for the bubble.
+  // If the bar is already full, the bubble would be wasted.
   if (linksInFlight > 0 || Charged() || !launcher->AskForSacrifice()) return;
 
   int amount = ChargeOfSacrifice();

@@ -17,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster. The
-  /// new row can be below the old one only if `forced` is true.
+  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
+  /// Unless `forced` is true, the anchor proxy row can only move up.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -54,7 +54,8 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // A shot of three bubbles can add several neighbours. Only the last of them is destroyed.
+  // If several bubbles arrive in one turn, the rack still needs only one check. Only the last of these
+  // bubbles is destroyed.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 
