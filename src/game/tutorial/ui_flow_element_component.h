@@ -44,7 +44,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Canceled() override { EndUI(/*completed=*/false); }
   virtual void onAnimatedFtueCompleted(bool isStepCompleted);
   virtual void AllUIElemntsClosed() { Complete(); }
-  /// Closes everything at once. Also enables input and the arrow's button again. Further calls do nothing
+  /// Closes everything immediately. Also enables input and the arrow's button again. Further calls do nothing
   /// until the next activation.
   void EndUI(bool completed);
   /// Whether the step waits for a missing arrow holder, or for the island during a level.

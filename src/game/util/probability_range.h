@@ -84,7 +84,7 @@ class ProbabilityRange {
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
     return element;
   }
-  /// GetElement and the next two functions throw KeyNotFound for a value that is not in the range.
+  /// GetElement and the next two functions throw KeyNotFound for an element that is not in the range.
   const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
   /// Takes weight from an element, but leaves it at least 1. Adds this weight equally to all other values,
   /// even to those with weight 0. A remainder is lost.

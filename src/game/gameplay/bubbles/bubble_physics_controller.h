@@ -23,7 +23,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   State CurrentState() const { return currentState; }
   /// Returns the point where the line from `from` in the direction `way` crosses the lower edge of `topRow`.
   static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
-  /// False lets shots pass through.
+  /// If `collidable` is false, shots pass through the bubble.
   void SetCollidable(bool collidable);
 
   void Created() override;

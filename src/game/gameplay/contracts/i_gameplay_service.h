@@ -59,7 +59,7 @@ class IGameplayService {
   virtual void SwitchSpecialPower(int specialPowerIndex) = 0;
 
   // ---- cheats
-  virtual void CheatDesperateBuy() = 0;  // opens the continue offer at once
+  virtual void CheatDesperateBuy() = 0;  // opens the continue offer immediately
   virtual void InstantWin() = 0;
   virtual void InstantLose() = 0;
 

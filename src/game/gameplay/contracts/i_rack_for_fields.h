@@ -15,7 +15,7 @@ class IRackForFields : public virtual IRackForPathfinding {
   virtual RackHexField* Item(int column, int row) const = 0;  // null outside the rack
   virtual Engine::SceneObject& RackObject() const = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
-  /// Where this turn's shot hit the rack: pops spread from there.
+  /// Where this turn's shot hit the rack. The further a bubble is from there, the later it pops.
   virtual Engine::Vec3 PositionOfLastHit() const = 0;
 
   virtual void ClusterMatched(int clusterID, RackHexField& field) = 0;

@@ -5,8 +5,8 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// The bubbles of this row form one unbroken run that is connected to the top, so the search can stop at any
-/// of them. While bubbles are ghosting, a higher row may be used.
+/// All bubbles of this row are connected to the top. So a search for the top can stop at any of them. While
+/// bubbles are ghosting, a higher row may be used.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}

@@ -68,7 +68,8 @@ void BubbleComponentSpikes::ExecuteEffect() {
     effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
     effects.GetSpecialPFX(pfxOnThisBubble, *parent);
     if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
-    // Special powers and power-ups would explode inside, so they vanish at once instead of being sucked in.
+    // Special powers and power-ups would explode inside. So they vanish immediately instead of being sucked
+    // in.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
       StartSuckingIn(*newcomer);
     } else {
