@@ -1,4 +1,4 @@
-// The interface through which the fields of the rack use the rack.
+// The interface through which a field uses its rack.
 #pragma once
 #include "game/gameplay/contracts/i_rack.h"
 

@@ -22,8 +22,7 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// Gives the bubble this colour, unless it already has one. BubbleColor::Random takes away the bubble's
-  /// colour.
+  /// Gives the bubble a colour, unless it already has one. BubbleColor::Random removes the bubble's colour.
   void ChangeColor(BubbleColor to);
   /// Called by an animation clip when the new colour is fully shown. If colorSwitcher is null, the turn
   /// waits for this call.

@@ -54,8 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // If several bubbles arrive in one turn, the rack still needs only one check. Only the last of these
-  // bubbles is destroyed.
+  // Several bubbles can arrive in one turn. The rack waits only once, and only the last bubble is destroyed.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 
