@@ -1,4 +1,4 @@
-// A map for the game's hot paths.
+// A fast hash map that keeps the order in which its pairs were added.
 #pragma once
 #include <bit>
 #include <concepts>

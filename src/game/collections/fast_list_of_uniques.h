@@ -71,7 +71,7 @@ class FastListOfUniques {
   }
   void Clear() { elements.clear(); }
 
-  /// Throws std::out_of_range when the elements don't fit into the array from that index on.
+  /// Copies the elements into `array`, starting at `arrayIndex`. Throws std::out_of_range if they don't fit.
   void CopyTo(std::span<T> array, std::size_t arrayIndex) const {
     if (arrayIndex > array.size() || elements.size() > array.size() - arrayIndex)
       throw std::out_of_range("the array is too short for the list");

@@ -61,7 +61,8 @@ class ListTypeFakeEnumeratable {
 
  public:
   using value_type = std::decay_t<Converted>;
-  /// If `convert` returns a reference to a part of a temporary copy, this is a copy of that part.
+  /// The type that At returns. If `convert` returns an rvalue reference, At returns a copy, because the
+  /// reference could point into a temporary object.
   using Shown = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
 
   ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}

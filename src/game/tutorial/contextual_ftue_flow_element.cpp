@@ -62,7 +62,7 @@ void ContextualFTUEFlowElement::Update() {
     PutOff();
 }
 
-// Cancels the step, so that it shows when it is next triggered.
+// Cancels the step as if it had never started, so that it can be triggered again.
 void ContextualFTUEFlowElement::PutOff() {
   ftueService->Progress().ResetFTUEStep(Step());
   flowElement->Cancel();

@@ -58,7 +58,7 @@ class FlowElement : public SceneBehaviour {
   /// Stops the element. Its step keeps its state.
   void Cancel();
   void SaveComponents(bool sendTracking);
-  /// The components on its object and its descendants, in their order.
+  /// Returns the components on this object and its descendants, in the order of the content file.
   std::vector<FlowElementComponent*> Components() const;
 
  protected:
@@ -139,8 +139,8 @@ class SaveStepFlowElementComponent : public FlowElementComponent {
   FTUEStep stepToSave = FTUEStep::None;
 };
 
-/// Base class for repairs after a restart of the game. ReconstructState is called if the game starts with
-/// this element.
+/// Repairs what a restart of the game has interrupted. ReconstructState is called if the FlowElement on the
+/// same object is the first that runs after the start of the game.
 class FlowStepGameStateReconstructor : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<FlowStepGameStateReconstructor>& d);
@@ -152,7 +152,8 @@ class FlowStepGameStateReconstructor : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Skips its element if the game would start with this element. The next element then counts as the first.
+/// Skips its element if that would be the first to run after the start of the game. The next element then
+/// counts as the first.
 class SkipFlowElementOnStateReconstruction : public FlowStepGameStateReconstructor {
  public:
   static void Describe(Engine::Description<SkipFlowElementOnStateReconstruction>& d) {

@@ -1,5 +1,5 @@
-// Runs the tutorials. The children of `flow` are the main flow: one element at a time, in their order. Those
-// of `contextual` run whenever their step is started, one after the other.
+// Runs the tutorials. The elements in `flow` are the main flow: they run one after another. The elements in
+// `contextual` run when their steps are started. If several are due, they wait in a queue.
 #pragma once
 #include <deque>
 
@@ -33,9 +33,9 @@ class FTUEService : public SceneBehaviour {
   /// A step's toaster, arrow and panel have all closed.
   EventList<FTUEStep> OnUIElementCompleted{10};
   EventList<ArrowID, UIArrowHolder*> OnArrowSpawned{10};
-  EventList<ArrowID, Engine::Button* /*freed*/> OnArrowDespawning{10};
+  EventList<ArrowID, Engine::Button* /*target*/> OnArrowDespawning{10};
   EventList<ArrowID> OnArrowDespawned{10};
-  EventList<ArrowID, Engine::Button* /*freed*/> OnArrowDeactivated{10};  // its holder was switched off
+  EventList<ArrowID, Engine::Button* /*target*/> OnArrowDeactivated{10};  // the arrow's holder was disabled
   /// Whether the next element to be activated is the first since the game started.
   bool FirstStepThisSession = false;
 
@@ -47,7 +47,7 @@ class FTUEService : public SceneBehaviour {
   FlowElement& CurrentlyActiveFlowElement() const;
   FTUEStep CurrentlyActiveFTUEFlowStep() const { return CurrentlyActiveFlowElement().Step(); }
   bool IsCurrentlyActiveFlowElementAnimatedAndActive() const;
-  /// The step that shows now comes first.
+  /// The step that is now on the screen comes first.
   const std::deque<FTUEStep>& CurrentAndNextContextuals() const { return currentAndNextContextuals; }
   /// Whether the flow waits for the end of a level, and may show a toaster on the island right after it.
   bool MightShowFTUEToasterInMetagame() const;
@@ -61,7 +61,7 @@ class FTUEService : public SceneBehaviour {
   bool WaitsForService() const;
   /// The component that the player sees; null when there is none.
   const UIFlowElementComponent* ShowingComponent() const;
-  /// The elements of the script, even if this object is only a template.
+  /// Tools also call these two functions on a template, to check the script.
   std::vector<FlowElement*> MainFlow() const;
   std::vector<FlowElement*> ContextualElements() const;
 
@@ -73,7 +73,7 @@ class FTUEService : public SceneBehaviour {
   void RewindOneStep();
   /// Resets the main flow from `step` to the current one, and starts again with `step`.
   void RewindTo(FTUEStep step);
-  /// Saves the main flow up to and including `step`, without showing it.
+  /// Skips the main flow up to and including `step`, and marks these steps as saved.
   void SkipThrough(FTUEStep step);
   /// Skips the main flow up to the last step that belongs to a level below `currentLevelIndex`.
   void SkipPassedLevels(int currentLevelIndex);

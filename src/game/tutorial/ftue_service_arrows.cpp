@@ -1,9 +1,9 @@
-// The part of FTUEService that shows arrows at their holders.
+// The part of FTUEService that shows arrows. A UIArrowHolder is a place that an arrow can point at.
 #include "game/tutorial/ftue_service.h"
 
 namespace Vexo::FTUE {
 
-// If the arrow still shows at an older holder, moves it here: a screen may have rebuilt its button.
+// If a screen has rebuilt the button that an arrow points at, the arrow moves to the new holder.
 void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   if (holder.ID() == ArrowID::None) return;
   currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
@@ -13,7 +13,7 @@ void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   SpawnFTUEArrow(holder);
 }
 
-// When screens change, the new screen's holder may already have taken the id.
+// Does nothing if a newer holder has taken over the id, for example on the next screen.
 void FTUEService::DeregisterFTUEArrowHolder(UIArrowHolder& holder) {
   const auto* registered = currentlyAvailableFTUEArrowHolders.Find(holder.ID());
   if (registered && registered->Get() == &holder) currentlyAvailableFTUEArrowHolders.Remove(holder.ID());

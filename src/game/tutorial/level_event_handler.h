@@ -13,9 +13,9 @@ namespace Vexo::FTUE {
 class ILevelFlowElement {
  public:
   virtual ~ILevelFlowElement() = default;
-  /// From 0; negative: no level.
+  /// The level's index from 0, or a negative number if the element belongs to no level.
   virtual int LevelIndex() const = 0;
-  /// Whether this step, and all before it, count as saved after the level was won.
+  /// Whether this step and all steps before it are marked as saved when the player has passed the level.
   virtual bool SaveOnPassingTheLevel() const = 0;
   virtual LevelEvent LastLevelEvent() const = 0;
 };

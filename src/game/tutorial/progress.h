@@ -39,12 +39,12 @@ class Progress {
 
   EventList<FTUEStep>& OnFTUEStepStarted = listeners->started;
   EventList<FTUEStep>& OnFTUEStepCompleted = listeners->completed;  // only when it was not complete before
-  /// Whether an animated panel shows or has just closed. The launcher ignores taps meanwhile.
+  /// Whether an animated panel is open or has just closed. Meanwhile, the launcher ignores taps.
   bool IsAnimatedStepInProgress = false;
 
   /// Replaces all states. Steps that `states` lacks become NotStarted. No listener is called.
   void LoadProgress(const FTUEStepDictionary& states);
-  /// Every declared step in ascending order, None last.
+  /// Despite its name, returns the states of all steps, not only of finished ones.
   const FTUEStepDictionary& GetFinishedTutorialSteps() const { return ftueSteps; }
 
   bool HasFTUEStepStarted(FTUEStep step) const { return StateOf(step) > FTUEStepProgressState::NotStarted; }

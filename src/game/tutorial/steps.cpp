@@ -23,7 +23,8 @@ bool DurationExtensions::TryTrigger(FTUEStep step) {
   return true;
 }
 
-// Doesn't change a Saved step. If it became Completed, it would be lost at the next load.
+// Doesn't turn a Saved step back into a Completed one, because only Saved steps survive a restart of the
+// game.
 void DurationExtensions::SetAsCompleted(FTUEStep step) {
   if (!IsComplete(step)) ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsCompleted(step);
 }

@@ -26,7 +26,7 @@ class DurationExtensions {
   static void SetAsCompleted(FTUEStep step);
   /// False when it was not in progress.
   static bool SetAsCompletedIfInProgress(FTUEStep step);
-  /// A complete step goes back to NotStarted.
+  /// Sets a Completed or Saved step back to NotStarted.
   static void Reset(FTUEStep step);
 };
 

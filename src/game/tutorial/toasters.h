@@ -21,7 +21,7 @@ using QIV::FTUE::TalkingHeadCharacter;
 struct ToasterOptions {
   int yPosition = -300;  // height above the screen's middle. The panel appears below this height
   bool showTapToContinue = true;
-  bool useCloseButton = false;  // adds an overlay, and a tap anywhere closes it
+  bool useCloseButton = false;  // the close button covers the whole screen
 };
 
 class SimpleToaster : public UIContainer {

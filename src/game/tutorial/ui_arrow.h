@@ -38,8 +38,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   State currentState = State::Despawned;
 };
 
-/// Disables a button and receives its taps instead, but makes that button look pressed. The caller that asked
-/// for the arrow must enable the button again.
+/// Lies over the button that an arrow points at. Disables this button and receives its taps, but makes it
+/// look pressed. UIFlowElementComponent later enables the button again.
 class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<UICoverButton>& d);

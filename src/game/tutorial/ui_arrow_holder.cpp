@@ -92,7 +92,8 @@ void UIArrowHolder::Disabled() {
   OnArrowHolderDeactivated.CallListeners(id, targetButton.Get());
 }
 
-// The arrow is destroyed with the holder, but the cover button may be a child of the toaster.
+// The arrow is destroyed with the holder. But the cover button may have become a child of the toaster, so it
+// must be released here.
 void UIArrowHolder::Destroyed() {
   if (currentCoverButton && !currentCoverButton->Object().IsBelow(Object())) ReleaseCoverButton();
 }

@@ -22,7 +22,7 @@ class UIArrowHolder : public SceneBehaviour {
   EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // only called if the holder had an arrow
 
   ArrowID ID() const { return id; }
-  /// Ignored while it holds an arrow.
+  /// Does nothing while the holder has an arrow.
   void SetID(ArrowID value);
   /// The mask set in content, or by default the arrow's mask.
   UIMask* AreaToMask() const;

@@ -15,7 +15,7 @@ ENGINE_REGISTER(UIFlowElementComponent);
 
 namespace {
 constexpr int framesUntilFiringButton = 2;
-constexpr float afterAnimatedStep = 0.1f;  // seconds, so that the tap that closes the panel doesn't shoot
+constexpr float afterAnimatedStep = 0.1f;  // seconds. The tap that closes the panel must not shoot a bubble
 
 bool IsOnScreen(UIFlowElementComponent::UIState state) {
   using UIState = UIFlowElementComponent::UIState;
@@ -78,7 +78,7 @@ void UIFlowElementComponent::Update() {
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
   // On the island, don't wait until the finger is lifted: another finger could press buttons in the meantime.
   if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
-  LauncherOfGame().UserInputCancel();  // or the finger would shoot before the step is read
+  LauncherOfGame().UserInputCancel();  // otherwise, lifting the finger would shoot a bubble
 }
 
 // ---- opening
@@ -159,7 +159,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   LiftCoverButton();
 }
 
-// Popups must close from the top, so the step closes, and shows again when its screen is in front.
+// A toaster can't close while a popup covers it. So it closes now, and opens again when the popup has closed.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
@@ -227,8 +227,7 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
-  // A tap on a control is that control's click. But an arrow without a button points at several controls, and
-  // a tap on any of them ends the step.
+  // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
@@ -251,7 +250,7 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The overlay closes now, but nothing else may be pressed before the real button has been clicked.
+  // The player has tapped the cover button. Pauses all input until the covered button has been clicked, too.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .gestures = true});

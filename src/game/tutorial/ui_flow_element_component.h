@@ -22,17 +22,17 @@ class UIFlowElementComponent : public FlowElementComponent {
   };
   static void Describe(Engine::Description<UIFlowElementComponent>& d);
 
-  /// The step of its element, unless content names another one.
+  /// The step set in content, or by default the step of the component's element.
   FTUEStep Step() const;
   ArrowID Arrow() const { return arrowToDisplay; }
-  /// The term that it shows; empty if it shows none, or if a running event provides the text.
+  /// The term of the step's text. Empty if the step has no text, or if a running event provides the text.
   std::string Term() const;
   /// Whether the player can end the step.
   bool Closes() const { return displayToaster || AnimatedFtueView || arrowToDisplay != ArrowID::None; }
   bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->IsShowing(); }
   /// Whether the step is on the screen and not yet closing.
   bool IsShowing() const;
-  /// Whether it waits for the backend or the store.
+  /// Whether the step waits for the backend or the store.
   bool WaitsForService() const;
 
   void Save(bool sendTracking) override;
@@ -44,10 +44,10 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Canceled() override { EndUI(/*completed=*/false); }
   virtual void onAnimatedFtueCompleted(bool isStepCompleted);
   virtual void AllUIElemntsClosed() { Complete(); }
-  /// Closes everything at once. Also enables input and the arrow's button again. Further calls do nothing
+  /// Closes everything immediately. Also enables input and the arrow's button again. Further calls do nothing
   /// until the next activation.
   void EndUI(bool completed);
-  /// Whether it waits for a missing arrow holder, or for the island during a level.
+  /// Whether the step waits for a missing arrow holder, or for the island during a level.
   bool WaitsForMissingScreen() const;
 
  private:
@@ -89,8 +89,8 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
-  /// If true, the toaster shows the text of the element's step. If false, it shows the text of
-  /// `stepToUseForToaster`. Then this second step is also started, completed and saved.
+  /// If false, the toaster shows the text of `stepToUseForToaster` instead of the element's own step. The
+  /// component also starts, completes and saves this second step.
   bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
   std::string localizationKey;             // shown in place of the step's term
@@ -99,7 +99,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
   bool onlyCloseOnLaunchingBubble = false;
   bool pauseInput = false;
-  /// Whether a step without an arrow may show while popups are open or the island's camera moves.
+  /// Whether a step without an arrow may appear while popups are open or the island's camera moves.
   bool overPopups = false;
   bool onIslandOnly = false;
   bool onlineOnly = false;                 // waits until the backend can be reached
@@ -119,7 +119,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
   int frameDelayUntilFiringButton = 0;
-  Engine::Tracked untilClick;  // pauses input from the tap on the cover button to the click on the real one
+  Engine::Tracked untilClick;  // pauses the input until the covered button has been clicked
   bool holdsButtons = false;
 };
 

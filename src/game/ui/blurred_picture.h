@@ -11,7 +11,8 @@ namespace Vexo {
 /// Reuses its texture for the next picture.
 class BlurredPicture {
  public:
-  /// Shows a blurred picture of all that lies below `canvas` in `shownBy`. Returns false without a camera.
+  /// Takes a blurred picture of everything that is drawn behind `canvas`, and shows it in `shownBy`. Returns
+  /// false without a camera.
   bool Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy);
 
  private:

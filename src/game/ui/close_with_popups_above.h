@@ -7,7 +7,8 @@ class UIContainer;
 
 namespace QIV {
 
-/// Closes the popups above at once, then the screen. Does nothing if the screen is closed or closing.
+/// Closes the popups above the screen immediately, and then the screen. Does nothing if the screen is closed
+/// or closing.
 void CloseWithPopupsAbove(Vexo::UIContainer* screen);
 void ClosePopupsAbove(Vexo::UIContainer* screen);
 /// Closes the screen, but not the popups above it.

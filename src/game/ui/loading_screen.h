@@ -29,7 +29,7 @@ class LoadingScreen : public SceneBehaviour {
   static void Show();
   /// Opens the curtain after the given number of frames. The count waits until all callbacks have run.
   static void Hide(int waitAfterCallbackExecution);
-  /// Opens the curtain at once, if it is closed and no callback is pending.
+  /// Opens the curtain immediately, if it is closed and no callback is pending.
   static void Hide();
 
   /// Called when the curtain has closed. Then all listeners are removed.

@@ -16,8 +16,8 @@ struct LoadingScreenProgressPartSettings {
   Engine::Ref<LoadingScreenProgressPart> loadingScreenProgressPart;
 };
 
-/// Covers the screen from the first frame on. One object in the first scene shows it; callers use the static
-/// functions.
+/// Covers the screen from the first frame on. The first scene contains the only object of this class. Other
+/// code calls the static functions.
 class LoadingScreenProgress : public SceneBehaviour {
  public:
   enum class States {

@@ -97,7 +97,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// Called when the opening or closing animation has ended.
   virtual void Opened();
   virtual void Closed();
-  /// Ends the closing animation at once, but keeps the container, so that it can be shown again.
+  /// Ends the closing animation immediately, but keeps the container, so that it can be shown again.
   void EndClosing();
 
   Engine::Ref<Engine::Canvas> canvas;

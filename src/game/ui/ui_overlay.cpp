@@ -11,7 +11,8 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// Whether the loading screen hides the game. Meanwhile, the game below a popup may still change.
+/// Whether the loading screen hides the game. Then it is too early for a blurred picture, because the game
+/// may still change.
 bool IsBehindCurtain() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;

@@ -37,7 +37,7 @@ void UIService::Initialize() {
     input->OnBackButtonPressed().RegisterListener(Engine::Listen<&UIService::BackButtonPressed>(this));
 }
 
-// Handing out screens.
+// Finding and creating screens.
 
 const Engine::Template<UIContainer>& UIService::TemplateOf(const Engine::ClassInfo& type) const {
   for (auto& original : uiContainerTemplates)
@@ -77,14 +77,14 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // Closing doesn't remove these listeners. Otherwise, a container that opens again while they run would lose
-  // them.
+  // These listeners stay when the container closes, because it may open again while they are running.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;
   if (container->Type() == UIType::Popup) {
     if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // The number of popups doesn't tell the next layer, because a lower popup may have closed first.
+    // The next layer can't be computed from the number of popups, because a lower popup may have closed
+    // first.
     if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
     stackedUIContainer.push_back(container);
     layer = std::max(layer, GetHighestLayer(UIType::Popup));
@@ -191,7 +191,7 @@ bool UIService::ShowNextFromQueue() {
   while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
     if (next && !next->MayLeaveQueue()) return false;
-    if (next && next->Active()) return true;  // opens when it has finished closing
+    if (next && next->Active()) return true;  // this popup is still closing, and opens again after that
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;
     Engine::Guarded(next.Get(), [&] { next->ShowPopupFromQueue(); });
@@ -208,7 +208,8 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-// Fires a trigger only on a change. Otherwise the trigger would stay set, and reverse the next movement.
+// Fires a trigger only if the mode changes. The letterbox would remember an extra "MoveOut", and use it to
+// end the next "MoveIn".
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");

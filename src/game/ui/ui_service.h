@@ -52,7 +52,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();
-  /// Closes popups one after another, or all at once. Queued popups open and are closed, too.
+  /// Closes all popups, either immediately or one after another. If a queued popup opens meanwhile, closes
+  /// it, too.
   void CloseAllPopups(bool instantly = true);
   /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }
@@ -104,7 +105,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer, fadingPopups;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;
-  Engine::Ref<UIContainer> closeAllAfter;  // CloseAllPopups goes on when it has closed
+  Engine::Ref<UIContainer> closeAllAfter;  // when this popup has closed, CloseAllPopups closes the next
   float planeDistanceOfCurrentlyHighestLayer = 10;
 };
 

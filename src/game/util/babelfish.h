@@ -14,7 +14,8 @@ class BabelfishLanguage {
 
   /// Returns nothing for a tag without a language.
   static std::optional<BabelfishLanguage> FromString(std::string_view tag);
-  /// If the script of Chinese is missing, deduces it from the region.
+  /// If the language is Chinese and `script` is empty, derives it from the region: Hant (traditional) or Hans
+  /// (simplified).
   void DeduceScript();
 
   std::string Serialize() const;

@@ -12,7 +12,7 @@ std::string EncryptAES256(std::string_view bytesToBeEncrypted, std::string_view 
 /// Throws when the bytes are damaged, and nearly always when the password is wrong.
 std::string DecryptAES256(std::string_view bytesToBeDecrypted, std::string_view passwordBytes);
 
-/// Like EncryptAES256 and DecryptAES256, but in Base64 and with the password as people type it.
+/// Like EncryptAES256 and DecryptAES256, but the encrypted text is in Base64, and the password is plain text.
 std::string EncryptText(std::string_view plainText, std::string_view password);
 std::string DecryptText(std::string_view base64CipherText, std::string_view password);
 

@@ -3,8 +3,8 @@
 
 namespace com::kvib::lib::util::DebugHelper {
 
-/// Whether the player's files are written as plain JSON, for developers to read and edit. Set by
-/// "plain_saves=yes", which builds for the Store ignore.
+/// Whether the player's files are written as plain JSON, for developers to read and edit. To turn this on,
+/// set plain_saves=yes in services.txt. Builds for the Store ignore this setting.
 bool IsInEditor();
 
 }  // namespace com::kvib::lib::util::DebugHelper

@@ -51,7 +51,7 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
     if (text) LogHelper::Log("The save before the last one is used:", path, Engine::LogKind::Warning);
     return text;
   } catch (const std::exception&) {
-    return {};  // not logged: the newer save has probably failed for the same reason
+    return {};  // this copy is damaged, too
   }
 }
 
@@ -138,7 +138,7 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
   return false;
 }
 
-// An object file is the name of its type, a line end, and the object as JSON.
+// The first line of the file is the name of the object's type. The object follows as JSON.
 bool Detail::WriteObject(std::string_view type, const std::function<std::string()>& json,
                          const std::string& path) {
   LogHelper::Log("<b><color=lime>Serializing object of type: <color=white>" + std::string(type) +

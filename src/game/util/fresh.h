@@ -25,7 +25,7 @@ class Fresh {
   const T& Value() const { return value; }
   operator const T&() const { return value; }
 
-  /// Subscribes for as long as the receiver lives, and calls back with the current value at once.
+  /// Subscribes for as long as the receiver lives, and immediately calls back with the current value.
   void Get(const Engine::Tracked* callbackReceiver, const CallBack& callBack) const {
     Get([receiver = Engine::Ref<const Engine::Tracked>(callbackReceiver)] { return bool(receiver); },
         callBack);

@@ -1,4 +1,4 @@
-// A queue in which the lowest priority value leaves first.
+// A queue that returns the node with the lowest priority value first.
 #pragma once
 #include <concepts>
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace Vexo {
 /// The base class of a queue's nodes. Only the queue writes these fields.
 struct PriorityQueueNode {
   double Priority = 0;
-  std::int64_t InsertionIndex = 0;  // of two nodes with equal priority, the earlier leaves first
+  std::int64_t InsertionIndex = 0;  // with equal priorities, the node added first is returned first
   int QueueIndex = 0;               // the node's index in the heap
 };
 

@@ -1,4 +1,4 @@
-// The countries of the world, as records name and number them.
+// The countries of the world. The class Language reads and writes these names as text.
 #pragma once
 
 namespace Vexo {

@@ -1,4 +1,4 @@
-// Log lines with a heading.
+// Writes log lines that begin with a header.
 #pragma once
 #include <string>
 

@@ -58,8 +58,7 @@ MoveDirection RotationToMoveDirection(Rotation rotation);
 /// Forward.
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection);
 
-/// Returns the axis, and whether the direction points to its positive end. That is the end on the right or,
-/// on the vertical axis, the forward end.
+/// Returns the direction's axis. The bool is true for Forward and for all directions to the right.
 std::pair<Axis, bool> ToAxis(Direction direction);
 Direction ToDirection(Axis axis, bool positive);
 MoveDirection ToMoveDirection(Axis axis, bool positive);
@@ -73,7 +72,7 @@ MoveDirection ToMoveDirection(Vec3 vector);
 MoveDirection ToMoveDirection(Vec2 vector, MoveDirection avoidThisDirection, float avoidanceFactor);
 /// Returns a straight axis if one component is more than `diagonalFactor` times the other.
 Axis ConvertVector2ToAxis(Vec2 vector, float diagonalFactor);
-/// Slash or backslash, however flat or steep the vector is.
+/// Always returns a diagonal axis, even if the vector is horizontal or vertical.
 Axis ConvertVector2ToDiagonalToAxis(Vec2 vector);
 Direction ConvertVector2ToDirection(Vec2 vector);
 

@@ -27,8 +27,8 @@ struct ProbabilityRangeElement {
   }
 };
 
-/// Chooses a random element. An element with twice the weight is chosen twice as often. Functions that take a
-/// value change the first element with this value.
+/// Chooses a random element. An element with twice the weight is chosen twice as often. Functions with a
+/// parameter `element` change the first element that is equal to it.
 template <class T>
 class ProbabilityRange {
  public:
@@ -40,8 +40,8 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// These ranges are recalculated, too, when an element is changed by its value. They must outlive this
-  /// range.
+  /// These ranges are recalculated, too, after a function with a parameter `element` has changed an element.
+  /// They must outlive this range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -56,7 +56,8 @@ class ProbabilityRange {
     return text;
   }
 
-  /// Appends an element of another range. From then on both have it: a change through one shows in the other.
+  /// Appends an element of another range. From then on both ranges share it: a change in one also changes the
+  /// other.
   void AddSharedElement(ProbabilityRange& owner, T element);
   void Initialize(std::vector<Element> elements) {
     sharedElements.clear();
@@ -83,7 +84,7 @@ class ProbabilityRange {
     ChangeProbabilityForElementsInRelation(element, probabilityReduction);
     return element;
   }
-  /// GetElement and the next two functions throw KeyNotFound for a value that is not in the range.
+  /// GetElement and the next two functions throw KeyNotFound for an element that is not in the range.
   const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
   /// Takes weight from an element, but leaves it at least 1. Adds this weight equally to all other values,
   /// even to those with weight 0. A remainder is lost.
@@ -93,7 +94,8 @@ class ProbabilityRange {
     ChangeProbabilityForElement(probability + GetElement(element).probability, element);
   }
 
-  /// A weight above 0 activates the element, and 0 deactivates it. An unknown value changes nothing.
+  /// Sets an element's weight. A weight above 0 activates the element, and 0 deactivates it. Does nothing if
+  /// the range has no such element.
   void ChangeProbabilityForElement(int probability, T element) {
     EnsureInitialized();
     int index = -1;
@@ -106,7 +108,7 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
-  /// Changes the element at a position, because several elements may have the same value.
+  /// Changes the element at `index`, even if an earlier element is equal.
   void SwitchActiveStateForElement(int index, bool active) {
     EnsureInitialized();
     SetActive(index, active);
@@ -132,7 +134,7 @@ class ProbabilityRange {
  private:
   struct SharedElement {
     int index;                        // in this range
-    std::shared_ptr<Element> latest;  // the element's newest state, which all its ranges share
+    std::shared_ptr<Element> latest;  // the element's newest state, shared by all ranges that contain it
   };
 
   int Count() const { return static_cast<int>(rangeElements.size()); }
@@ -177,7 +179,7 @@ class ProbabilityRange {
   }
 
   mutable std::vector<Element> rangeElements;  // mutable, because RangeElements() updates shared elements
-  mutable std::vector<int> ends;               // where the share of each element ends
+  mutable std::vector<int> ends;               // sums of the weights up to and including each element
   GCFree::Dictionary<T, int> indexes;          // from each value to its first element
   std::vector<SharedElement> sharedElements;
   bool initialized = false;

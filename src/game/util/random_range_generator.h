@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// Moves random candidates into a selection. Each one uses up one number of Random::Rules. The candidates are
-/// sorted, so that a seed gives the same selection, whatever order they were added in.
+/// Moves random candidates into a selection. Each choice uses up one number of Random::Rules. The candidates
+/// are sorted, so that a seed gives the same selection, whatever order they were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:
@@ -26,7 +26,7 @@ class RandomElementRangeGenerator {
     return element;
   }
 
-  /// Draws until this many are selected or no candidate is left.
+  /// Selects random candidates until the selection has this many elements or no candidate is left.
   void Generate(int amountToChoose) {
     while (selection.Count() < amountToChoose && candidates.Count() > 0)
       selection.Add(GetOneRandomElement(true));
@@ -71,7 +71,7 @@ class RandomIndexRangeGenerator : public RandomElementRangeGenerator<int> {
     for (int i = minIndex; i < maxIndex; ++i) Add(i);
     Generate(amountToChoose);
   }
-  /// Chooses among the positions of the elements; their values are not looked at.
+  /// Selects random indices of the list, not its elements.
   template <class Elements>
   void GenerateRandomElements(const Elements& elementsToChooseFrom, int amountToChoose) {
     int count = 0;

@@ -19,9 +19,9 @@ std::string ToLower(std::string_view text);
 /// the form of a text that fits a number, such as the plural.
 void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
 void SetWordFormResolver(std::function<std::string(std::string_view text, int number)> resolver);
-/// Returns the key itself if there is no localizator.
+/// Returns the text for a key. Before SetLocalizator is called, returns the key itself.
 std::string Localize(std::string_view key);
-/// Throws without a word form resolver.
+/// Throws if SetWordFormResolver hasn't been called.
 std::string Localize(std::string_view key, int number);
 
 /// Converts numbers to digits, enumerations to names, vectors to "(3, 4)", and scene objects to their path.

@@ -28,8 +28,8 @@ std::string EnumerableToString(const Elements& list) {
   return text;
 }
 
-/// Letters and digits from the system's secure source, since such ids serve as credentials. Empty for a
-/// length of 0 or less.
+/// Returns a random id of letters and digits. It must be hard to guess, because some ids give access to an
+/// account. Empty if `length` is 0 or less.
 std::string GenerateRandomAlphaNumericStringOfLength(int length);
 
 /// Removes the application's identifier and the dot after it, wherever they stand.

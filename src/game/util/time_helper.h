@@ -1,4 +1,4 @@
-// Durations as text, and the next time of day or interval.
+// Formats durations, and calculates the next date for a time of day or an interval of hours.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -30,9 +30,10 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date with this time of day. For example, at 9:05:30 the next 9:05 is still today's.
+/// Returns the next date on which the clock shows `moment`. If it shows `moment` at the given date, returns
+/// the same day.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but at 9:05:30 the next 9:05 is tomorrow's.
+/// Like GetNextDate, but if the clock shows `moment` at the given date, returns the next day.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

@@ -217,50 +217,42 @@ struct Bubble::StateRules {
 
 const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
   static constexpr StateRules rules[] = {
-      // Idle
+      // One row for each BubbleState, in the order of the enum.
       {.from = OneOf({ResolvingBubbleComponents, LerpingToParentHexField}),
        .wrongEntry = "ChangeState only allows ResolvingBubbleComponents/LerpingToParentHexField -> _Idle_"},
-      // ShotAtRack
       {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ShotAtRack_"},
-      // LerpingToParentHexField
       {.from = OneOf({ShotAtRack}),
        .wrongEntry = "ChangeState only allows ShotAtRack -> _LerpingToParentHexField_",
        .to = OneOf({Idle}),
        .wrongExit = "ChangeState only allows _LerpingToParentHexField_ -> Idle",
        .updates = &BubbleManager::OnUpdateLerpingBubbles,
        .update = &Listen<&Bubble::UpdateLerping>},
-      // AboutToBeMatched
       {.from = OneOf({Idle}),
        .wrongEntry = "ChangeState only allows Idle -> AboutToBeMatched",
        .to = OneOf({WaitForMatching}),
        .wrongExit = "ChangeState only allows _AboutToBeMatched_ -> WaitForMatching",
        .updates = &BubbleManager::OnUpdateAboutToBeMatchedBubbles,
        .update = &Listen<&Bubble::UpdateAboutToBeMatched>},
-      // WaitForMatching
       {.from = OneOf({AboutToBeMatched}),
        .wrongEntry = "ChangeState only allows AboutToBeMatched -> WaitForDestroyed",
        .to = OneOf({BubbleState::Destroyed}),
        .wrongExit = "ChangeState only allows _WaitForMatching_ -> Destroyed",
        .updates = &BubbleManager::OnUpdateAboutToBeDestroyedBubbles,
        .update = &Listen<&Bubble::UpdateWaitForMatching>},
-      // Destroyed
       {.from = OneOf({WaitForMatching, Idle, ResolvingBubbleComponents}),
        .wrongEntry = "ChangeState only allows WaitForDestroyed/Idle -> _Destroyed_",
        .to = OneOf({BubbleState::Despawned}),
        .wrongExit = "ChangeState only allows _Destroyed_ -> Despawned",
        .updates = &BubbleManager::OnUpdateDestroyedBubbles,
        .update = &Listen<&Bubble::UpdateDestroyed>},
-      // Despawned
       {.from = OneOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
        .wrongEntry = "ChangeState only allows Destroyed/Dropping -> _Despawned_"},
-      // Dropping
       {.from = OneOf({Idle}),
        .wrongEntry = "ChangeState only allows Idle -> _Dropping_",
        .to = OneOf({BubbleState::Despawned}),
        .wrongExit = "ChangeState only allows _Dropping_ -> Despawned",
        .updates = &BubbleManager::OnUpdateDroppingBubbles,
        .update = &Listen<&Bubble::UpdateDropping>},
-      // ResolvingBubbleComponents
       {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ResolvingBubbleComponents_"},
   };
   return rules[static_cast<std::size_t>(state)];

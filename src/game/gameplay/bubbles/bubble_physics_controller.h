@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 /// Moves a bubble with physics. The bubble's object needs a Body and a circle Collider, which bounces off
-/// walls. An object below needs a TriggerContentList2D, which detects the rack.
+/// walls. One of its descendants needs a TriggerContentList2D, which detects the rack.
 class BubblePhysicsController : public Vexo::SceneBehaviour,
                                 public IBounceInfo,
                                 public Engine::ITouchListener {
@@ -23,7 +23,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   State CurrentState() const { return currentState; }
   /// Returns the point where the line from `from` in the direction `way` crosses the lower edge of `topRow`.
   static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
-  /// False lets shots pass through.
+  /// If `collidable` is false, shots pass through the bubble.
   void SetCollidable(bool collidable);
 
   void Created() override;

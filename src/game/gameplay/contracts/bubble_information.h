@@ -1,4 +1,4 @@
-// The data about a bubble that launch, hit and match events pass on.
+// Describes a bubble to the listeners of launch, hit and match events.
 #pragma once
 #include "engine/base/math.h"
 #include "engine/base/tracked.h"

@@ -50,16 +50,16 @@ class IDestroyNewNeigbours {
   virtual EventList<bool /*success*/>& OnAttemptedToDestroyNewNeigbour() = 0;
 };
 
-/// A component that delays the breaking of its bubble until it has finished with a new neighbour. The bubble
-/// must list it in suicideDelayingComponents.
+/// A component that must act on a new neighbour before its own bubble breaks. List it in
+/// suicideDelayingComponents of the bubble's BubbleComponentFragileNeighbour.
 class ISuicideDelayingComponent {
  public:
   virtual ~ISuicideDelayingComponent() = default;
   /// True from the arrival of the neighbour until the component has finished with it.
   virtual bool IsDelayingSuicide() const = 0;
   using DelayEnded = EventList<bool /*commitSuicide*/, RackHexField*, ISuicideDelayingComponent*>;
-  /// Called when the component has finished. With false the bubble survives the hit, but still loses a hit
-  /// point.
+  /// Called when the component has finished. If `commitSuicide` is false, the bubble survives the hit, but
+  /// still loses a hit point.
   virtual DelayEnded& OnSuicideDelayNoLongerNeeded() = 0;
 };
 
@@ -68,7 +68,7 @@ class IBubbleComponentBiggerThan1Bubble {
   virtual ~IBubbleComponentBiggerThan1Bubble() = default;
   virtual bool CheckIfBubbleFitsOnRack(RackHexField& center) = 0;
   using DestroyAction = std::function<void(Engine::SceneObject& bubble)>;
-  /// Calls `destroy` for every other bubble in the fields that this bubble covers.
+  /// Calls `destroy` for all other bubbles in the fields that this big bubble covers.
   virtual void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) = 0;
   virtual void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) = 0;
   virtual void DestroyProxies() = 0;

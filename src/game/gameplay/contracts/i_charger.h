@@ -1,4 +1,4 @@
-// The interface of the charge bar for the rest of the level.
+// The interface through which the other parts of a level use the charge bar.
 #pragma once
 #include "engine/base/math.h"
 #include "game/core/listeners/event_list.h"
@@ -10,7 +10,7 @@ class ICharger {
  public:
   virtual ~ICharger() = default;
   virtual bool Charged() const = 0;
-  virtual bool IsFinishedCharging() const = 0;     // no charge link is flying, and the bar shows its charge
+  virtual bool IsFinishedCharging() const = 0;     // no charge link is flying, and the bar has stopped moving
   virtual bool WillBeChargedThisTurn() const = 0;  // a charge link is flying
   virtual bool SacrificeWasMade() const = 0;       // a bubble was sacrificed, and no link has arrived yet
   virtual EventList<>& OnBubbleGotSacrificed() = 0;

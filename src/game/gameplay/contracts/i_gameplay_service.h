@@ -1,4 +1,4 @@
-// The interface of the running level, for the rack, the launcher, powers and screens.
+// The interface through which the rack, the launcher, powers and screens use the running level.
 #pragma once
 #include <vector>
 
@@ -32,7 +32,7 @@ struct PowerUpRequest {
   bool isTapped = false;  // the player has just tapped the power-up's button
 };
 
-/// A level in play, and the lists by which its parts tell each other what happens.
+/// The level that is being played. To hear of events in the level, add listeners to its EventLists.
 class IGameplayService {
  public:
   enum class States { Unitialized, Playing, Won, Lost };
@@ -59,7 +59,7 @@ class IGameplayService {
   virtual void SwitchSpecialPower(int specialPowerIndex) = 0;
 
   // ---- cheats
-  virtual void CheatDesperateBuy() = 0;  // opens the continue offer at once
+  virtual void CheatDesperateBuy() = 0;  // opens the continue offer immediately
   virtual void InstantWin() = 0;
   virtual void InstantLose() = 0;
 

@@ -1,4 +1,4 @@
-// The interface of the running level, for bubbles and their components.
+// The interface through which bubbles and their components use the running level.
 #pragma once
 #include "game/util/fresh.h"
 

@@ -1,4 +1,4 @@
-// The interface of the HUD for the launcher and for the steps of a turn.
+// The interfaces through which the launcher, the rack and bubbles use the HUD.
 #pragma once
 #include "game/gameplay/contracts/i_charger.h"
 

@@ -1,4 +1,4 @@
-// The interface of the rack for its fields.
+// The interface through which a field uses its rack.
 #pragma once
 #include "game/gameplay/contracts/i_rack.h"
 
@@ -15,18 +15,18 @@ class IRackForFields : public virtual IRackForPathfinding {
   virtual RackHexField* Item(int column, int row) const = 0;  // null outside the rack
   virtual Engine::SceneObject& RackObject() const = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
-  /// Where this turn's shot hit the rack: pops spread from there.
+  /// Where this turn's shot hit the rack. The further a bubble is from there, the later it pops.
   virtual Engine::Vec3 PositionOfLastHit() const = 0;
 
   virtual void ClusterMatched(int clusterID, RackHexField& field) = 0;
   virtual void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) = 0;
-  /// Returns the new resolution step.
+  /// Returns the new ResolutionStepNumber.
   virtual int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                                  bool changeScoreAndObjective) = 0;
   /// Called before bubbles move on the rack, with the topmost row that changes.
   virtual void BubblesAreAboutToMove(int fromRow) = 0;
   virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
-  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the new resolution step
+  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the new ResolutionStepNumber
 
   virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
   virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;

@@ -1,4 +1,4 @@
-// The interface of the tutorials for the running level.
+// The interface through which a running level uses the tutorials.
 #pragma once
 #include <cstdint>
 
@@ -12,11 +12,11 @@ class ITutorialsInLevel {
  public:
   virtual ~ITutorialsInLevel() = default;
   virtual bool BlocksTouches() const = 0;
-  virtual bool IsAnimatedStepInProgress() const = 0;  // an animated panel shows, or has just closed
+  virtual bool IsAnimatedStepInProgress() const = 0;  // an animated panel is open, or has just closed
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // called once for each level
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool ObjectiveBannerIsKnown() const = 0;  // if false, the banner closes at once
+  virtual bool ObjectiveBannerIsKnown() const = 0;  // if false, the banner closes immediately
   virtual bool ChargeBarIsKnown() const = 0;        // if false, levels have no charge bar
   virtual void ExplainFullChargeBar() = 0;          // only the first call has an effect
   virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained

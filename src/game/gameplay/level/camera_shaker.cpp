@@ -64,7 +64,7 @@ void CameraShaker::End() {
 
 void CameraShaker::MoveCamera(Engine::Vec3 fromPlace) {
   Engine::Transform& camera = currentCamera->GetTransform();
-  place += camera.Position() - shaken;  // follows a camera that a resized window has moved
+  place += camera.Position() - shaken;  // the camera also moves when the window is resized
   shaken = place + fromPlace;
   camera.SetPosition(shaken);
 }

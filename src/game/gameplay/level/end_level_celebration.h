@@ -23,7 +23,7 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);
   void StartCelebration();
   void EndEffects(bool callListeners);
-  /// Removes all effects at once, without calling the listeners.
+  /// Removes all effects immediately, without calling the listeners.
   void Clear();
 
   State CurrentState() const { return currentState; }
@@ -35,9 +35,9 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   void ForEachEffect(F&& call) const;
   void LaunchBubbles();
 
-  // ---- set up by content; a duration of 0 switches its rule off
+  // ---- set up by content; durations of 0 are ignored
   Vexo::DurationAnimation maxDuration{3}, minDuration{2}, hideLauncherTimer{0.25f};
-  bool keepLoopingPFXInBackground = true;  // false: the celebration waits for their end
+  bool keepLoopingPFXInBackground = true;  // if false, looping effects extend the celebration to maxDuration
   std::vector<Engine::Ref<Engine::ParticleSystem>> loopingPFX, oneShotPFX;
   Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::ParticleSystem>> celebrationBubblesPfxPerColor;
 

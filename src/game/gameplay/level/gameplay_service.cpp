@@ -78,7 +78,7 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   Object().SetActive(false);
 }
 
-// ---- a level begins
+// ---- start of a level
 
 void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
   if (LevelSetup next = host->LevelToPlay(mode); next.level) return StartLevel(std::move(next), mode);

@@ -94,7 +94,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   EventList<bool>& OnHopperIsEmpty() override { return onHopperIsEmpty; }
 
  private:
-  // a level begins
+  // ---- start of a level
   void GameplayStarted(QIV::Gameplay::GameplayMode mode);
   void LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode);
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }
@@ -112,7 +112,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void StopCountingProgress();
   SpecialPower& SelectedSpecialPower() const;
 
-  // after a turn
+  // ---- end of a turn
   void TurnChanged(int turn);
   void CheckAfterCharging();
   void HopperIsEmpty(bool afterSacrifice);
@@ -125,7 +125,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void MatchShake(const ResolvedTurn& turn);
   void SpecialBubbleShake(BubbleType destroyed);
 
-  // a level ends
+  // ---- end of a level
   void LevelEnded(bool won);
   LevelReport Report(bool won) const;
   LevelResult Result() const;

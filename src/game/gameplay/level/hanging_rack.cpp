@@ -59,7 +59,8 @@ bool HangingRack::Occupied(IntVector2 field) const {
 }
 
 std::vector<IntVector2> HangingRack::Around(IntVector2 field) const {
-  const int left = field.y % 2 ? field.x : field.x - 1;  // column of the left neighbour above and below
+  // The column of the upper left and the lower left neighbour.
+  const int left = field.y % 2 ? field.x : field.x - 1;
   std::vector<IntVector2> around{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
                                  {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
   std::erase_if(around, [this](IntVector2 f) { return !OnRack(f); });

@@ -8,7 +8,8 @@ namespace QIV::Gameplay {
 /// Returns the path of the bubble's template in the content.
 std::string TemplateOf(BubbleType type);
 
-/// Knows which fields big bubbles cover, where bosses will build their walls, and which bubbles hold others.
+/// Finds the fields that big bubbles cover, the walls that bosses will build, and bubbles that hang on
+/// nothing.
 class HangingRack {
  public:
   explicit HangingRack(const RackData& data);

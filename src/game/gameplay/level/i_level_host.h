@@ -52,7 +52,7 @@ struct LevelReport {
   GameplayMode mode;
   int dailyChallengeLevelIndex;
   bool won;
-  int score;             // with points for the remaining bubbles, and twice for those in the launcher
+  int score;             // includes points for remaining bubbles. Those in the launcher count twice
   int remainingBubbles;  // in hopper and launcher
   std::int64_t seconds;  // of server time
   int desperateBuys;

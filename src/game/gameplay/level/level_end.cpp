@@ -175,7 +175,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
     GrantWonLevel();
-    game->Input()->UnPauseUI();  // so that a tap closes the banner; the HUD is hidden
+    game->Input()->UnPauseUI();  // so that the player can tap the banner to close it
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterOnce(Listen<&GameplayService::WinBannerClosed>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,

@@ -62,7 +62,7 @@ bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tel
   const std::string source(file.source);
   try {
     const auto level = LevelData::Read(file.Text(), source);
-    // The pool of bubbles skips a kind without a template, so its fields would stay empty.
+    // A bubble whose type has no template would be missing from the rack.
     for (const BubbleData& bubble : level->RackData().Content())
       if (const std::string path = TemplateOf(bubble.BubbleType());
           bubble.BubbleType() != BubbleType::None &&

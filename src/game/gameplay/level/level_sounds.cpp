@@ -42,7 +42,7 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  // The sound is also postponed when oil clears without a match.
+  // Clearing oil postpones the sound even in turns without a match. Such turns need no sound.
   if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 

@@ -27,8 +27,8 @@ class ScoreData : public Engine::Resource {
   int ValueOf(ScoreReason reason) const;
 };
 
-/// Matches and bounces score when their turn is over, everything else at once. Points pop up where bubbles
-/// vanish, and combos and great matches are praised.
+/// Counts the points for matches and bounces when their turn is over, and all other points immediately.
+/// Points pop up where bubbles vanish, and combos and great matches are praised.
 class Score : public Vexo::SceneBehaviour, public IScore {
  public:
   static void Describe(Engine::Description<Score>& d);

@@ -185,7 +185,7 @@ void Charger::Decharge(float dechargeInPercent) {
 
 void Charger::Update() {
   if (!IsShown()) {
-    // The bar rises gradually, but falls at once.
+    // The bar rises gradually, but falls immediately.
     const float step = Vexo::Time::DeltaTime() * settings->ChargePerSecond();
     chargeAmountDisplayed = std::min(chargeAmountDisplayed + step, static_cast<float>(chargeAmount));
     Redraw();
@@ -197,7 +197,7 @@ void Charger::Update() {
       PlaySound(AudioActionNames::PlayEnergyFullSound);
     }
   }
-  // Requests the special bubble at once, so that the player can't shoot the loaded bubble first.
+  // Requests the special bubble immediately, so that the player can't shoot the loaded bubble first.
   if (currentState == States::Full && rack->IsReadyForNextMove())
     gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
 }
@@ -230,7 +230,7 @@ void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
   if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
   PlaySound(AudioActionNames::PlayUISelectionSound);
-  // A full bar would get nothing for the bubble.
+  // If the bar is already full, the bubble would be wasted.
   if (linksInFlight > 0 || Charged() || !launcher->AskForSacrifice()) return;
 
   int amount = ChargeOfSacrifice();
@@ -266,7 +266,7 @@ void Charger::SpecialBubbleUsed() {
   ShowBar(true);
 }
 
-/// Lets the charge links that still fly arrive at once.
+/// Ends the flights of all charge links immediately, as if the links had arrived.
 void Charger::PowerUpRequired(PowerUpRequest) {
   ShowBar(false);
   swarmLerperForChargeParticles->Deactivate(true);

@@ -58,7 +58,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void Initialize();
   void Clear();
 
-  /// Sacrifices the launcher's first bubble for a share of a full bar.
+  /// Sacrifices the launcher's first bubble to charge the bar.
   void ChargeBarTapped();
   void Decharge() { Decharge(100); }
   void Decharge(float dechargeInPercent);
@@ -110,7 +110,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   Engine::Asset<ChargerSettings> settings;
   Engine::Ref<Engine::Slider> chargeBar;
   Engine::Ref<Engine::SceneObject> center, specialBubbleImage;
-  Engine::Ref<Engine::CanvasGroup> flameGlow;                        // as bright as the bar is full
+  Engine::Ref<Engine::CanvasGroup> flameGlow;                        // gets brighter as the bar fills
   Engine::Ref<Engine::SceneObject> bubblePFXTransform;               // its z scale is the bar's fill
   Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // while it fills, and when it is full
   Engine::Ref<Engine::ParticleSystem> fullyChargedPFX, arrivalPFX;

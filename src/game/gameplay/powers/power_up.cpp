@@ -52,7 +52,8 @@ void PowerUp::GotRemoved(QIV::ItemType type) {
 }
 
 void PowerUp::PutBack(QIV::ItemType type) {
-  if (type != itemType || currentState != States::Active) return;  // not armed: another bubble is in front
+  // Does nothing if another bubble is loaded, because SpecialBubbleAbort would remove that one.
+  if (type != itemType || currentState != States::Active) return;
   currentState = States::Inactive;
   launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
   launcher->SpecialBubbleAbort();

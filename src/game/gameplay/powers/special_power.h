@@ -58,7 +58,7 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Sounds like a power-up when it starts. Doesn't set `charger`: the charge bar empties itself when
+/// Plays the sound of a power-up when it starts. Doesn't set `charger`: the charge bar empties itself when
 /// OnSpecialBubbleGotUsed is called.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:

@@ -5,8 +5,8 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// The bubbles of this row form one unbroken run that is connected to the top, so the search can stop at any
-/// of them. While bubbles are ghosting, a higher row may be used.
+/// All bubbles of this row are connected to the top. So a search for the top can stop at any of them. While
+/// bubbles are ghosting, a higher row may be used.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
@@ -17,8 +17,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster. The
-  /// new row can be below the old one only if `forced` is true.
+  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
+  /// Unless `forced` is true, the anchor proxy row can only move up.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

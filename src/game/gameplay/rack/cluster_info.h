@@ -23,7 +23,7 @@ class ClusterInfo {
     }
   };
 
-  EventList<int> OnClusterDestroyed{1};  // called when its last field has left
+  EventList<int> OnClusterDestroyed{1};  // called when a cluster has lost its last field
 
   /// Called at the start of each level.
   void Clear(const BubbleColorTypeConverter& converter);

@@ -1,5 +1,5 @@
-// Visits the fields around a field, ring by ring. The order affects play: wheels turn along it, and random
-// picks depend on it.
+// Visits the fields around a field, ring by ring. Keep the order of the visits: it decides how wheels turn,
+// and which fields are chosen at random.
 #pragma once
 #include <functional>
 #include <iterator>
@@ -12,18 +12,18 @@ namespace QIV::Gameplay {
 
 class RackHexField;
 
-/// Radius 1 is the centre alone, radius 2 its neighbours, ring r has 6 (r - 1) places. Each place has an
-/// index: the centre 0, then clockwise around each ring from the left. Places beyond the rack's edge are left
-/// out.
+/// Ring 1 is only the centre field. Ring 2 is its 6 neighbours, ring 3 the 12 fields around these, and so on.
+/// Each place has an index: 0 for the centre, and then clockwise around each ring, starting at the left.
+/// Places outside the rack are skipped.
 class HexCircle {
  public:
   static constexpr int centerID = 0;
   static int GetMaxIDForCircle(int radius) { return radius < 1 ? 0 : 3 * radius * (radius - 1); }
   static int GetMinIDForCircle(int radius) { return radius <= 1 ? 0 : GetMaxIDForCircle(radius - 1) + 1; }
 
-  /// All fields up to `radius`.
+  /// All fields from the centre to ring `radius`.
   static HexCircle Filled(RackHexField& center, int radius) { return {center, 1, radius}; }
-  /// Both radii included.
+  /// All fields from ring `minRadius` to ring `maxRadius`.
   static HexCircle Hollow(RackHexField& center, int minRadius, int maxRadius) {
     return {center, minRadius, maxRadius};
   }

@@ -205,7 +205,7 @@ class Rack : public Vexo::SceneBehaviour,
   int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
   float timeOffset = 0.3f;           // seconds until the outermost ring moves, divided by animationSpeed
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
-  bool depthFalloff = false;         // weaker pushes further away
+  bool depthFalloff = false;         // if true, distant bubbles are pushed less
 
   IGameplayService* gameplayService = nullptr;
   Vexo::Fresh<int>* comboChainLength = nullptr;

@@ -63,8 +63,8 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-/// Called when a matched bubble despawns. If the level is cleared before the bubble pops, its listeners must
-/// still be removed, and the next level must not count it.
+/// Called when a matched bubble despawns. If the player leaves the level, this can happen before the bubble
+/// has popped. Then its listeners must still be removed, and the next level must not count it.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));

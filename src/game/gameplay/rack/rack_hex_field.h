@@ -20,7 +20,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   using Direction = HexOrientation::Direction;
 
   EventList<Bubble* /*shot*/, RackHexField*, Engine::Vec2 /*flightDirection*/> OnHitByBubble{1};
-  /// Called when an effect reaches the field. The check tells when the effect has finished.
+  /// Called when an effect reaches the field, with a function that returns true when the effect has finished.
   EventList<std::function<bool()>> OnHitByEffectBubble{1};
   EventList<RackHexField*, IBubble*> OnBubbleWasRemoved{1};
 
@@ -92,12 +92,13 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   };
   bool RemoveBubble(int resolutionStepNumber, Removing how);
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
-  /// Spreads the match of a big bubble to this field beside it, if both belong to the same cluster.
+  /// Called when a big bubble beside this field is matched. Matches this field, too, if it belongs to the
+  /// same cluster.
   bool PropagateMatch(int resolutionStepNumber, int clusterID);
 
   RackNode& Node() { return node; }
-  /// The fields of the anchors that hold this one. An anchor that is no longer connected stays in the list
-  /// until the next search.
+  /// The fields of the anchors that hold this field's bubble. An anchor that no longer holds it stays in the
+  /// list until the next search.
   std::vector<RackHexField*>& Anchors() { return anchors; }
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
   bool CheckDropping() const { return node.IsDisconnected(); }

@@ -1,4 +1,4 @@
-// Gives the first shots of a level colours that match something on the rack.
+// Chooses the colours of a level's first shots, so that they match bubbles on the rack.
 #pragma once
 #include <array>
 
@@ -13,7 +13,8 @@ class Rack;
 class RackHexField;
 
 /// Finds the clusters in the lowest rows that a shot can reach, directly or after an earlier shot has opened
-/// the way. Gives their colours to the hopper's first bubbles, unless the level fixes those.
+/// the way. Gives their colours to the hopper's first bubbles. If the level itself sets a bubble's colour,
+/// the bubble keeps it.
 class RackHopperRandomizationIntegration {
  public:
   RackHopperRandomizationIntegration(Rack& rack, IHopperInfoForRack& hopper,

@@ -18,7 +18,7 @@ struct ClusterRecord {
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
-  std::vector<RackNode*> abandoned;  // dead ends of the search; its result is stored in them, too
+  std::vector<RackNode*> abandoned;  // nodes in dead ends. They get the result when the search is over
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }
@@ -82,7 +82,8 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   const RackHexField* anchor = FindClosestAnchor();
   lastState = FindPathToAnchor(step, matched, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
-    // This anchor is out of reach. Try the next one, and in the end the top.
+    // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is
+    // left.
     for (int id : search.checkedClusters) Record(id, step, State::Unknown);
     search.checkedClusters.Clear();
     for (RackNode* node : search.abandoned)

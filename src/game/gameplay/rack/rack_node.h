@@ -38,7 +38,7 @@ class RackNode {
   static bool ClusterIsDisconnected(int clusterID);
   static bool IsHole(const RackHexField& field);
 
-  /// Remembers the answer for the cluster and for this node.
+  /// Stores the result of a search, both for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStepNumber, State state);
   State FindPathToAnchor(int step, int matched, int proxyRow, const RackHexField* anchor);
   void CheckConnectionOfGhosts(int step, int matched, int proxyRow);

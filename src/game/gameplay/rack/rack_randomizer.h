@@ -17,7 +17,7 @@ class RackRandomizer {
 
   explicit RackRandomizer(Rack& rack) : rack(rack) {}
 
-  /// Returns the lowest row that forms one unbroken run: a candidate for the anchor proxy row.
+  /// Returns the lowest row whose bubbles have no gap between them. It may become the anchor proxy row.
   int Initialize(RackData& data, const BubbleColorTypeConverter& converter);
   void AddEmptyRow() { BuildRow(++currentRow); }
   int CurrentRow() const { return currentRow; }  // the last one built
@@ -30,7 +30,7 @@ class RackRandomizer {
     IBubbleComponentBiggerThan1Bubble* big;
     IAnchorPoint* anchor;
   };
-  /// Returns whether the row's bubbles form one unbroken run.
+  /// Returns whether the row has bubbles, and no gap between them.
   bool BuildRow(int row);
   RackHexField& BuildField(int column, int row);
   void ResolveRandomBubbles();

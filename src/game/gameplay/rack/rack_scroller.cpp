@@ -91,7 +91,8 @@ void RackScroller::MoveToTarget() {
     Move(speed);
 }
 
-// Called when a resized window shows more or less. During a turn nothing happens, as its end scrolls anyway.
+// Called when the window has been resized. During a turn nothing happens, because the rack scrolls at the end
+// of the turn anyway.
 void RackScroller::FollowView(float) {
   if (moving)
     Move(speed);
@@ -129,7 +130,8 @@ void RackScroller::Done() {
   ReleaseInputWhenSettled();
 }
 
-// Keeps the input paused while effects are flying whose arrival may end the level or load the launcher.
+// Some flying effects can end the level or load the launcher when they arrive. Until then, the input stays
+// paused.
 void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;

@@ -44,7 +44,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
       .Operations<&G::QuitGameplay, &G::OpenCheatMenu, &G::OpenProgressCheatMenu>();
 }
 
-// ---- a level begins
+// ---- start of a level
 
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
@@ -108,7 +108,8 @@ void GameplayUI::DrawScore(int points) {
   QIV::UI::AppendGrouped(scoreBuilder.Overwrite(std::string_view()), points).Draw(*score);
 }
 
-/// The counter shows the start value and setbacks at once, but progress only when it has flown there.
+/// If the player makes progress, the counter waits for the effect that flies to it. It shows all other
+/// changes immediately.
 void GameplayUI::CurrentObjectiveValueChanged(int value) {
   if (currentGameplayUIState == GameplayUIState::InitializedAndWaitingForRack ||
       value < currentObjectiveValueToBeDisplayed)
@@ -180,7 +181,8 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   --lerpersInTransition;
   const IGameObjectiveTrackerReadOnly& goal = gameService->Gameplay()->ObjectiveTracker();
   if (currentObjectiveValueToBeDisplayed <= goal.TargetValue()) ++currentObjectiveValueToBeDisplayed;
-  // Also counts fields of the top row that were empty from the start, as nothing flies from them.
+  // A big bubble can empty several fields, but sends only one effect. So the last effect sets the counter to
+  // the full value.
   if (!IsLerpingTheObjective())
     currentObjectiveValueToBeDisplayed =
         std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());
@@ -189,7 +191,8 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
 }
 
-/// Lets all effects that fly to the counter arrive at once. Cancels those that haven't started.
+/// Ends all flights to the counter immediately, as if the effects had arrived. Cancels flights that haven't
+/// started.
 void GameplayUI::EndFlights() {
   StopRoutines();
   for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)

@@ -21,7 +21,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
  public:
   enum class GameplayUIState {
     Uninitialized,
-    InitializedAndWaitingForRack,  // the counter shows progress at once
+    InitializedAndWaitingForRack,  // the counter shows all changes immediately
     RackInitialized,
     LevelEnded,
     Closed
@@ -111,7 +111,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{16};
-  int currentObjectiveValueToBeDisplayed = 0;  // what has arrived at the counter
+  int currentObjectiveValueToBeDisplayed = 0;  // without progress whose effect is still flying
   int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
 };
 

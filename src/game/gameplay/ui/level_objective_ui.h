@@ -11,10 +11,10 @@
 
 namespace QIV::Gameplay::UI {
 
-/// What the banner shows of the level beyond its game mode.
+/// The banner always shows the level's game mode. These values add more about the level.
 struct LevelOnBanner {
   const RackData* rack = nullptr;
-  int number = 0;  // 0: none is shown
+  int number = 0;  // if 0, the banner shows no level number
   bool hard = false;
 };
 

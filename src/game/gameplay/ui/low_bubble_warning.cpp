@@ -38,7 +38,7 @@ void LowBubbleWarning::CheckRemainingBubbles() {
   if (level.State() == IGameplayService::States::Won) return;  // the launcher refills even after a win
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
-  // No text in a level that begins with so few bubbles.
+  // A level may begin with so few bubbles. So the text never appears before the first shot.
   const bool shot = level.CurrentTurn() > 0;
   if (remaining == softWarningThreshold && shot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);

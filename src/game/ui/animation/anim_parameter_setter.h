@@ -6,8 +6,8 @@
 
 namespace Vexo::Animation {
 
-/// Copies `value` to a bool parameter of the state machine on its object. Triggers that are set before the
-/// machine runs are fired later.
+/// Copies `value` to a bool parameter of the state machine on its object. If SetTrigger is called before the
+/// first update, the trigger fires in that update.
 class AnimParameterSetter : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimParameterSetter>& d);

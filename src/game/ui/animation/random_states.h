@@ -1,4 +1,4 @@
-// State behaviours that choose at random, so that pets don't all blink at the same time.
+// State behaviours that vary animations at random, so that pets don't all blink at the same time.
 #pragma once
 #include "engine/animate/animator.h"
 

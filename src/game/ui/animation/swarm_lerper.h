@@ -18,7 +18,7 @@ struct SwarmAnimationValues {
   Engine::Curve transitionTowardsTargetOverTime{{{0, 0}, {1, 1}}};
   Engine::Curve transitionTowardsBurstTargetOverTime{{{0, 0}, {0.2f, 1}}};
   Engine::Curve initialBurstInfluenceOverTime{{{0, 1}, {1, 0}}};
-  float initialBurstStrength = 0.5f;  // length of the burst, in units
+  float initialBurstStrength = 0.5f;  // how far the burst flies, in units
 };
 
 struct SwarmLerperAnimationSettings {

@@ -60,7 +60,8 @@ Engine::Vec3 ToHSV(Colour colour) {
 
 Colour ColorFromHue(float degrees) {
   const float turned = degrees - std::floor(degrees / 360) * 360;
-  auto channel = [turned](float middle) {  // 1 up to 60 degrees from `middle`, 0 from 120 degrees on
+  // Each channel is 1 if the hue is at most 60 degrees away from `middle`. It falls to 0 at 120 degrees.
+  auto channel = [turned](float middle) {
     const float away = std::abs(turned - middle);
     return std::clamp(2 - std::min(away, 360 - away) / 60, 0.f, 1.f);
   };

@@ -20,8 +20,8 @@ Asset<Sprite> LoadNewSprite(const std::string& filePath, float pixelsPerUnit);
 /// expect. Returns false when writing fails.
 bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileNameAndFullPath);
 
-/// Loads a picture at once if its file exists, else waits for the file, up to `framesTillTimeout` frames.
-/// Also fails when the file is no picture.
+/// Loads a picture immediately if its file exists. Otherwise waits for the file, up to `framesTillTimeout`
+/// frames. Also fails when the file is no picture.
 void TryLoadFileAsynchronously(std::string path, Engine::Answer<Asset<Texture>> onDone,
                                Engine::Answer<> onFailed, int framesTillTimeout);
 /// Stops waiting for files. No callback is called.

@@ -14,7 +14,7 @@ struct Line2DPoint {
 
   Engine::Vec3 pos;
   float width;
-  Engine::Colour color;  // unused: vertex colours hold the distance from the line's start
+  Engine::Colour color;  // has no effect on the line
   /// Computed when the line is built. `tangent` and `normal` point across the line. `tangent` has length 1,
   /// and `normal` reaches from one edge to the other.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
@@ -25,7 +25,7 @@ struct Line2DPoint {
 /// the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // units from the line's start to where vertex colours reach 1
+  float PhysicalMaxLength = 20;  // distance from the line's start, in units, at which vertex colours are 1
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces

@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// Gives the renderer its own copy of the material when created. Before that, nothing can be applied.
+/// Created() gives the renderer its own copy of the material. Until then, the Apply functions do nothing.
 class MaterialPropertySetter : public SceneBehaviour {
  public:
   enum class PropertyType { Int, Float, Color };

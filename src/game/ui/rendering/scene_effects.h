@@ -41,7 +41,7 @@ class UvMover : public Vexo::SceneBehaviour {
   void Created() override { ChangeUVs(); }
 
  private:
-  /// Called when a clip changes a field. So a clip can show one cell after another.
+  /// Called when an animation clip changes a field, such as xCoordinate.
   void FieldsChanged() {
     if (Object().Active()) ChangeUVs();
   }

@@ -10,7 +10,7 @@
 namespace Vexo::UI {
 
 struct MultiAreaProgressBarStep {
-  float step = 0;                   // the points at which the area ends
+  float step = 0;                   // the area is full at this total number of points
   Engine::Curve areaCurvature;      // maps the area's progress to the fraction shown; empty: linear
   float targetPercentageInBar = 0;  // the area's fraction of the whole bar
 
@@ -31,8 +31,8 @@ class MultiAreaProgressBar : public SceneBehaviour {
 
   /// The number of areas.
   int Count() const { return static_cast<int>(progressBarSteps.size()); }
-  /// `costs` are the points at which the areas end. If there isn't one for each area, logs an error and
-  /// changes nothing.
+  /// `costs` has the total number of points at which each area is full. If there isn't one for each area,
+  /// logs an error and changes nothing.
   void Init(const std::vector<float>& costs);
   /// Moves the bar to `value` points or, with `add`, by `value` points. Returns the points that it moves to.
   int UpdateBar(int value, bool showAnimation, bool add);
@@ -51,7 +51,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// The filled fraction of an area.
   float PartOf(int area, float points) const;
   void CheckForProgressBarUpdate();
-  /// Calls OnReachedNewArea, unless its last call had the same number. Returns whether it was called.
+  /// Calls OnReachedNewArea, unless `areas` is the same as in the last call. Returns whether it was called.
   bool Reach(int areas);
   void Show(int area, float part);
 
@@ -59,10 +59,11 @@ class MultiAreaProgressBar : public SceneBehaviour {
   Engine::Ref<Engine::Slider> slider;
   Engine::Ref<Engine::ParticleSystem> particles;
   float timeInBetweenNewSteps = 1;  // seconds of pause at a new area
-  float speedMultiplier = 1;        // areas a second
+  float speedMultiplier = 1;        // how many areas the bar fills in a second
 
   float targetPointValue = 0, currentPointValue = 0, rest = 0;
-  int lastStep = -1, lastEventStep = -1;  // full areas: last seen, and last reported; -1: none yet
+  // The number of full areas at the last update, and in the last call of OnReachedNewArea. -1: none yet.
+  int lastStep = -1, lastEventStep = -1;
   bool needsUpdate = false;
 };
 

@@ -7,8 +7,8 @@
 
 namespace Vexo::UI {
 
-/// Makes its image and text invisible from `levelAtWhichToHide` on. They keep their place, and buttons still
-/// work.
+/// Makes its image and text invisible if the current hiding level is at least `levelAtWhichToHide`. They keep
+/// their place, and buttons still work.
 class UIMarketingHider : public SceneBehaviour {
  public:
   enum class HidingLevel { NoHiding, HideCheatButtons, HideClutter };

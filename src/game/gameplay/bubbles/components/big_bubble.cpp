@@ -70,7 +70,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
-  // If the match reached the centre field first, the bubble has already left this field.
+  // The bubble is still in its field if the match reached one of its proxies first.
   RackHexField* center = std::exchange(matchedIn, nullptr);
   if (!center || center->CurrentBubble() != this->bubble.Get()) return;
   center->Rack()->AdvanceResolutionStep();

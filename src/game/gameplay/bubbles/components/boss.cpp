@@ -92,7 +92,7 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
     return;
   }
-  // Another component has protected the boss. He stays, and can be hit again.
+  // Another component has prevented the destruction. So the boss stays, and the player can hit him again.
   indestructibilityComponent->SwitchDestructibility(true);
   currentState = States::BossIsInDaHouse;
 }

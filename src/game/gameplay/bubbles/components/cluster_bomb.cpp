@@ -132,7 +132,7 @@ void BubbleComponentClusterBomb::BubbleCleared() {
 
 void BubbleComponentClusterBomb::GiveSwarmBack() {
   currentState = States::Idle;
-  swarm->Deactivate(true);  // splinters that still fly land without a blast
+  swarm->Deactivate(true);  // splinters that are still flying vanish without a blast
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Despawn();

@@ -132,7 +132,7 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
-    case States::Initialized:  // removes a colour that ChangeColor hasn't set
+    case States::Initialized:  // this bubble starts without a colour, even if the level gives it one
       if (newColor != BubbleColor::Random) Uncolor();
       break;
     case States::WaitingForColorTransition:

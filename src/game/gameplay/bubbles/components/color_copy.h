@@ -22,7 +22,7 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// Colours the bubble, if it has no colour yet. Random removes the colour.
+  /// Gives the bubble a colour, unless it already has one. BubbleColor::Random removes the bubble's colour.
   void ChangeColor(BubbleColor to);
   /// Called by an animation clip when the new colour is fully shown. If colorSwitcher is null, the turn
   /// waits for this call.

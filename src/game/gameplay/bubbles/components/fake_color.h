@@ -17,8 +17,8 @@ class BubbleComponentFakeColorData : public BubbleComponentData {
   BubbleColor c = BubbleColor::Random;
 };
 
-/// Shows a colour without changing the bubble's type, colour or status. When a bubble settles beside this
-/// one, reports whether it has the shown colour.
+/// Shows a colour without changing the bubble's type, colour or status. When another bubble settles beside
+/// this one, reports whether that bubble has the shown colour.
 class BubbleComponentFakeColor : public BubbleComponent<BubbleComponentFakeColorData>,
                                  public IShowsAnotherColor {
  public:

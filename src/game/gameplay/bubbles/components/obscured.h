@@ -13,7 +13,7 @@ class BubbleComponentObscuredData : public BubbleComponentData {
 };
 
 /// Hides the bubble's colour under oil. The oil clears when a shot settles beside the bubble, or when the
-/// bubble or a neighbour is matched. Matches wait for this.
+/// bubble or a neighbour is matched. Matched bubbles only pop after the oil has cleared.
 class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
                                 public IAmPausingTheBubbleManager {
  public:

@@ -110,7 +110,7 @@ void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
     return !field.CurrentBubble() && HasHoldingNeighbour(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // Skips a shot that is still gliding into its field: the turn would wait for it for ever.
+    // Skips a shot that is still gliding into its field, because the turn waits for its arrival.
     return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
            field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
   };

@@ -12,9 +12,9 @@ class BubbleComponentSpawnerData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentSpawnerData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Every few turns while on the screen, spawns bubbles in free fields around it. If there aren't enough free
-/// fields, it also replaces plain bubbles. The animator's parameter "Stage" counts the turns from 1 to
-/// spawnerTurnAmount.
+/// While its bubble is on the screen, spawns new bubbles in the free fields around it every few turns. If
+/// there aren't enough free fields, it also replaces plain bubbles. The animator's parameter "Stage" counts
+/// the turns from 1 to spawnerTurnAmount.
 class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData> {
  public:
   enum class State { Uninitialized, Initialized, SpawningDelayed };

@@ -54,7 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // A shot of three bubbles can add several neighbours. Only the last of them is destroyed.
+  // Several bubbles can arrive in one turn. The rack waits only once, and only the last bubble is destroyed.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 
@@ -67,7 +67,8 @@ void BubbleComponentSpikes::ExecuteEffect() {
     effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
     effects.GetSpecialPFX(pfxOnThisBubble, *parent);
     if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
-    // Special powers and power-ups would explode inside, so they vanish at once instead of being sucked in.
+    // Special powers and power-ups would explode inside. So they vanish immediately instead of being sucked
+    // in.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
       StartSuckingIn(*newcomer);
     } else {

@@ -1,4 +1,4 @@
-// A trail in the colour of the shot follows it to the rack.
+// The trail that follows a shot to the rack, in the shot's colour.
 #pragma once
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_information.h"
