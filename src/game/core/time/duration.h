@@ -23,7 +23,7 @@ class IDuration {
   virtual void Reset(bool restartDirectly) = 0;
 };
 
-/// A timer on one of the game's clocks. Content sets only its length.
+/// A timer on one of the game's clocks. Content files store only the timer's length, in seconds.
 template <class Clock>
 class DurationOn final : public IDuration {
  public:

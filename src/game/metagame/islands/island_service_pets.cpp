@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // newly placed pets show their coins
+  viewIsClear = false;  // new pets show their coins, so the view isn't clear
 }
 
 // ---- Pets

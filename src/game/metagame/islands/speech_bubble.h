@@ -1,4 +1,4 @@
-// A bubble over a pet that shows one of its texts now and then.
+// A speech bubble over a pet. Now and then, it shows a random text.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/core/pools/pool.h"
