@@ -1,4 +1,4 @@
-// Placing the pets of an island, and the arrival of a bought one.
+// The functions of IslandService that place pets, and show the arrival of a bought pet.
 #include "engine/base/random.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"

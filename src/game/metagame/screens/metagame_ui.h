@@ -56,7 +56,7 @@ class MetagameUI : public Vexo::UIContainer {
   void UpdateCoinCounter();
   /// Does nothing while a won level's reward is pending, unless forced.
   void UpdateCoinCounter(int coins, bool forceUpdate);
-  /// Flies Coins, XP or CI (event items) to their counter, and ignores other items.
+  /// Lets coins, XP or event items (CI) fly to their counter. Does nothing for other items.
   void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
   void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
   void EnablePetShopHighlighter() { TogglePetListHighlighter(true); }

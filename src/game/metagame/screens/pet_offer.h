@@ -33,9 +33,11 @@ struct PetOffer {
   int missingLevels = 0;  // to win before the pet is for sale; may be negative
 };
 
-/// Whether all islands are built and full. The shop still sells pets then, although they can't be placed.
+/// Whether all islands are completely built, and have no free place for a pet. The shop then still sells
+/// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the current island has a free place, or AllPlacesForPetsAreTaken.
+/// Whether the player may buy a pet. This needs a free place on the current island, unless
+/// AllPlacesForPetsAreTaken() is true.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();
