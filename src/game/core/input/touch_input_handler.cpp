@@ -24,7 +24,7 @@ ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 
-constexpr float maximumTapLength = 0.3f;  // seconds. Press time runs twice as fast while the finger rests
+constexpr float maximumTapLength = 0.3f;  // seconds. While the finger doesn't move, press time counts double
 
 /// Whether there is exactly one touch, in this phase.
 bool Primary(Touch::Phase phase) {

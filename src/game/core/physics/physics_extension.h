@@ -18,7 +18,7 @@ struct Plane {
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
-/// Returns the objects that have a volume between start and end, at any height. If an object has several
+/// Returns the objects with an Engine::Volume between start and end, at any height. If an object has several
 /// volumes, only the first one counts.
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);

@@ -73,8 +73,8 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// The device's uptime measures how long ago the server has answered. But a reboot sets the uptime to 0. So
-/// this function uses the device's clock to find the time between the answer and the reboot.
+/// The device's uptime shows how long ago the server sent its last answer. But a reboot sets the uptime to 0.
+/// So this function uses the device's clock to find the time between that answer and the reboot.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;

@@ -104,7 +104,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // at the start, the record is sent after the login
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // if false, it is sent after the login
   }
   resumableFile.Delete();
 }

@@ -4,7 +4,7 @@
 
 namespace com::kvib::qiv::action {
 
-/// Sends the progress that the player has when the action is sent, not when it was queued. So the queue needs
+/// Sends the player's latest progress, even if it has changed since the action was queued. So the queue needs
 /// only one of these actions.
 class PlayFabSaveDailyChallengePlayerAction : public QIV::Backend::ActionBase<> {
  public:

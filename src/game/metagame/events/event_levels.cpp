@@ -14,7 +14,7 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
   // Returns no level until the player has been told about the challenge. Otherwise, players could lose a
-  // challenge that they know nothing of.
+  // challenge without knowing about it.
   if (challenge.IsIntroductionDue() && !challenge.IsIntroDialogDone()) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};

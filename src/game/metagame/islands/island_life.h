@@ -29,8 +29,8 @@ class IslandLife : public Engine::Behaviour {
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;
   std::vector<int> lifeFrom;  // how many major upgrades each child of `life` needs to appear
-  /// The colours of the sky's top, middle and horizon. If `dawn` isn't empty, it replaces `evening` when the
-  /// last major upgrade is built.
+  /// Each list has the colours of the sky's top, middle and horizon. If `dawn` isn't empty, it replaces
+  /// `evening` when the last major upgrade is built.
   std::vector<Engine::Colour> evening, dawn;
 
   float shownMajors = -1;  // see Majors(); below 0 until the first frame

@@ -3,7 +3,7 @@
 #include "engine/ui/text.h"
 #include "game/core/pools/pool.h"
 
-/// Not visible at present, as PetSpawnPoint::PlacePet hides it.
+/// Currently invisible, as PetSpawnPoint::PlacePet hides it.
 class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<SpeechBubble>& d);

@@ -79,7 +79,7 @@ class MetagameUI : public Vexo::UIContainer {
   /// Shows the button of the first running promotion that has one.
   void UpdatePromotionButtons();
   bool HasPromotionButton() const { return shownPromotion.has_value(); }
-  /// Allows one offer to open by itself after the start, then one every eight hours.
+  /// Allows one offer to open by itself after the start of the game, then one every eight hours.
   bool IsAllowedToShowPromotionPopup() const {
     return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
   }

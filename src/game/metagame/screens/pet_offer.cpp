@@ -93,7 +93,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // like Mythic pets, it isn't for sale
+    offer.data.rarity = PetRarity::Mythic;  // without a catalog entry, it isn't for sale, like Mythic pets
   }
   return offer;
 }

@@ -22,7 +22,8 @@ struct PetOffer {
   /// The pet's kind as players read it, such as "Lap cat".
   const std::string& KindText() const;
 
-  /// Explains why the pet is out of reach, shows its stats, or buys it. `section`: its page in the list.
+  /// Explains why the pet is out of reach, shows its stats, or buys it. `section` is the level that unlocks
+  /// its page.
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;

@@ -27,7 +27,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// These two functions are static, as some themes have no DailyChallengeThreatContent.
+  /// These two functions are static, as a theme may have no DailyChallengeThreatContent.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 
