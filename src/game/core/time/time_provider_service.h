@@ -1,5 +1,5 @@
-// The server's time: the last answer of a time server, plus the device's uptime since then. Players can't set
-// it, unlike the device's clock.
+// The server's time: the last answer of a time server, plus the device's uptime since then. So it is usually
+// right even if the player has set the device's clock wrong.
 #pragma once
 #include <functional>
 
