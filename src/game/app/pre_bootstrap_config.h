@@ -25,8 +25,8 @@ struct PreBootstrapConfigVO {
 class PreBootstrapConfig : public Engine::Resource {
  public:
   static void Describe(Engine::Description<PreBootstrapConfig>& d);
-  std::string RemoteConfigUrl;    // address of newer terms; may be empty
-  float PreBootstrapTimeout = 3;  // seconds to wait for them
+  std::string RemoteConfigUrl;    // address of newer terms of service; may be empty
+  float PreBootstrapTimeout = 3;  // seconds to wait for an answer from this address
   PreBootstrapConfigVO Config;
 };
 

@@ -49,7 +49,8 @@ class SceneSingleton : public SceneBehaviour {
   static Only& Slot() { return Engine::State::Part<Only>(); }
 };
 
-/// A plain object with one current instance: the one constructed last.
+/// Base of classes that aren't part of a scene. Instance() returns the object that was constructed last, or
+/// creates one if there is none.
 template <class T>
 class Singleton : public Engine::Tracked {
  public:

@@ -93,7 +93,7 @@ class CameraService : public Vexo::SceneBehaviour {
   float animationSpeed = 0, originalMinDistance = 0;
   float secondsOnWay = 0;
   Engine::Listener<State> flightOwner;
-  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target, while Settle moves it back
+  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target while it glides back to its old place
   View target;
   std::optional<View> original;  // the view before the last AnimateIn
 };

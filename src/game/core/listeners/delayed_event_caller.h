@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-/// Makes the delayed calls. At least one instance must be in the world: the game's is in Main.tree.
+/// Makes the delayed calls. At least one instance must be in the world. In the game, Main.tree contains one.
 class DelayedEventCaller : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<DelayedEventCaller>& d) { d.Base<SceneBehaviour>().Order(-200); }

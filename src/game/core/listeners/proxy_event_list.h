@@ -45,7 +45,6 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
 
   /// Removes only the proxy's own listeners, and doesn't reset PropagationHalted().
   void Clear() override { EventListCore::Clear(); }
-  /// Also halts the actual list.
   void HaltEventPropagation() override {
     if (auto* list = this->ActualEventList()) list->HaltEventPropagation();
     OrderedEventList<A...>::HaltEventPropagation();

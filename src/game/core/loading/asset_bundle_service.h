@@ -11,7 +11,7 @@
 namespace com::kvib::lib::assetbundle {
 
 /// At the first start after an installation or update, checks all bundles, so that islands open fast later.
-/// Bundles named "commons_…" are opened at every start, and stay open.
+/// Bundles named "commons_…" are opened at every start of the game, and stay open.
 class AssetBundleService : public Vexo::LoadingScreenProgressPart {
  public:
   using Completion = Engine::Listener<Engine::Bundle*>;

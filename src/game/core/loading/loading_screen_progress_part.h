@@ -23,7 +23,7 @@ class LoadingScreenProgressPart : public SceneBehaviour {
   void SetProgress(float value) { progress = value; }
   ProgressStates ProgressState() const { return progressState; }
   void SetProgressState(ProgressStates value) { progressState = value; }
-  /// What the player reads when it fails.
+  /// The text that the player sees if loading fails.
   const std::string& ProgressErrorText() const { return progressErrorText; }
   void SetProgressErrorText(std::string_view value) { progressErrorText = value; }
 

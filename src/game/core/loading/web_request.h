@@ -42,7 +42,7 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
   virtual void Clear();
   /// Throws when the request is in use.
   void Begin();
-  /// Starts the routine that follows the transfer.
+  /// Starts the routine that waits for the transfer and reports its result.
   void Watch();
   /// Returns the request to its pool.
   void End() { Despawn(); }

@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-/// Makes the centre of a volume follow another object.
+/// Makes the centre of a collider (an Engine::Volume) follow another object.
 class MoveColliderOffsetWithTransform : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MoveColliderOffsetWithTransform>& d) {

@@ -7,7 +7,7 @@
 
 namespace PhysicsExtension {
 
-/// A point p lies on its positive side when dot(normal, p) + distance > 0.
+/// A point p is on the plane's positive side if dot(normal, p) + distance > 0.
 struct Plane {
   Engine::Vec3 normal;
   float distance;
@@ -18,8 +18,8 @@ struct Plane {
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
-/// Returns the objects in the box between start and end. For this, fills the box with columns one unit apart
-/// (see CalculatePlanes), and checks which columns the first volume of each object reaches.
+/// Returns the objects with an Engine::Volume between start and end, at any height. If an object has several
+/// volumes, only the first one counts.
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 

@@ -11,7 +11,7 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// Called at the item's first spawn, before the event OnSpawn. So Spawned is called for this event, too.
+// Created runs before the first OnSpawn, so Spawned is called even for the item's first spawn.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

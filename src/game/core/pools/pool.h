@@ -158,7 +158,7 @@ class ScenePool : public SceneBehaviour {
   bool initialized = false;
 };
 
-/// A pool of plain objects. Call Initialize before the first Spawn.
+/// A pool of objects that aren't part of a scene. Call Initialize before the first Spawn.
 template <class T>
 class Pool : public Engine::Tracked {
  public:

@@ -49,7 +49,7 @@ class ScenePoolItem : public SceneBehaviour, public IPoolItem {
   EventList<> onDespawned{1}, onSpawned{1};
 };
 
-/// A pooled plain object.
+/// A pooled object that isn't part of a scene.
 class PoolItem : public Engine::Tracked, public IPoolItem {
  public:
   EventList<IPoolItem*>& OnNeedsToDespawn() override { return onNeedsToDespawn; }

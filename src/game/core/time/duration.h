@@ -23,7 +23,7 @@ class IDuration {
   virtual void Reset(bool restartDirectly) = 0;
 };
 
-/// A timer on one of the game's clocks. Content sets only its length.
+/// A timer on one of the game's clocks. Content files store only the timer's length, in seconds.
 template <class Clock>
 class DurationOn final : public IDuration {
  public:
@@ -54,7 +54,7 @@ class DurationOn final : public IDuration {
     }
     return running;
   }
-  /// A timer that is switched off doesn't report its end, though its time goes on.
+  /// If this is false, the timer doesn't report its end. Its time still passes.
   void SetRunning(bool value) { running = value; }
   /// True only in the frame in which the timer's end is first noticed.
   bool JustEnded() override {

@@ -1,4 +1,4 @@
-// The game's five clocks. Each has its own scale and may stand still while the others go on.
+// The game's five clocks. Each has its own scale, and can stop while the others run.
 #pragma once
 #include "engine/scene/frame.h"
 #include "engine/scene/routine.h"
@@ -32,7 +32,7 @@ class TimeGeneric {
   static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
   static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
   static bool IsPaused() { return Own().isPaused; }
-  /// Sets only the flag; the clock goes on as before.
+  /// Sets only this flag, and neither stops nor starts the clock.
   static void SetIsPaused(bool value) { Own().isPaused = value; }
   /// For routines: co_await Time::UI::WaitForSeconds(2).
   static auto WaitForSeconds(float seconds) {

@@ -11,7 +11,7 @@ namespace com::kvib::lib::time {
 class TimeExchange {
  public:
   struct Answer {
-    std::int64_t utcMilliseconds;     // since 1900; 0 from a server that has no time itself
+    std::int64_t utcMilliseconds;     // since 1900; 0 if the server doesn't know the time
     std::int64_t uptimeMilliseconds;  // this device's uptime when the answer came
   };
 

@@ -73,8 +73,8 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// The uptime measures the time since the server's last answer. A reboot resets the uptime, so this function
-/// then uses the device's clock to add the time before the reboot.
+/// The device's uptime shows how long ago the server sent its last answer. But a reboot sets the uptime to 0.
+/// So this function uses the device's clock to find the time between that answer and the reboot.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;

@@ -1,5 +1,5 @@
-// The server's time, which the player can't change. It comes from a time server, and goes on with the
-// device's uptime.
+// The server's time: the last answer of a time server, plus the device's uptime since then. So it is usually
+// right even if the player has set the device's clock wrong.
 #pragma once
 #include <functional>
 
@@ -80,6 +80,5 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
 namespace QIV {
 using com::kvib::lib::time::TimeProviderService;
 
-/// By the server's clock, in UTC.
 inline Vexo::DateTime ServerNow() { return TimeProviderService::Instance().ServerTimeUtc(); }
 }  // namespace QIV

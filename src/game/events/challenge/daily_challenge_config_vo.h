@@ -67,7 +67,7 @@ class DailyChallengeConfigVO {
   data::DailyChallengeThemeId TutorialTheme() const { return tutorialThemeId; }
   const std::vector<int>& TutorialLevels() const { return tutorialLevels; }
   int TutorialDurationInSeconds() const { return tutorialDurationInSeconds; }
-  /// If two run at the same time, the first counts.
+  /// If two challenges run at the same time, the game uses the one that is first in this list.
   const std::vector<DailyChallengeConfigEntryVO>& DailyChallenges() const { return dailyChallenges; }
   const std::vector<DailyChallengeConfigThemeVO>& Themes() const { return themes; }
 

@@ -95,7 +95,7 @@ void DailyChallengeService::ResumeRecord() {
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
   // Keep the resumable record until the server's time is known and the calendar has a challenge for today. A
   // wrong clock may have caused a wrong calendar, which the backend will replace. Don't use `current` here:
-  // it belongs to the resumable record.
+  // it was created for the resumable record, not for the latest one.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -104,7 +104,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // at the start, the record is sent after the login
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // if false, it is sent after the login
   }
   resumableFile.Delete();
 }
@@ -302,7 +302,7 @@ const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelDat
   return levelData;
 }
 
-// ---- what the island has yet to show
+// ---- what the island must still show
 
 void DailyChallengeService::SetOutroDone() {
   oldDailyChallenge.reset();

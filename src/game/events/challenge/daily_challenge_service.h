@@ -91,16 +91,16 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// The challenge as it was when its latest level began; it may have ended since.
   const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
 
-  // ---- what the island has yet to show
+  // ---- what the island must still show
   /// The theme that was just finished, until its threats have left or the challenge ends.
   const std::optional<Challenge>& OldDailyChallenge() const { return oldDailyChallenge; }
   void SetOldDailyChallenge(std::optional<Challenge> value) { oldDailyChallenge = std::move(value); }
   const std::optional<Challenge>& VisibleDailyChallenge() const {
     return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
   }
-  /// True when the challenge is completed, until the threats of its last theme have left. Not stored.
+  /// Whether the challenge is completed, but the threats of its last theme haven't left yet. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
-  /// Whether the threats of a finished theme have yet to leave.
+  /// Whether the threats of a finished theme are still on the island.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
   void SetOutroDone();
   /// Whether the island AffectedIslandIndex has threats, or will soon have them.
@@ -117,12 +117,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ShowEndOfChallengeUI(const std::function<void()>& onContinue);
 
   // ---- the configuration; pointers to its entries are valid until the next configuration arrives
-  /// The first in the list that has not begun.
+  /// Returns the first challenge in the configuration that hasn't begun. Null if there is none.
   const Entry* GetNextDailyChallengeConfigEntry() const;
   const Entry* GetDailyChallengConfigById(std::string_view id) const;
 
   // ---- playing
-  /// Chooses the threatened island and pet. Without force only when IsAbleToStart.
+  /// Chooses the threatened island and pet. Does nothing if IsAbleToStart() is false, unless `forceStart` is
+  /// true.
   void StartDailyChallenge(bool forceStart);
   /// Called at the end of every level, before the player's CurrentLevel changes.
   void LevelEnded(bool won);
@@ -181,8 +182,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// The progress in a challenge that has ended by the device's clock. If the time server shows that the
-  /// clock is wrong, the challenge continues. Also stored in a file.
+  /// The progress in a challenge that a wrong clock may have ended too early. If the time server shows that
+  /// the challenge still runs, the player can continue it. Also stored in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;

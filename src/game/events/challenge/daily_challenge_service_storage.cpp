@@ -1,4 +1,4 @@
-// DailyChallengeService: keeps configuration and progress in files, and in step with the backend.
+// The functions of DailyChallengeService that read and write its files, and exchange data with the backend.
 #include <nlohmann/json.hpp>
 #include <tuple>
 
@@ -54,8 +54,8 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // Don't send a failure that a wrong clock may have caused. The next import would count it as a failure on
-    // another device.
+    // Don't send a failure that a wrong clock may have caused. Otherwise, the next import would bring it back
+    // after the clock has been corrected.
     const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
@@ -85,8 +85,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
          (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
-/// Whether `remote`, the backend's record, must be replaced by this device's. The tutorial comes first, so
-/// its record never replaces that of another challenge.
+/// Whether this device's record must replace `remote`, the backend's record. The tutorial is a player's first
+/// challenge, so its record never replaces the record of another challenge.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();
@@ -111,7 +111,8 @@ void DailyChallengeService::Clear() {
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));
-  // Another device may be ahead, so pull first: the import sends our record only if the backend is behind.
+  // Don't send our record now: another device may have saved newer progress. Instead, get the backend's
+  // record. If it is older than ours, DeserializeRemotePlayerData sends ours.
   if (saveRemotely)
     QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
 }

@@ -12,7 +12,7 @@ namespace com::kvib::qiv::vo::dailychallenge {
 
 /// An entry of the configuration, with its current theme. Never stored.
 struct DailyChallengeVO {
-  /// Only used to read the sample challenge from content, which has no dates.
+  /// Only used to read a sample challenge from content. The sample has no dates.
   static void Describe(Engine::Description<DailyChallengeVO>& d);
   DailyChallengeVO Clone() const { return *this; }
   /// The RewardService stores the theme's reward under this id, such as "tutorial:UFO".

@@ -4,7 +4,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// Reads the progress only when it is sent, so the queue needs at most one of these actions.
+/// Sends the player's latest progress, even if it has changed since the action was queued. So the queue needs
+/// only one of these actions.
 class PlayFabSaveDailyChallengePlayerAction : public QIV::Backend::ActionBase<> {
  public:
   bool OverrideExistingActionOnEnqueue() const override { return true; }

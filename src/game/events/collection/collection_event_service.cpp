@@ -243,7 +243,7 @@ bool CollectionEventService::HasCollectionEventFTUEUIShown() const {
 
 void CollectionEventService::OnPauseApplication(bool paused) {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
-  if (!paused) return CheckForChanges();  // the regular checks stop during a pause
+  if (!paused) return CheckForChanges();  // an event may have begun or ended meanwhile
   if (!notifications || !IsFeatureEnabled() || !collectionEvent) return;
   for (const auto& notification : config->notifications) {
     if (notification.localizationKey.empty()) continue;

@@ -19,9 +19,10 @@ class CollectionEventThemeConfig;
 
 namespace com::kvib::qiv::service {
 
-/// Title data has the dates of the events. The backend stores the player's group, and sends it as one of the
-/// player's messages. Without that message, the service joins a group. If the group belongs to a past event,
-/// the service finishes that event. Each block below names its source file.
+/// The title data contains the dates of the events. The backend stores the player's group, and sends it to
+/// the game as a message, like a gift from a friend. If there is no such message, the service joins a group.
+/// If the group belongs to a past event, the service finishes that event. Each block below names its source
+/// file.
 class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
  public:
   using EventVO = vo::collectionevent::CollectionEventVO;
@@ -111,7 +112,6 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int CollectedItemAmount() const;
   /// The group including the player, most items first. Empty unless IsAllowedToPlay.
   std::vector<ParticipantVO> GetParticipants() const;
-  /// -1 unless IsAllowedToPlay.
   int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
   /// Adds the items to the player's count immediately. The backend gets them through the action queue, even
   /// after a restart.

@@ -1,4 +1,4 @@
-// CollectionEventService: joins a group, reads the group's message, and handles invitations.
+// The functions of CollectionEventService that join a group, read its message, and handle invitations.
 #include <algorithm>
 #include <climits>
 

@@ -1,4 +1,4 @@
-// CollectionEventService: prepares and claims the player's rewards, and finishes past events.
+// The functions of CollectionEventService that prepare and claim rewards, and finish past events.
 #include <algorithm>
 
 #include "game/backend/queue/action_service.h"

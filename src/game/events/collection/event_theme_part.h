@@ -12,12 +12,12 @@ struct EventThemeSheet {
   static void Describe(Engine::Description<EventThemeSheet>& d);
 
   std::string pictures;  // the folder of its sprites
-  Engine::Colour ink;    // text on paper
-  Engine::Colour quiet;  // secondary text on paper
+  Engine::Colour ink;    // text on a light background
+  Engine::Colour quiet;  // secondary text on a light background
   Engine::Colour edge;   // outline of letters on the ribbon
   Engine::Colour deep;   // the darkest tone of the frame
   Engine::Colour frame;
-  Engine::Colour soft;    // panels on paper
+  Engine::Colour soft;    // light panels inside a screen
   Engine::Colour accent;  // the progress bar's fill
   Engine::Colour glow;
 };

@@ -133,7 +133,7 @@ constexpr Row reward[] = {
     Colours("RewardTextMaterial"),
 };
 
-// A hard level has dark paper and light letters.
+// A hard level has a dark background and light text.
 constexpr Row pregame[] = {
     Sprites("CloseButton", "ui/close"),
     Sprites("BackgroundSprite", "panel"),

@@ -41,7 +41,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   Look CurrentLook() const;
   void Wear(const Look& look);
 
-  // Names of values in the theme's part.
+  // Names of values in an EventThemePart, such as "HeadlineTextColor".
   std::string sprite, colour, material;
   std::string hardColour, hardMaterial;  // for a hard level, where they differ
   std::string term;

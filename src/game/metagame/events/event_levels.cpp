@@ -13,7 +13,8 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   auto& challenge = DailyChallengeService::Instance();
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
-  // Returns no level until the player has been told of the challenge, as a lost level ends the challenge.
+  // Returns no level until the player has been told about the challenge. Otherwise, players could lose a
+  // challenge without knowing about it.
   if (challenge.IsIntroductionDue() && !challenge.IsIntroDialogDone()) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};

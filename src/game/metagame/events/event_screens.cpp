@@ -78,7 +78,7 @@ bool EventScreens::ShowCollectionIntroduction(const Action& onPlay) {
   const auto& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay() || event.HasCollectionEventFTUEUIShown()) return false;
   const auto play = [onPlay](Metagame::CollectionEventPopup& view) {
-    view.Close();  // first, as onPlay may close the pre-game screen under this popup
+    view.Close();  // first, as onPlay may close the popup below, and only the topmost one can close
     onPlay();
   };
   ServiceLocator::GetUIService()->GetUIContainer<Metagame::CollectionEventFTUEView>().Show(play, {});

@@ -1,4 +1,4 @@
-// IslandEvents: the collection event.
+// The functions of IslandEvents for the collection event.
 #include "engine/scene/frame.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"

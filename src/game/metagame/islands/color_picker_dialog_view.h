@@ -37,8 +37,8 @@ class ColorPickerDialogView : public QIV::UI::UIContainer {
   static constexpr int MAX_AMOUNT_OF_COLORS = 3;
   static void Describe(Engine::Description<ColorPickerDialogView>& d);
 
-  /// `onClosed` is called once, however the dialog closes: with the confirmed colour, or else the one it
-  /// opened with. `colors` must not be empty.
+  /// `onClosed` is called once, when the dialog closes. It gets the colour that the player has confirmed, or
+  /// else the one selected at first. `colors` must not be empty.
   void Show(Callback onColorChanged, Callback onClosed, std::span<const Engine::Colour> colors,
             int selectedIndex, ColorPickerDialogMode mode);
   using UIContainer::Show;

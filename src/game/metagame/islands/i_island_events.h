@@ -1,4 +1,4 @@
-// Lets the island and its screens use live events, which are in a higher layer.
+// The interface through which the island and its screens use live events.
 #pragma once
 #include <optional>
 #include <string>
@@ -40,13 +40,13 @@ class IIslandEvents {
 
   // ---- The daily challenge
 
-  /// Whether a theme has just finished and its threats have yet to leave.
+  /// Whether a theme has just finished, but its threats are still on the island.
   virtual bool HasOldDailyChallenge() const = 0;
   /// Set for a challenge that can be played, until its theme's introduction is done.
   virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
   virtual void SetIntroDialogDone() = 0;
-  /// Whether a challenge has ended and the player has yet to be told. False until the player has reached the
-  /// first level with challenges.
+  /// Whether a challenge has ended, but the player hasn't been told yet. False until the player has reached
+  /// the first level with challenges.
   virtual bool HasEndedDailyChallenge() const = 0;
   virtual void ShowEndOfChallengeUI() = 0;
   /// Opens the reward popup in the skin of the theme; false when no theme has that name.
@@ -63,7 +63,8 @@ class IIslandEvents {
   /// the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;
-  /// Empty unless the level just won counted for an event that may still be played.
+  /// Returns the items that the player won in the last level. Empty if that level wasn't part of the event,
+  /// or if the event is over.
   virtual std::optional<EventItems> ItemsWonInLastLevel() const = 0;
 
  private:

@@ -26,7 +26,7 @@ class IIslandService {
 
   /// Hides threats and the coins over pets, so that nothing distracts the player.
   virtual void KeepViewClear(bool clear) = 0;
-  /// Flies to one of the pets, which then waits for a tap.
+  /// Feeds all pets. The camera flies to one of them, which then waits for a tap.
   virtual void FeedPets() = 0;
   /// Shows the arrival of the pet that was just bought, if there is one.
   virtual void SpawnLatestPurchasedPet() = 0;

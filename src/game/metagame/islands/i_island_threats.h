@@ -1,4 +1,4 @@
-// Lets the island use the threats of a daily challenge, which are in a higher layer.
+// The interface through which the island uses the threats of a daily challenge.
 #pragma once
 #include "engine/scene/world.h"
 #include "game/core/ids/pet_id.h"

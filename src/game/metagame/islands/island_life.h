@@ -1,11 +1,11 @@
-// An island's sky and ambient life, which follow what is built on it.
+// An island's sky and ambient life, which change when the player builds upgrades.
 #pragma once
 #include "engine/render/sky.h"
 
 namespace QIV::Metagame {
 
-/// Each major upgrade that is built warms the dusk and brings more ambient life. The sky changes gradually if
-/// the player sees the upgrade being built, else at once.
+/// Each major upgrade gives the evening sky warmer colours, and brings more ambient life. The sky changes
+/// gradually if the player sees the upgrade being built, else at once.
 class IslandLife : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<IslandLife>& d) {
@@ -13,7 +13,7 @@ class IslandLife : public Engine::Behaviour {
     d.Base<Behaviour>().Fields<&L::sky, &L::majors, &L::life, &L::lifeFrom, &L::evening, &L::dawn>();
   }
 
-  /// The number of built majors, with a fraction while a new one eases in.
+  /// The number of built major upgrades. While the player sees one being built, this number rises gradually.
   float Majors() const { return shownMajors; }
 
   void LateUpdate() override;
@@ -21,23 +21,23 @@ class IslandLife : public Engine::Behaviour {
  private:
   struct Progress {
     int built = 0;
-    bool building = false;  // one major is being built right now
+    bool building = false;  // whether a major upgrade is being built right now
   };
   Progress CountMajors() const;
   void ColourSky();
 
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;
-  std::vector<int> lifeFrom;  // how many majors must be built for each child of `life` to appear
-  /// Each has three colours: for the sky's top, middle and horizon. If `dawn` isn't empty, it replaces
-  /// `evening` when the last major is built.
+  std::vector<int> lifeFrom;  // how many major upgrades each child of `life` needs to appear
+  /// Each list has the colours of the sky's top, middle and horizon. If `dawn` isn't empty, it replaces
+  /// `evening` when the last major upgrade is built.
   std::vector<Engine::Colour> evening, dawn;
 
   float shownMajors = -1;  // see Majors(); below 0 until the first frame
   bool easing = false;
 };
 
-/// Keeps the object's Motion still until `major` major upgrades are built.
+/// Starts the object's Motion when the number of built major upgrades reaches `major`.
 class StartsWithMajor : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<StartsWithMajor>& d) {

@@ -93,7 +93,7 @@ void IslandService::Deactivate() {
 void IslandService::Leave() {
   Deactivate();
   if (upgradeToasterIsOpen)
-    CloseUpgradeToasterAtOnce();  // on the next island nothing would listen for the tap
+    CloseUpgradeToasterAtOnce();  // the next island would ignore the tap that should close it
   leaving = true;
 }
 
@@ -200,7 +200,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Called however the toaster closes, as the input must not wait for a tap on a closed toaster.
+// Called whenever the toaster closes, even without a tap. Otherwise, the input would stay paused.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();

@@ -67,8 +67,8 @@ void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state
   }
 }
 
-// Ends the feeding when a popup opens, as a popup's buttons don't work during a camera flight. The pets can
-// be fed later.
+// During a feeding, buttons don't work. So this ends the feeding when a popup opens. The pets can be fed
+// later.
 Engine::Routine IslandService::GiveWayToPopup() {
   co_await Engine::Until(
       [this] { return gameService->UI()->PopupCount() > 0 && !IsToasterOnTop(*gameService->UI()); });

@@ -1,4 +1,4 @@
-// Placing the pets of an island, and the arrival of a bought one.
+// The functions of IslandService that place pets, and show the arrival of a bought pet.
 #include "engine/base/random.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // newly placed pets show their coins
+  viewIsClear = false;  // new pets show their coins, so the view isn't clear
 }
 
 // ---- Pets

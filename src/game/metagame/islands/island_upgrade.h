@@ -28,7 +28,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
 
   std::string islandUpgradeId;
   std::vector<Engine::Ref<PetSpawnPoint>> spawnPoints;
-  Engine::Ref<Engine::SceneObject> add, remove;  // the built look, and the one before
+  Engine::Ref<Engine::SceneObject> add, remove;  // `add` replaces `remove` when the upgrade is built
   Engine::Ref<Engine::Animator> animator;
   Engine::Ref<CameraTarget> cameraTarget;
   float animatorDelay = 0;  // seconds until the colour picker opens; 0: as long as the animation

@@ -10,8 +10,8 @@ using Vexo::PoolSystem::PFX::ParticlePoolItem;
 ENGINE_REGISTER(MetaGameElementPools);
 
 namespace {
-/// Resets the item's local transform. Its pool keeps the world size, which is wrong in a parent that is still
-/// growing.
+/// Gives the item the position, rotation and scale of its parent. The item's pool has placed it in world
+/// space.
 template <class Item>
 Item& FitToParent(Item& item) {
   Engine::Transform& transform = item.GetTransform();
@@ -49,7 +49,7 @@ Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPo
 
 Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation) {
   if (!petGraphicsPool->HasPetTemplate(id)) {
-    if (!petConfig->HasPet(id))  // a pet that only has a picture is no error
+    if (!petConfig->HasPet(id))  // a known pet may have a picture but no model
       Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
     return nullptr;
   }

@@ -1,4 +1,4 @@
-// The pools of all that comes and goes on an island: pets with their parts, effects, the camera's flash.
+// The pools for an island's pets and effects.
 #pragma once
 #include <functional>
 

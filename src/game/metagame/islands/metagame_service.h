@@ -1,4 +1,4 @@
-// The island view: which island is shown, switching it on between levels, and the intro zoom.
+// Shows an island between levels, plays the intro zoom, and loads another island when the player travels.
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"

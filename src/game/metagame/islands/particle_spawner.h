@@ -16,7 +16,7 @@ class ParticleSpawner : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<ParticleSpawner>& d);
   void Initialize(MetaGameElementPools& elementPools) { pools = &elementPools; }
-  /// Plays the effect at positions[index], if there is one.
+  /// Plays the effect that is set in positions[index]. Does nothing if the index is out of range.
   void SpawnParticleByIndex(int index);
 
  private:

@@ -23,7 +23,7 @@ class PetSpawnPoint : public Vexo::SceneBehaviour {
   /// Also turns the pet towards the place where the camera stops when it flies to this pet.
   void PlacePet(PetGraphicsTemplate& graphics, Metagame::Pet& holder, DooberEmitter& emitter,
                 SpeechBubble& bubble);
-  /// Returns the pet and all that belongs to it to their pools.
+  /// Frees this place: the pet and everything that belongs to it go back to their pools.
   void Clear();
 
   void PlayPetUnlockAnimation() { animator->Fire(PetSpawnAnimationTrigger); }

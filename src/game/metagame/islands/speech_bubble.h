@@ -1,9 +1,9 @@
-// A bubble over a pet that shows one of its texts now and then.
+// A speech bubble over a pet. Now and then, it shows a random text.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/core/pools/pool.h"
 
-/// Not visible at present, as PetSpawnPoint::PlacePet hides it.
+/// Currently invisible, as PetSpawnPoint::PlacePet hides it.
 class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<SpeechBubble>& d);

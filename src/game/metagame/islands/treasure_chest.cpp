@@ -21,7 +21,7 @@ using Engine::Listen;
 ENGINE_REGISTER(TreasureChest);
 
 namespace {
-/// The player has opened the chest, and the backend has yet to answer.
+/// The player has opened the chest, but the backend hasn't answered yet.
 bool IsGrantPending() {
   using Grant = com::kvib::qiv::action::PlayFabGrantTreasureChest;
   const auto* island = IslandUpgradeService::Instance().GetIslandUpgradeData();

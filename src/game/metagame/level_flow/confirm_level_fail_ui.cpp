@@ -45,7 +45,7 @@ void ConfirmLevelFailUI::Closed() {
   UIContainer::Closed();
   timeTillAutoDisappearance.Reset(false);
   gameplayUI->SetGameplayUIActive(true);
-  if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // the player has left
+  if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // the level was quit
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   const GameplayMode mode = gameService->Gameplay()->GameplayMode();
   if (mode != GameplayMode::DailyChallenge)

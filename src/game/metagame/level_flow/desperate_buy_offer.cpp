@@ -102,7 +102,7 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
+  if (!item || (screen && !screen->InitializedOrOpen())) return;  // the player has declined the offer
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   if (PaidContinue::IsAwaited()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});

@@ -13,7 +13,7 @@
 
 namespace QIV::Gameplay {
 
-/// What the last won standard level has brought, until the metagame has shown it.
+/// The rewards of the last won standard level. Cleared after the island has shown them.
 struct PostGameReward {
   bool HasPostGameReward() const { return rewards.has_value(); }
   void Clear() { *this = {}; }

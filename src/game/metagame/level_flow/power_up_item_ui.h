@@ -16,7 +16,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   /// Where the uses of the power-up come from.
   enum class Supply {
     Locked,    // its tutorial is still ahead
-    Tutorial,  // unlimited for one level, or as many as SetTutorialUses allows
+    Tutorial,  // its tutorial lets the player use it for free
     Inventory,
   };
   static void Describe(Engine::Description<PowerUpItemUI>& d);

@@ -169,7 +169,8 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
-/// Returns false while the launcher is empty, as an armed power-up could prevent the continue offer.
+/// Returns false if the launcher is empty: the game then offers more bubbles, and an armed power-up could
+/// prevent that offer.
 bool PowerUpUI::CanArm() const {
   return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();

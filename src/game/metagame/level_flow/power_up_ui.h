@@ -2,7 +2,7 @@
 //
 //   origin of the armed power-up            uses consumed   can be taken back
 //   the inventory, or just bought           one             yes
-//   its tutorial                            none            from the second use on
+//   the free uses in its tutorial           none            yes, but not the first one
 //   a gift (pet, continue offer, ad)        none            no
 #pragma once
 #include "game/core/i_game_service.h"
@@ -38,7 +38,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// Called by the take-back button.
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
-  /// No power-up can be armed until UnPause or the next level. Free ones are armed after UnPause.
+  /// No power-up can be armed until UnPause or the next level.
   void Pause() { pause = true; }
   void UnPause() { pause = false; }
   void Clear();

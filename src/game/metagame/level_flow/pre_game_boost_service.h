@@ -39,7 +39,7 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
 
   void Inject(IGameService& game) { service = &game; }
 
-  /// The uses that the player owns.
+  /// Returns how many boosts of this type the player owns.
   int GetCount(ItemType type) const;
   /// Returns 0 unless `name` is both the name of an ItemType and its catalog id.
   int GetCount(std::string_view name) const;

@@ -54,7 +54,7 @@ void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeCon
   background->SetSprite(look.background);
   background->SetColour(look.backgroundColor);
   closeButtonImage->SetSprite(look.closeButton);
-  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // hard levels deactivate the whole object
+  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // SetActive would show it in hard levels
   headerBanner->SetSprite(look.headerBannerSprite);
   paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
   if (headerLevelObjectiveText)

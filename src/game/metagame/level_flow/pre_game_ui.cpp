@@ -240,7 +240,8 @@ void PreGameUI::StartGameplay(bool immediately) {
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have opened in the meantime
                                if (Open()) InstantClose();
-                               // Runs behind the loading screen, as closing the HUD closes all popups.
+                               // Closes the last level's HUD now, while the loading screen covers the game:
+                               // this also closes all popups.
                                if (!gameService->IsMetagameActive())
                                  gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },
@@ -250,7 +251,7 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // Removes the previous level's listeners, so that an event level doesn't get an unused ad reward.
+  // If the player hasn't used the reward of the last ad, the next standard level gets it. Event levels don't.
   IGameplayService& session = *gameService->Gameplay();
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
@@ -315,7 +316,8 @@ void PreGameUI::AdClosed(AdId placement) {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
-/// The power-up bar delays the reward while another power-up is armed or explained.
+/// Gives the player a free power-up for the ad. If another power-up is armed or being explained, the free one
+/// waits.
 void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;

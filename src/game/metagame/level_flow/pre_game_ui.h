@@ -94,7 +94,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
 
-  // boosts: pre_game_ui_boosts.cpp
+  // boosts (these functions are in pre_game_ui_boosts.cpp)
   void InitPreGameBoostHighlightButtons(bool keepHighlight);
   void OfferBoost(PreGameBoostButton* slot);
   void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Vexo::UIContainer& dialog);

@@ -1,4 +1,4 @@
-// The boosts of the pre-game screen: shown, picked and sold.
+// The functions of PreGameUI that show, select and sell boosts.
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/level_flow/item_helper.h"

@@ -31,8 +31,8 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
-/// Checks that pets have the names in terms.csv, and that each island has exactly one place for each pet that
-/// isn't Mythic.
+/// Checks that each pet has the same name in `file` as in terms.csv. Also checks that each island has exactly
+/// one place for each of its pets that isn't Mythic.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);

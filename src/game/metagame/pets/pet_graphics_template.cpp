@@ -97,8 +97,7 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Only islands have lamps and dusk. The materials are shared with models in screens, so this sets each
-  // renderer.
+  // Only islands have lamps and dusk. Own() changes only this model, though others share its materials.
   for (const auto& renderer : renderers)
     if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;

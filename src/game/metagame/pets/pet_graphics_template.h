@@ -27,7 +27,7 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   const MaterialList& Materials() const { return materialsToSet; }
   DisplayEnvironment CurrentDisplayEnvironment() const { return currentDisplayEnvironment; }
 
-  /// Its scale in the current environment.
+  /// Returns the scale that the model needs in its current environment.
   float ScaleIn(const PetConfiguration::PetScaling& scaling) const;
   void Initialize(const PetConfiguration::PetScaling& scaling) {
     GetTransform().SetLocalScale(ScaleIn(scaling));

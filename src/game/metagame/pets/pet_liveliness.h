@@ -56,8 +56,8 @@ class PetLiveliness : public Engine::Behaviour {
   };
 
   void FollowThrough(float seconds);
-  /// The eyes and the mouth have three bones each, for different moods. Of the three that begin with `first`,
-  /// shows only the largest one.
+  /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
+  /// Shows and returns the bone that the animation has made largest, and hides the other two.
   Bone ChooseOne(Bone first);
   /// Keeps the bone `held` from turning and growing with the `arm`.
   void KeepUpright(Bone held, Bone arm, float swing);

@@ -27,7 +27,7 @@ class PetParticleSetups {
 
   bool Initialized() const { return initialized; }
   void Initialize();
-  /// Shows only the effects of this environment. On screens they get the given layer and order.
+  /// Shows only the effects of this environment. Layer and order are only used for GenericUI and PetList.
   void SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder);
   void SetSortingForIsland() { SetSorting(PetDisplayEnvironment::Island, 0, 0); }
 

@@ -14,7 +14,7 @@ struct PetShadowingColors {
     d.Fields<&C::lockedSectionInnerShadowColor, &C::lockedSectionOuterShadowColor,
              &C::unlockedSectionInnerShadowColor, &C::unlockedSectionOuterShadowColor>();
   }
-  /// For screens that shadow no pet.
+  /// Returns transparent colours, for screens that don't darken pets.
   static PetShadowingColors Default() {
     constexpr Engine::Colour none{0, 0, 0, 0};
     return {none, none, none, none};

@@ -150,7 +150,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
   const float onCanvas = height * base.Scale().y / modelHeight;
-  // Moves a large pet closer to the camera, so that its own screen doesn't cut off its back.
+  // Moves a large pet closer to the camera, so that the panel behind the pet doesn't cover its back.
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));

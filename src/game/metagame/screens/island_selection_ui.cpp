@@ -133,7 +133,7 @@ void IslandSelectionUI::Close() {
   UIContainer::Close();
 }
 
-// Resets the bar even before travelling, which may fail. After a successful travel the bar updates by itself.
+// Resets the bar even if the player travels to another island, as that island may fail to load.
 void IslandSelectionUI::Closed() {
   ShowCurrentIslandOnBar();
   UIContainer::Closed();

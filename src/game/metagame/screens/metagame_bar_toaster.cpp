@@ -44,7 +44,8 @@ void MetagameBarToaster::Show(MetagameProgressState state, MetagameProgressBar& 
 }
 
 void MetagameBarToaster::ListenToTaps() {
-  // Waits for a finger that is still down: the player hasn't read the text yet.
+  // Waits until no finger touches the screen. Otherwise, lifting the finger would close the toaster before
+  // the player has read it.
   if (ServiceLocator::GetInputService()->TouchCount() > 0)
     return CallLater(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this), secondsBeforeTapsCount);
   for (Vexo::Input::Gesture* release : Releases())

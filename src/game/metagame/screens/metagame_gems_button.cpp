@@ -21,7 +21,7 @@ void MetagameGemsButton::CheckIn(float seconds) {
   CallLater(Engine::Listen<&MetagameGemsButton::CheckDailyDiamondsAvailable>(this), seconds);
 }
 
-// Polls instead of waiting until the gems are due: game time stops in the background, the date doesn't.
+// Checks regularly, as CallLater can't wait until the gems are due: its time stops while the game is paused.
 void MetagameGemsButton::CheckDailyDiamondsAvailable() {
   std::chrono::milliseconds timeLeft{};
   availableBadge->SetActive(Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft) &&

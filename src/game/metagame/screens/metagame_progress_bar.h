@@ -9,7 +9,8 @@
 
 namespace QIV::Metagame::UI {
 
-/// Belongs on the island screen, beside a MetagameProgress. A null `island` means the island last given.
+/// Belongs on the island screen, beside a MetagameProgress. In UpdateWidth and StarsGained, a null `island`
+/// stands for the bar's current island.
 class MetagameProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameProgressBar>& d);
@@ -74,8 +75,8 @@ class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
   /// Null until the selection is first shown.
   static IslandSelectionProgressBar* Instance();
-  /// If `island` is null, shows the same as the island screen's bar. Otherwise, the bar is full, not empty,
-  /// when the points are exactly enough for a star.
+  /// Shows the progress of this island. If its points are exactly enough for a star, the bar is full. If
+  /// `island` is null, shows the same as the island screen's bar.
   void UpdateBar(const IslandData* island);
 
   void Created() override;

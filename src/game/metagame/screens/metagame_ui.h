@@ -56,7 +56,7 @@ class MetagameUI : public Vexo::UIContainer {
   void UpdateCoinCounter();
   /// Does nothing while a won level's reward is pending, unless forced.
   void UpdateCoinCounter(int coins, bool forceUpdate);
-  /// Flies Coins, XP or CI (event items) to their counter, and ignores other items.
+  /// Lets coins, XP or event items (CI) fly to their counter. Does nothing for other items.
   void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
   void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
   void EnablePetShopHighlighter() { TogglePetListHighlighter(true); }
@@ -79,7 +79,7 @@ class MetagameUI : public Vexo::UIContainer {
   /// Shows the button of the first running promotion that has one.
   void UpdatePromotionButtons();
   bool HasPromotionButton() const { return shownPromotion.has_value(); }
-  /// Allows one offer to open by itself after the start, then one every eight hours.
+  /// Allows one offer to open by itself after the start of the game, then one every eight hours.
   bool IsAllowedToShowPromotionPopup() const {
     return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
   }

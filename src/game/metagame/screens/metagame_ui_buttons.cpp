@@ -1,4 +1,4 @@
-// MetagameUI: what the buttons of the island screen do.
+// The functions of MetagameUI for the buttons of the island screen.
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/listeners/delayed_event_caller.h"

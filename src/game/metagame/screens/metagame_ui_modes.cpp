@@ -1,4 +1,5 @@
-// The two modes that clear the island screen: taking a picture, and picking a colour.
+// The functions of MetagameUI for two modes: taking a picture, and picking a colour. Both modes hide the
+// usual buttons.
 #include "engine/system/files.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/camera/camera_service.h"

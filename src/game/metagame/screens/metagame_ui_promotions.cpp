@@ -1,4 +1,4 @@
-// MetagameUI: the buttons of special offers, and the offers that open by themselves.
+// The functions of MetagameUI for special offers: their buttons, and the offers that open by themselves.
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_ui.h"

@@ -118,7 +118,7 @@ void OrderBoardItem::Purchase() {
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, static_cast<std::uint32_t>(Cost()), onBought);
 }
 
-// ---- The tutorial has the player buy the first two majors
+// ---- In the tutorial, the player buys the first two major upgrades
 
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;

@@ -59,7 +59,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   Engine::Asset<Engine::Sprite> availableButtonBackground, minorButtonBackground,
       notAvailableButtonBackground;
 
-  std::string upgradeId;  // empty for the next island
+  std::string upgradeId;  // empty if this item is the next island, not an upgrade
   bool isMinor = false;
   int nextIslandCost = 0;
   std::function<void()> onBought;

@@ -6,7 +6,7 @@
 
 namespace QIV {
 
-/// Lists what can be built now, majors first. It closes before a purchase is carried out.
+/// Lists what can be built now, major upgrades first. It closes before a purchase is carried out.
 class OrderBoardUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<OrderBoardUI>& d);

@@ -14,7 +14,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   struct Placement {
     int number = 0;  // among all pets, from 1
     bool showNumber = true;
-    int section = 0;  // the level of its page
+    int section = 0;  // the level that unlocks the pet's page
     bool isPartOfUnlockedSection = false;
     Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is cut off there
     PetShadowingColors colors{};
@@ -30,8 +30,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void TapCard();
   /// Called when the page is unlocked. Removes the pet's shadow if the player owns or can buy the pet.
   void UpdatePetShadowing();
-  /// Called by the price button. TapCard also calls it if the pet is owned, out of reach, or sold by a
-  /// tutorial.
+  /// Called by the price button, and by some taps on the card. Buys the pet. If the player owns it already,
+  /// shows its stats. If the pet can't be bought now, says why.
   void UserAcceptedPurchase();
 
   void Spawned() override {}

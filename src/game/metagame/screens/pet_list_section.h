@@ -12,7 +12,7 @@ class PetListSection : public Vexo::PoolSystem::ScenePoolItem {
   /// The page starts locked, and scrolled to its top.
   void Init(int level);
   void Add(PetListElement& element);
-  /// Also updates the pets that are already on the page.
+  /// Shows the page as unlocked, and updates the pets that are already on it.
   void ImmediatelyUnlock();
   /// Returns the elements to their pool.
   void ClearElements();

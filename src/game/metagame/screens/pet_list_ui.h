@@ -1,4 +1,5 @@
-// The pet shop: all pets, a page for each drop table. Only the current page and its two neighbours exist.
+// The pet shop. Each page shows the pets that are unlocked at one level. Only the current page and its two
+// neighbours exist.
 #pragma once
 #include <array>
 
@@ -13,14 +14,15 @@ enum class PagePosition { Previous = -1, Current = 0, Next = 1 };
 class PetListUI : public QIV::UI::UIContainer {
  public:
   using PetId = Backend::Data::PetData::PetId;
-  /// Values for Show's `sectionToJumpTo`, instead of the level of a drop table.
+  /// Special values for the parameter `sectionToJumpTo` of Show.
   static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
   static void Describe(Engine::Description<PetListUI>& d);
   /// Called with the pet that arrives on the island next, or with None if it wasn't bought after all.
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;
-  /// `sectionToJumpTo` is the level of a drop table. If there is no such table, shows the first page.
+  /// Opens the page of the pets that are unlocked at the level `sectionToJumpTo`. If there is no such page,
+  /// opens the first one.
   void Show(IGameService& game, int sectionToJumpTo);
   /// Null without drop tables.
   const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }

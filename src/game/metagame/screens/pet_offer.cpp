@@ -71,7 +71,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   if (!purchase) return;
   CloseWithPopupsAbove(petList.Get());
   const auto purchased = [offer, petList] {
-    CloseWithPopupsAbove(petList.Get());  // the player may have opened it again
+    CloseWithPopupsAbove(petList.Get());  // the player may have opened the pet shop again
     PetWasPurchased(offer);
   };
   Backend::UserService::Instance().PurchasePet(offer.item, purchase->WhenAnswered(purchased),
@@ -93,7 +93,7 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // Mythic pets aren't for sale
+    offer.data.rarity = PetRarity::Mythic;  // without a catalog entry, it isn't for sale, like Mythic pets
   }
   return offer;
 }

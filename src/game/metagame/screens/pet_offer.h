@@ -22,7 +22,8 @@ struct PetOffer {
   /// The pet's kind as players read it, such as "Lap cat".
   const std::string& KindText() const;
 
-  /// Explains why the pet is out of reach, shows its stats, or buys it. `section`: its page in the list.
+  /// Explains why the pet is out of reach, shows its stats, or buys it. `section` is the level that unlocks
+  /// its page.
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;
@@ -33,9 +34,11 @@ struct PetOffer {
   int missingLevels = 0;  // to win before the pet is for sale; may be negative
 };
 
-/// Whether all islands are built and full. The shop still sells pets then, although they can't be placed.
+/// Whether all islands are completely built, and have no free place for a pet. The shop then still sells
+/// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the current island has a free place, or AllPlacesForPetsAreTaken.
+/// Whether the player may buy a pet. This needs a free place on the current island, unless
+/// AllPlacesForPetsAreTaken() is true.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();

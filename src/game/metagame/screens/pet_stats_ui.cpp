@@ -150,7 +150,7 @@ void PetStatsUI::Share() {
   SetButtonsInteractable(false);
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   ShowFrame(true);
-  constexpr float secondsOfFrame = 0.1f;  // until the frame is drawn
+  constexpr float secondsOfFrame = 0.1f;  // until the border around the pet is visible
   CallLater(Engine::Listen<&PetStatsUI::TakeScreenShot>(this), secondsOfFrame);
 }
 

@@ -1,4 +1,4 @@
-// The banner on the island after a won level: shows the coins, and flies them into their counter.
+// The banner on the island after a won level. It shows the won coins, which then fly to the coin counter.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

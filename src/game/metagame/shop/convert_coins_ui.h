@@ -1,4 +1,4 @@
-// Offers to make up missing coins with gems.
+// Offers to change gems into coins when the player has too few coins.
 #pragma once
 #include <functional>
 
@@ -8,7 +8,8 @@
 
 namespace QIV {
 
-/// Has no close button until the player owns the tutorial's second pet, or tries to confirm while offline.
+/// The close button is missing until the player owns the second pet of the tutorial. But it appears if the
+/// player taps the confirm button while offline.
 class ConvertCoinsUI : public UI::UIContainer {
  public:
   static constexpr std::string_view CLOSE_BUTTON_NAME = "CloseButton";

@@ -36,7 +36,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
       item, success, std::move(onClosed), coins);
 }
 
-/// Whether the shop is still open. If the player has left before the answer came, no popup may open.
+/// Whether the shop is still open. If it isn't, a late answer must not open a popup.
 bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }

@@ -214,7 +214,7 @@ void OutOfLivesUI::AskForLives() {
       *ServiceLocator::GetGameService(), asked, "out_of_Lives_screen", /*autoAskForLives=*/true);
 }
 
-/// An answer that comes after the player has left starts no level.
+/// Does nothing if the player has closed the screen meanwhile, so that no level starts unexpectedly.
 void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
   if (!InitializedOrOpen()) return;
   outOfLivesUserAction = action;

@@ -1,4 +1,4 @@
-// What the player did about having no life.
+// What the player did in the dialog that opens when no lives are left.
 #pragma once
 
 namespace QIV {

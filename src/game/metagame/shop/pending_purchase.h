@@ -1,5 +1,5 @@
-// Prevents buying the same item twice: the spinner gives up after some seconds, but the action queue keeps
-// trying.
+// Prevents buying the same item twice. The spinner disappears after some seconds, but the backend's answer
+// may come much later. Until then, Begin refuses to buy the item again.
 //
 //   const auto purchase = PendingPurchase::Begin(item.ItemId);
 //   if (!purchase) return;
@@ -52,7 +52,7 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   static void ShowWaitNotice();
 
  private:
-  /// Whether the spinner turns or the dialog is still open.
+  /// Whether the player still waits for the answer: the spinner is shown, the dialog is open, or both.
   bool IsAwaited() const;
   /// Calls `act` with the answer, or without it if `act` takes none.
   template <class Act, class... Answer>

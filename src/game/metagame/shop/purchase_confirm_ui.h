@@ -38,7 +38,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   /// the objective text replaces the description.
   void SetTimer(float seconds);
 
-  /// How often the screen was shown, so that a late answer can tell whether it still shows the same offer.
+  /// Returns how often this screen was shown. If this number has changed, the screen shows another offer.
   int Showing() const { return showing; }
   bool IsDesperateBuy() const { return desperateBuy; }
   std::uint32_t Price() const { return offer.price; }

@@ -1,4 +1,4 @@
-// Makes screens with prices in money wait until the store has sent its prices.
+// Waits for the store's prices. Screens that sell something for money need them.
 #pragma once
 #include <functional>
 

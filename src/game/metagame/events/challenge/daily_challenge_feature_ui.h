@@ -65,7 +65,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void RewardNotClaimed();
   void RunFinishedOrCompletedFlow();
   void ShowLastWords(std::string_view name);
-  /// Runs the step when the popup closes, however it is closed.
+  /// Runs the step when the popup closes, no matter which button was tapped.
   void WhenClosed(Vexo::UIContainer& popup, Step step);
   void PopupAboveClosed(Vexo::UIContainer* popup);
   void RunWhileOpen(Step step);

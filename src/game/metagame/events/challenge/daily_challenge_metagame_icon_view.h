@@ -1,5 +1,6 @@
-// The daily challenge's button on the island screen: a sign post in the last levels before challenges begin,
-// the theme's icon with a countdown while one can be played, and hidden otherwise.
+// The button for daily challenges on the island screen. In the last levels before the player's first
+// challenge, it shows a sign post. While a challenge can be played, it shows the theme's icon and a
+// countdown. Otherwise, it is hidden.
 #pragma once
 #include "engine/ui/control.h"
 #include "engine/ui/image.h"

@@ -14,7 +14,7 @@ class DailyChallengeWelcomeUIContainer : public ThemedPopup {
   void Started() override;
 };
 
-/// The overview opens when this popup closes, however it is closed.
+/// When this popup closes, the overview opens, no matter which button was tapped.
 class DailyChallengeWelcomeUI : public ThemedContent {
  public:
   static void Describe(Engine::Description<DailyChallengeWelcomeUI>& d);

@@ -18,7 +18,7 @@ void DailyChallengeRewardEntry::Setup(const Reward& value) {
                               " is not set up correctly: it needs image and amountText");
   reward = value;
   image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
-  const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
+  const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // for pets, `amount` is the id
   amountText->Set(std::to_string(count));
 }
 

@@ -7,7 +7,7 @@
 
 namespace QIV::Metagame {
 
-/// Pauses the island's gestures and camera until it starts to close. Has the look of the running event.
+/// A popup in the look of the running event. While it is open, the island's gestures and camera are paused.
 class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
  public:
   using Callback = std::function<void(CollectionEventPopup&)>;

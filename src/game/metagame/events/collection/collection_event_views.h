@@ -6,7 +6,8 @@
 
 namespace QIV::Metagame {
 
-/// Shown before the main screen the first time, with the event's pet and the time left.
+/// Welcomes the player before the event's main screen opens for the first time. Shows the event's pet and the
+/// time left.
 class CollectionEventWelcomeView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventWelcomeView>& d);

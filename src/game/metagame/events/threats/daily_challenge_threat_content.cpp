@@ -98,8 +98,8 @@ bool DailyChallengeThreatContent::HasFlownBack(State state) {
   return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
 }
 
-// Flies the camera back if it still looks at the threat. Its CameraTarget can't do this, as it is being
-// destroyed, too.
+// Flies the camera back if it is at the threat, or on the way there. The threat's CameraTarget can't do this,
+// as it is destroyed at the same time.
 void DailyChallengeThreatContent::Destroyed() {
   CameraService* cameras = ServiceLocator::GetCameraService();
   if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;

@@ -27,7 +27,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// These two are static, as they are also called when there is no threat to fly to.
+  /// These two functions are static, as a theme may have no DailyChallengeThreatContent.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -181,7 +181,7 @@ void DailyChallengeThreatController::RemoveThreat() {
   spawnedThemeId = ThemeId::None;
 }
 
-/// Since the threat was spawned, the player may have finished a theme or the configuration may have changed.
+/// A threat can become outdated when the player finishes its theme, or when the calendar changes.
 void DailyChallengeThreatController::RemoveOutdatedThreat() {
   if (HasThreat() && ServiceLocator::GetGameService() &&
       (!IsThreatened() || spawnedThemeId != ThreatThemeId()))

@@ -25,7 +25,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
 
   /// Plays the outro if one is due, else the introduction.
   void TriggerContent() override;
-  /// Does nothing for themes that stay visible during the island's own animations.
+  /// Does nothing if the theme's threats must stay visible during the island's animations.
   void SetThreatVisibility(bool visible) override;
   PetId ThreatenedPet() const override;
   /// Null while no threat is here, or when it uses the island's own spawn points.

@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// Moves the threatened pet to this place, and back when destroyed. If that pet isn't on the island, moves
-/// the island's first pet instead.
+/// Moves the threatened pet to the place of this object. When this object is destroyed, moves the pet back.
+/// If the threatened pet isn't on the island, does this with the island's first pet.
 class DailyChallengeThreatedPetController : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatedPetController>& d) {

@@ -6,9 +6,10 @@
 
 namespace QIV::DailyChallenge {
 
-/// The player's record. In a preview, which has no GameService, a sample from DailyChallenges_LocalDebugData.
+/// Returns the player's progress in the challenge. A preview has no GameService, so there it returns a sample
+/// from DailyChallenges_LocalDebugData.
 std::optional<DailyChallengePlayerVO> ThreatRecord();
-/// The theme of the threat to show, or None. A preview uses the theme of a sample.
+/// Returns the theme of the threat to show, or None. In a preview, this is the theme of the sample challenge.
 DailyChallengeThemeId ThreatThemeId();
 
 }  // namespace QIV::DailyChallenge
