@@ -17,7 +17,7 @@ using QIV::Backend::BackendClient;
 
 namespace {
 constexpr int queueFileVersion = 1;
-constexpr std::size_t largestQueueFile = 16 << 20;  // bytes: months of play without a network fit
+constexpr std::size_t largestQueueFile = 16 << 20;  // bytes; enough for months of play without a network
 constexpr double secondsBetweenTriesToSave = 10;
 
 struct QueueFileEntry {

@@ -12,7 +12,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
  public:
   using PetId = QIV::Backend::Data::PetData::PetId;
   static constexpr const char* INVENTORY_FILE = "inventory_cache.dat";
-  /// The salt of that file, unless the setting "inventory_cache_password" names another.
+  /// A salt for INVENTORY_FILE, not a secret. The setting "inventory_cache_password" can replace it.
   static constexpr const char* INVENTORY_CACHE_PASSWORD = "Hn5tB8xRq2WcK7vMz4LpD9gYs3FjU6aT";
 
   InventoryService();
