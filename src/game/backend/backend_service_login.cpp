@@ -205,7 +205,7 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
-  playFabPlayerInfo = result.InfoResultPayload;  // needed before the player's data is imported
+  playFabPlayerInfo = result.InfoResultPayload;  // used until the player's data is imported
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
@@ -310,8 +310,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // Call this before UpdateCatalog. The loading bar waits for the catalog, and the queue loads both in this
-  // order.
+  // Load the drop tables before the catalog. The loading bar waits for the catalog, so it then waits for
+  // both.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

@@ -1,4 +1,4 @@
-// Interfaces for two ad networks. They call listeners in a later frame, never inside a call to the network.
+// Interfaces for two ad networks. They answer in a later frame, never immediately.
 #pragma once
 #include <string>
 #include <vector>

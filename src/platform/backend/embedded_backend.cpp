@@ -242,7 +242,7 @@ void EmbeddedBackend::ReplaceByCopy() {
     Engine::Log::Warning("The backend goes on from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
-    // If the copy isn't damaged, the next request tries again. The reason may be a full disk, for example.
+    // If the copy isn't damaged, let the next request try again: the disk may be full at the moment.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }

@@ -32,7 +32,7 @@ class EmbeddedBackend {
   /// Does nothing slow: the first call of Answer parses the title files and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
   /// Makes a copy of the database. This also happens every few minutes, and after each paid order. If the
-  /// database is lost or damaged, the next start uses the copy.
+  /// database is lost or damaged, the next start of the game uses the copy.
   ~EmbeddedBackend();
 
   /// Can be called from any thread, but not from two at once.

@@ -46,7 +46,7 @@ class IStore {
    public:
     virtual void OnInitialized() = 0;
     virtual void OnInitializeFailed(const std::string& reason) = 0;
-    /// Called again after every start until the order is confirmed.
+    /// Called again after every start of the game until the order is confirmed.
     virtual void ProcessPurchase(const Receipt& receipt) = 0;
     virtual void OnPurchaseFailed(const std::string& productId, PurchaseFailure reason) = 0;
 

@@ -11,7 +11,7 @@ namespace com::kvib::qiv::util::ActionHelper {
 /// Replaces the player's messages with those in `result`. An empty result changes nothing.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
 /// Replaces all items and balances with those in `result`, the answer to `change`. But if the balances in
-/// `result` may be outdated, pulls them from the backend.
+/// `result` may be outdated, pulls them from the backend instead.
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
                                             const QIV::Backend::ActionBaseGeneric& change);
 

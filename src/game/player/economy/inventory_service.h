@@ -72,7 +72,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   /// If writing fails, tries again later. Otherwise a restart could bring back what the player has spent.
   void CacheToDisk();
   /// Writes the cache at the end of the frame. Called at every change of items, balances and lives, so that
-  /// an offline start after a crash still shows them.
+  /// the game still shows them if it is started offline after a crash.
   void CacheToDiskDeferred();
 
  private:

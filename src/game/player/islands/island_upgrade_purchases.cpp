@@ -188,7 +188,8 @@ void IslandUpgradeService::GrantTreasureChest() {
 }
 
 /// Writes payment and progress to the queue file together, as the game can be killed between two writes. If
-/// it is killed before the island file is written, the next start restores the progress from the queue file.
+/// it is killed before the island file is written, the next start of the game restores the progress from the
+/// queue file.
 void IslandUpgradeService::PayAndSave(int cost) {
   const ActionService::Batch wholePurchase;
   if (cost > 0) Player().ConsumeCoins(cost);

@@ -143,7 +143,7 @@ class UserData : public KeptUserData {
   Vexo::DateTime SessionStart = Vexo::minDateTime;
   std::string DeviceOs, DeviceOsVersion, DeviceModel;
   SerializableFacebookAccessToken FacebookToken;  // an empty tokenString means that there is none
-  std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read at the start
+  std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read when the game started
   bool UserDataCacheValid = false;                // that file was read without an error
   bool isCompletelyLoaded = false;                // the backend's inventory has been loaded
 

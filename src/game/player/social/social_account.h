@@ -41,7 +41,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // if the backend refuses, the setting UnpaidLinkKey is deleted
+    bool earnsReward = false;
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.

@@ -1,5 +1,6 @@
 // Purchases for real money: the store takes the payment, the backend checks the receipt and grants the items,
-// and only then is the order confirmed. The store sends unconfirmed orders again at the next start.
+// and only then is the order confirmed. The store sends unconfirmed orders again at the next start of the
+// game.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/core/ids/item_type.h"

@@ -197,8 +197,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start, a backend copy of the same age as the save file wins. Later the copy must be newer, as the
-  // player may have changed the record since then.
+  // At the start of the game, a backend copy of the same age as the save file wins. Later the copy must be
+  // newer, as the player may have changed the record since then.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
