@@ -19,7 +19,8 @@ struct Fault {
     CutsAnswer,   // carried out, but half of the answer is missing, without an error
   };
   Kind kind = Kind::None;
-  /// HTTP status of a failed call; 200 imitates a hotel's login page. 0: no connection.
+  /// The HTTP status of a failed call, or 0 for no connection. With 200, a Wi-Fi's login page comes instead
+  /// of the answer.
   int status = 0;
   double delay = 0;        // seconds before the call is carried out
   double answerDelay = 0;  // how many seconds late the answer comes; only for services called over HTTP

@@ -16,12 +16,12 @@ namespace Platform {
 struct Prompt {
   /// Each kind has a window of its own, which shows the fields listed here.
   enum class Kind {
-    Purchase,  // picture, title: the product, detail: its price
-    Ad,        // seconds: its length, detail: which ad it is, in debug builds only
-    Login,     // items: the people to log in as
-    Request,   // title, text: the message, items: friends
-    Help,      // items: questions (title) with their answers (text)
-    Chat,      // items: messages (text, own), detail: facts about the player, hasField: to write a message
+    Purchase,  // picture, title (the product), detail (its price)
+    Ad,        // seconds (its length), detail (which ad it is; only in debug builds)
+    Login,     // items (the people to log in as)
+    Request,   // title, text (the message), items (the friends to choose from)
+    Help,      // items (questions as titles, answers as texts)
+    Chat,      // items (messages as texts), detail (facts about the player), hasField (to write a message)
     Share,     // title, text, picture
     Notice,    // title, text
   };
@@ -46,7 +46,7 @@ struct Prompt {
 
   Kind kind = Kind::Purchase;
   std::string title{}, text{}, detail{};  // shown untranslated
-  std::string picture{};                  // a sprite of the content, or the absolute path of an image file
+  std::string picture{};  // path of a sprite in the game's content, or absolute path of an image file
   std::vector<Item> items{};
   Pick pick = Pick::None;
   bool hasField = false;  // for a line of text

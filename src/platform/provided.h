@@ -6,8 +6,8 @@
 
 namespace Platform {
 
-/// By default, Get returns the embedded implementation, which needs neither network nor account. Use replaces
-/// it, for example in a test.
+/// By default, Get returns the embedded implementation, which needs neither network nor account. To replace
+/// it, for example in a test, call Use.
 template <class Interface>
 class Provided {
  public:

@@ -89,7 +89,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 }
 
 /// Appends the secrets to the file. If another profile has just stored a value for the same secret, the next
-/// start uses that value, as it comes first.
+/// start of the game uses that value.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

@@ -23,7 +23,7 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // but the backend no longer has the answer
+  ActionAlreadyDone = 9006,  // so long ago that the backend has deleted its answer
 };
 
 struct PlayFabError {

@@ -167,7 +167,8 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // Wait until the loading bar has closed: its own update dialog wouldn't block the game's input.
+  // Wait until the loading bar has closed. An update dialog on the loading bar wouldn't block the game's
+  // input.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();

@@ -60,7 +60,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   /// Runs a prioritized action at once, and queues any other.
   void Execute(const ActionPtr& action);
-  /// Returns a new action, but always the same SlackMessenger. Throws if IsStandalone is false for the class.
+  /// Returns a new action or, for SlackMessenger, the one that all callers share. Throws if the class's
+  /// IsStandalone returns false.
   template <class T>
   std::shared_ptr<T> GetAction();
 

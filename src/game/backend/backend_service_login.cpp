@@ -205,7 +205,7 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
-  playFabPlayerInfo = result.InfoResultPayload;  // needed before the import, which may come much later
+  playFabPlayerInfo = result.InfoResultPayload;  // used until the player's data is imported
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
@@ -267,8 +267,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     AfterLogin(login);
   };
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
-    // Continue with the data from the login. If a save from the queue has overwritten some of this data,
-    // AfterLogin saves it again.
+    // Continue with the data from the login. A queued save may have overwritten this data on the backend, so
+    // AfterLogin must save it again.
     login->backendCopyIsBehind = hasFlushed;
     if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
@@ -310,7 +310,9 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  UpdateDropTableList();  // before the catalog, so that the loading bar waits for both
+  // Load the drop tables before the catalog. The loading bar waits for the catalog, so it then waits for
+  // both.
+  UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();
   if (HasFacebookToken() && IsOnline()) {

@@ -74,8 +74,8 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // The answer may also lack changes that ended after its request was sent, as requests can overtake each
-  // other.
+  // `info` may even lack a change that has already ended: the backend may have handled the request for `info`
+  // before that change.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

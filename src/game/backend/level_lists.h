@@ -27,8 +27,8 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  /// Continues the list `levels` with the levels of this folder. After three listed levels, the folder's
-  /// fourth level comes next.
+  /// The folder with the remaining levels. If `levels` lists three levels, AfterRead adds the folder's fourth
+  /// level next.
   std::string folder;
   int first = 1;  // the number of the folder's first level
 };

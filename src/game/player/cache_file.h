@@ -5,7 +5,8 @@
 
 namespace QIV::Backend {
 
-/// The JSON ends with a key "digest". This reveals a damaged file even if its JSON can still be parsed.
+/// The JSON contains its own digest. If the digest is wrong, the file counts as damaged, even if it can be
+/// parsed.
 class CacheFile {
  public:
   struct Salt {

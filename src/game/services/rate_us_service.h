@@ -11,8 +11,8 @@ struct RateUsConfigVO {
     using C = RateUsConfigVO;
     d.Fields<&C::initialLevel, &C::additionalDelay, &C::androidLink, &C::iOSLink>();
   }
-  int initialLevel = 0;     // asked first after this level, counted from 1
-  int additionalDelay = 0;  // levels until it asks again; below 1: never again
+  int initialLevel = 0;     // the game first asks for a rating after this level, counted from 1
+  int additionalDelay = 0;  // levels until the game asks again; below 1: it never asks again
   std::string androidLink, iOSLink;
 };
 

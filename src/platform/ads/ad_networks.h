@@ -1,4 +1,4 @@
-// The two ad networks. Both answer in a later frame, never inside the call that asked.
+// Interfaces for two ad networks. They answer in a later frame, never immediately.
 #pragma once
 #include <string>
 #include <vector>
@@ -49,7 +49,7 @@ class IZoneAdNetwork {
 
 enum class AdResult { Failed, Skipped, Finished };
 
-/// Loads its ads by itself.
+/// Loads its ads without requests from the game.
 class IVideoAdNetwork {
  public:
   virtual ~IVideoAdNetwork() = default;

@@ -8,8 +8,8 @@
 
 namespace Platform {
 
-/// Controls both embedded networks. In debug builds, an ad has a button for every outcome, and one that
-/// pauses the game. The Faults of Service::Ads affect only requests of the zone network.
+/// Controls both embedded ad networks. In debug builds, an ad has a button for every outcome, and one that
+/// pauses the game. The Faults of Service::Ads only affect IZoneAdNetwork::RequestInterstitial.
 struct EmbeddedAds {
   static EmbeddedAds& Instance();
 

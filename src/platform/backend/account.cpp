@@ -18,7 +18,7 @@ std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
 
-/// Parses the id of an item instance. Returns 0 if the id is invalid: no instance has that number.
+/// Parses the id of an item instance. Returns 0 if the id is invalid. Valid ids begin at 1.
 std::int64_t InstanceNumber(std::string_view instanceId) {
   std::int64_t number = 0;
   std::from_chars(instanceId.data(), instanceId.data() + instanceId.size(), number);
@@ -184,7 +184,7 @@ Json Account::InventoryResult() const {
     const auto [amount, since] = BalanceNow(currency);
     balances[currency.code] = amount;
     if (currency.rechargeRate == 0) continue;
-    // Rounded up: if the game counted a new life before the backend does, the player would get it twice.
+    // Round up, so that no life recharges in the game earlier than on the backend.
     const std::int64_t seconds = (since + RechargeMilliseconds(currency) - now + 999) / 1000;
     recharges[currency.code] = {{"RechargeMax", currency.rechargeMax},
                                 {"SecondsToRecharge", amount < currency.rechargeMax ? seconds : 0}};

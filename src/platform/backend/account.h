@@ -15,8 +15,8 @@ namespace Platform::Backend {
 constexpr std::string_view messagesKey = "Messages", rewardsKey = "Rewards",
                            dailyGrantKey = "LastDailyDiamondsGrantedTimestamp";
 
-/// Serialises an answer that may hold damaged texts. Invalid bytes become "\uFFFD", as the player could never
-/// log in again if this threw.
+/// Serialises an answer. Replaces invalid bytes with "\uFFFD" instead of throwing. Otherwise a damaged text
+/// could keep the player from logging in.
 inline std::string ToText(const Json& answer) {
   return answer.dump(-1, ' ', /*ensure_ascii=*/false, Json::error_handler_t::replace);
 }
@@ -31,16 +31,16 @@ class Account {
   /// Makes an account with the initial deposit of each currency.
   static Account Make(Engine::Database& database, const Title& title, std::int64_t now);
 
-  /// Its key in the tables.
+  /// The account's number in the database.
   std::int64_t Number() const { return number; }
   /// The id by which the game knows the account.
   std::string PlayFabId() const;
-  /// Empty when none is linked.
+  /// Empty if the account isn't linked to Facebook.
   std::string FacebookId() const;
 
   /// Includes what has recharged since the balance was stored.
   int Balance(std::string_view code) const;
-  /// Starts the recharge timer when the balance falls below the maximum. Otherwise the timer runs on.
+  /// Doesn't restart the recharge timer if it is already running.
   void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
   /// Like the other SetBalance, for a change that the game made at the time `changedAt`.
   void SetBalance(std::string_view code, int amount, std::int64_t changedAt);

@@ -84,7 +84,7 @@ std::string LinkFacebookAccount(Call& call) {
   return "{}";
 }
 
-/// The backend sends no push notifications, so it needs only a digest of the token.
+/// Stores only a digest of the token, as this backend sends no push notifications.
 std::string AndroidDevicePushNotificationRegistration(Call& call) {
   call.database.Run("UPDATE accounts SET push_token_digest = ? WHERE number = ?",
                     DigestOfSecret(call.arguments.Text("DeviceToken", longestToken)), call.account->Number());

@@ -45,7 +45,8 @@ struct Handler {
   std::string (*answer)(Call& call);
 };
 
-/// Thrown by a function to answer with a script error. The game treats it differently from a service error.
+/// A Handler::Function throws this to answer with a script error. The game treats it differently from a
+/// service error.
 struct ScriptError : std::runtime_error {
   ScriptError(const char* name, const char* message) : std::runtime_error(message), name(name) {}
   const char* name;

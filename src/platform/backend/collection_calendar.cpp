@@ -15,7 +15,7 @@ constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
 /// Title data also contains this many past events, so that the game can show their rewards.
 constexpr int pastEventsListed = 8;
-/// A member's claims are stored as the bits of a number.
+/// Limited because a player's claimed rewards are stored as the bits of a number.
 constexpr std::size_t mostCollectionRewards = 30;
 
 std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 namespace Backend {
 namespace {
 
-/// Times are UTC milliseconds. The keys let every statement of a call find its rows without a scan.
+/// Times are UTC milliseconds. The keys are chosen so that requests needn't scan whole tables.
 constexpr char firstSchema[] = R"(
   CREATE TABLE accounts (number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, created INTEGER NOT NULL,
                          last_login INTEGER, push_token_digest TEXT);
@@ -242,7 +242,7 @@ void EmbeddedBackend::ReplaceByCopy() {
     Engine::Log::Warning("The backend goes on from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
-    // If the copy isn't damaged, the next call tries again: the disk may only be full.
+    // If the copy isn't damaged, let the next request try again: the disk may be full at the moment.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }

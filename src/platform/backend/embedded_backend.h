@@ -20,7 +20,7 @@ class EmbeddedBackend {
   static constexpr const char* repeatedHeader = "X-Repeated-Action";  // for tests; the game ignores it
 
   struct Options {
-    /// Takes the title from the open bundles and the keys from the settings. Main thread only.
+    /// Reads the title files from the open bundles, and the keys from the settings. Main thread only.
     static Options For(const std::string& folder);
 
     std::string databasePath;
@@ -29,10 +29,10 @@ class EmbeddedBackend {
     bool allowsCheats = false;
   };
 
-  /// Does nothing slow: the first call reads the title and opens the database.
+  /// Does nothing slow: the first call of Answer parses the title files and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
   /// Makes a copy of the database. This also happens every few minutes, and after each paid order. If the
-  /// database is lost or damaged, the next start uses the copy.
+  /// database is lost or damaged, the next start of the game uses the copy.
   ~EmbeddedBackend();
 
   /// Can be called from any thread, but not from two at once.

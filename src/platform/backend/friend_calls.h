@@ -1,11 +1,11 @@
-// Acts on the backend for the game's characters, who are friends in the embedded social network.
+// Calls the backend in the name of a friend who is only a character of the game.
 #pragma once
 #include <string>
 
 namespace Platform {
 
-/// Runs a backend function as the account that is linked to the social id, and makes the account if there is
-/// none. Sends two ordinary requests, which end some frames later. When one fails, nothing happens.
+/// Logs in to the account that is linked to the social id, and runs a backend function there. Creates the
+/// account if it is missing. Returns before the answers arrive, and reports no failures.
 void RunAsFriend(const std::string& socialId, const std::string& function, const std::string& parametersJson);
 
 }  // namespace Platform

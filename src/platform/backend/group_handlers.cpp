@@ -12,7 +12,7 @@ constexpr const char* groupMessageType = "CollectionEvent";
 /// Far more than a level brings.
 constexpr Arguments::Range submittedItems{.least = 1, .most = 1000};
 
-/// A row of group_members. An account has at most one that is not finished.
+/// A row of the table group_members. Each account has at most one row where `finished` is false.
 struct Member {
   bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
 
@@ -87,8 +87,8 @@ void SetGroupMessage(Account account, Json message) {
   if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
 }
 
-/// Updates the items and the message of all members who haven't finished. Copies the items from the members'
-/// balances, as purchases raise these, too. Returns the group's total.
+/// Updates `items` and the message of each member who hasn't finished. The number of items comes from the
+/// member's balance. Returns the group's total.
 std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
   std::vector<Member> group = GroupOf(call, ofGroup);
   std::int64_t total = 0;
@@ -141,7 +141,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
     if (open->eventStart == event->start) return open;
     FinishMembership(call, *open);
   }
-  // A player who finished this event while events were switched off can't enter it again.
+  // A player who has already finished this event can't enter it again.
   if (call.database.Int("SELECT 1 FROM group_members WHERE account = ? AND event_start = ?", account,
                         event->start))
     return {};

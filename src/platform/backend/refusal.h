@@ -36,8 +36,8 @@ enum class ErrorCode {
 };
 Engine::Enum<ErrorCode::InvalidParams, ErrorCode::ActionAlreadyDone> Names(ErrorCode);
 
-/// Thrown anywhere in a call: all that the call has changed is undone, and the client gets an error. The
-/// message repeats nothing that the client sent, which might be a token.
+/// When a call throws this, its changes are undone, and the client gets an error. The message must not repeat
+/// anything that the client has sent, as that could be a token.
 struct Refusal : std::runtime_error {
   Refusal(ErrorCode code, const std::string& message) : std::runtime_error(message), code(code) {}
   ErrorCode code;

@@ -25,7 +25,7 @@ struct Currency {
   std::string code, displayName;
   int initialDeposit = 0;
   int rechargeRate = 0;  // per day; 0: doesn't recharge
-  int rechargeMax = 0;   // if the currency recharges, also the limit for grants
+  int rechargeMax = 0;   // if the currency recharges: the limit for recharges and grants
   bool addableByClient = false;
 };
 
@@ -77,7 +77,8 @@ struct CoinPrice {
   int Coins = 0, Gems = 0;
 };
 
-/// The texts that a title is read from. They are copied on the main thread, so that a worker can read them.
+/// The content files for Title::Read. They are copied on the main thread, so that a worker thread can parse
+/// them.
 struct TitleFiles {
   struct File {
     std::string source, text;
@@ -96,9 +97,9 @@ struct Title {
   const CatalogItem* FindItem(std::string_view id) const;
   /// In coins; empty if the pet shop doesn't sell the item.
   std::optional<int> PetPrice(std::string_view id) const;
-  /// Returns the pets that players may never get, as no shop, event or repeated offer has them.
+  /// Returns the pets that are in no shop, event or repeated offer. Some players could never get these.
   std::vector<std::string> PetsOutOfReach() const;
-  /// Returns the title data: keys with JSON texts. A text changes only when a date in it has passed.
+  /// Returns the title data at this time: keys with JSON texts. Some texts contain the dates of live events.
   std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
 
   std::string catalogName;

@@ -52,7 +52,7 @@ EmbeddedSupportChat* EmbeddedSupportChat::Current() {
 
 void EmbeddedSupportChat::LogIn(const User& user) {
   userId = user.id;
-  ReplyLater();  // the game may have ended before the reply came
+  ReplyLater();  // the last message may have no reply yet
 }
 
 void EmbeddedSupportChat::LogOut() {
@@ -121,7 +121,7 @@ Prompt EmbeddedSupportChat::ChatPrompt() {
                 .choices = {{.name = "send", .closes = false}},
                 .defaultChoice = "close",
                 .backChoice = "close"};
-  if (Engine::App::DebugBuild())  // the facts are for support, not for players
+  if (Engine::App::DebugBuild())  // players needn't see the metadata
     for (const auto& [key, value] : metadata)
       prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
   const Conversation& conversation = OwnConversation();

@@ -1,4 +1,4 @@
-// Support without people: common questions, and replies that say they are automatic.
+// A support chat without staff: shows common questions, and replies automatically.
 #pragma once
 #include <optional>
 

@@ -11,7 +11,7 @@ namespace Platform {
 
 class ISupportChat {
  public:
-  /// Called in a later frame, never inside the call that asked.
+  /// These functions are called in a later frame, never inside a call to ISupportChat.
   class Receiver {
    public:
     /// The receiver should then call UpdateMetadata.

@@ -124,7 +124,7 @@ std::string EmbeddedLevelServer::TuningFile() const {
     if (!entries.empty()) entries += ',';
     entries += R"({"l":)" + std::to_string(id) + R"(,"h":)" + std::to_string(level.hopper) + '}';
   }
-  if (entries.empty()) entries = R"({"l":0,"h":0})";  // the game takes an empty list for a failure
+  if (entries.empty()) entries = R"({"l":0,"h":0})";  // the game would treat an empty list as a failure
   return R"({"version":")" + options.tuning.version + R"(","hopper":[)" + entries + "]}";
 }
 

@@ -1,4 +1,4 @@
-// The level server and the tuning file, without a network.
+// A level server inside the game, which needs no network. It also sends the tuning file.
 #pragma once
 #include <memory>
 #include <string>

@@ -25,7 +25,7 @@ class INotifications {
   virtual ~INotifications() = default;
   /// The listener gets the push token in a later frame, and again whenever it changes.
   virtual void RegisterForPush(const Engine::Listener<const std::string&>& onToken) = 0;
-  /// Replaces an earlier notification with the same id.
+  /// If a notification with the same id is already scheduled, replaces it.
   virtual void Schedule(const Notification& notification) = 0;
   /// An unknown id is harmless.
   virtual void Cancel(int id) = 0;

@@ -13,7 +13,7 @@ class ISharing {
     std::string picturePath{};  // a JPEG, even if named ".png"
   };
   virtual ~ISharing() = default;
-  /// The game doesn't learn what the player does with it.
+  /// The game doesn't learn whether the player has shared the item.
   virtual void Share(const Item& item) = 0;
 
   /// Shows the picture and the text, and offers to save the picture: in the player's pictures folder, or else

@@ -18,7 +18,8 @@
 namespace Platform {
 
 namespace {
-// Only the user and the end of a session are stored. After a restart, they are signed again as a token.
+// These settings store the user and the end time of the session. The token isn't stored: after a restart, a
+// new one is made from these two.
 constexpr const char* sessionUserKey = "Social/UserId";
 constexpr const char* sessionEndKey = "Social/ExpirationTime";
 constexpr std::chrono::milliseconds tokenLifetime = std::chrono::days(60);

@@ -65,8 +65,8 @@ class ISocial {
   virtual void GetAppLink(Engine::Answer<const std::string&> then) = 0;
   /// Lets the player choose the receivers. The result contains them, and the request's id as "request".
   virtual void SendRequest(const SocialRequest& request, Then then) = 0;
-  /// The paths, and what their results hold:
-  ///   /REQUEST_USER                    "data" and "from.id"; may also be deleted
+  /// The paths, and what their results hold. Method::Delete only works for requests.
+  ///   /REQUEST_USER                    "data" and "from.id"
   ///   /ID/picture?width=W&height=H     the picture
   ///   /ID/first_name                   a list with the name
   ///   /me?fields=first_name            "first_name"

@@ -14,7 +14,7 @@ ENGINE_REGISTER(SocialCharacters);
 
 namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * secondsOfADay;
-constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // characters have smaller ids
+constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // the game's characters have smaller ids
 
 std::int64_t GraphNow() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
 

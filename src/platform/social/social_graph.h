@@ -17,8 +17,8 @@ struct SocialPerson {
   bool IsCharacter() const { return answerSeconds > 0; }
 
   std::string id{}, name{};
-  std::string picture{};  // a sprite of the content
-  // Only for characters:
+  std::string picture{};  // path of a sprite in the game's content
+  // Only for characters of the game:
   int answerSeconds = 0;  // until a request is answered
   int collects = 0;       // items that each answer adds to a collection event
 };
@@ -38,7 +38,7 @@ class SocialGraph {
  public:
   struct Request {
     std::string id, sender, receiver, data;
-    int timesAnswered = 0;  // by a character
+    int timesAnswered = 0;  // by a character of the game
   };
 
   SocialGraph();
@@ -56,8 +56,8 @@ class SocialGraph {
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 
-  /// Returns the request's id. If the receiver already has an equal request, the new one replaces it. But
-  /// characters keep the old request, as they answer that sooner.
+  /// Returns the request's id. If the receiver already has a request with the same sender and data, the new
+  /// one replaces it. But if the receiver is a character of the game, the old request stays.
   std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
@@ -65,14 +65,14 @@ class SocialGraph {
   /// Ids of the requests that wait for the receiver. Each is returned once a day.
   std::vector<std::string> Offer(const std::string& receiver);
 
-  /// Returns the sender's requests that characters should answer now.
+  /// Returns the sender's requests that the game's characters should answer now.
   std::vector<Request> DueForCharacters(const std::string& sender);
   /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
   /// Records that a character has answered, and will answer again `seconds` later.
   void Repeat(const Request& request, std::int64_t seconds);
-  /// Removes a request that a character has answered. The character answers the next equal request a day
-  /// later at the earliest.
+  /// Removes a request that a character has answered. If the sender repeats the request, the character waits
+  /// at least a day before the next answer.
   void Close(const Request& request);
 
  private:

@@ -8,8 +8,9 @@
 
 namespace Platform {
 
-/// Shows a Prompt for each purchase. Paid orders stay in store_orders.json until the game confirms them. If
-/// the Faults of Service::Store lose an answer, the game gets the order when it resumes or starts again.
+/// Shows a Prompt for each purchase. Paid orders stay in store_orders.json until the game confirms them.
+/// Tests can use Faults to lose the store's answer. Then the game gets the order when it resumes or starts
+/// again.
 class EmbeddedStore : public Engine::Tracked, public IStore {
  public:
   enum class Outcome { Paid, Cancelled, Declined, NoAnswer };

@@ -21,7 +21,7 @@ struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
   std::function<std::string()> title{};  // a function, as the language may change
-  std::string picture{};                 // a sprite of the content
+  std::string picture{};                 // path of a sprite in the game's content
   int usdCents = 0;
 };
 
@@ -36,17 +36,17 @@ struct Product {
 /// Proof that the player has paid.
 struct Receipt {
   std::string productId{}, orderId{};
-  std::string signature{};  // proves to the backend that it comes from the store
+  std::string signature{};  // proves to the backend that the receipt comes from the store
 };
 
 class IStore {
  public:
-  /// Called in a later frame, never inside the call that asked.
+  /// These functions are called in a later frame, never inside a call to IStore.
   class Listener {
    public:
     virtual void OnInitialized() = 0;
     virtual void OnInitializeFailed(const std::string& reason) = 0;
-    /// Called again after every start until the order is confirmed.
+    /// Called again after every start of the game until the order is confirmed.
     virtual void ProcessPurchase(const Receipt& receipt) = 0;
     virtual void OnPurchaseFailed(const std::string& productId, PurchaseFailure reason) = 0;
 

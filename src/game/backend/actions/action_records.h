@@ -99,8 +99,8 @@ struct PlayFabConsumeCurrencyVO {
 struct PlayFabConvertCoinsVO {
   using Action = PlayFabConvertCoinsAction;
   static void Describe(Engine::Description<PlayFabConvertCoinsVO>& d);
-  int coins = 0;  // the balance to reach
-  int gems = 0;   // what the missing coins cost
+  int coins = 0;  // the balance that the player needs
+  int gems = 0;   // the price of the missing coins
 };
 
 // ---- items

@@ -65,11 +65,11 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
   vo::PlayFabSendLivesVO record;
 };
 
-/// The answer replaces the player's messages.
+/// Removes messages on the backend, and replaces the local messages with those that remain.
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// A message may contain a life, so no pull or login may restore it while its removal is pending.
+  /// True, so that an outdated answer can't restore a message whose life the player has already accepted.
   bool ChangesInventory() const override { return true; }
 
  private:

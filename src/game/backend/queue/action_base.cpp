@@ -93,8 +93,8 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // After a login, let only persisted actions hold up the import of the player's data, which must include
-    // their changes.
+    // If the import of the player's data waits for this action, go on waiting only if the action is
+    // persisted.
     holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {

@@ -79,17 +79,18 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Whether the queue merges a new action into a waiting one of the same class, with CombineAction.
   virtual bool CombineExistingActionsOnEnqueue() const { return false; }
   virtual void CombineAction(const ActionBaseGeneric&) {}
-  /// Whether it changes currencies or items. Such actions reach the backend one by one and in order, so that
-  /// nothing is spent there before it was earned, and no older balance replaces a newer one.
+  /// Whether the action changes currencies or items. Such actions reach the backend one by one and in order,
+  /// so that nothing is spent there before it was earned, and no older balance replaces a newer one.
   virtual bool ChangesInventory() const { return false; }
-  /// Whether it changes nothing on the backend. Its request then has no action id.
+  /// Whether the action changes nothing on the backend. Its request then has no action id.
   virtual bool IsReadOnly() const { return false; }
-  /// Whether it is still sent when the player has changed to another account. Other actions are sent only for
-  /// the account that made them.
+  /// Whether the action is still sent after the player has changed to another account. Other actions are sent
+  /// only for the account that made them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
-  /// Whether it goes to the level server. Logins, backend actions and account switches don't wait for it.
+  /// Whether the action goes to the level server. Logins, account switches and backend actions don't wait for
+  /// such an action.
   virtual bool IsForLevelServer() const { return false; }
-  /// Whether the queue file keeps it across restarts, in the form that GetActionVO returns.
+  /// Whether the queue file keeps the action across restarts, in the form that GetActionVO returns.
   virtual bool IsPersisted() const { return false; }
   virtual std::optional<SerializedActionVO> GetActionVO() const { return {}; }
 
@@ -159,7 +160,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;
-  int changesBefore = 0;  // how many inventory changes had ended at the first try
+  /// The value of ActionService::EndedInventoryChanges when this action was first sent.
+  int changesBefore = 0;
   bool isRunning = false;
   bool startedByPump = false;
   bool mayHaveBeenSent = false;  // if true, the queue doesn't merge other actions into this one

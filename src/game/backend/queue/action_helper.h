@@ -10,8 +10,8 @@ namespace com::kvib::qiv::util::ActionHelper {
 
 /// Replaces the player's messages with those in `result`. An empty result changes nothing.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
-/// Replaces all items with those in `result`, the answer to `change`. Replaces the balances, too. But if
-/// `result` may lack other changes, pulls the balances instead.
+/// Replaces all items and balances with those in `result`, the answer to `change`. But if the balances in
+/// `result` may be outdated, pulls them from the backend instead.
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
                                             const QIV::Backend::ActionBaseGeneric& change);
 

@@ -17,7 +17,7 @@ using QIV::Backend::BackendClient;
 
 namespace {
 constexpr int queueFileVersion = 1;
-constexpr std::size_t largestQueueFile = 16 << 20;  // bytes: months of play without a network fit
+constexpr std::size_t largestQueueFile = 16 << 20;  // bytes; enough for months of play without a network
 constexpr double secondsBetweenTriesToSave = 10;
 
 struct QueueFileEntry {
@@ -38,7 +38,7 @@ struct QueueFile {
 
 std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionService::saveFilename; }
 
-/// Before the first login since the start, returns the account of the last session.
+/// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& ofSession = BackendClient::Instance().PlayFabId();
   return ofSession.empty() ? Engine::Settings::Text("PlayfabId") : ofSession;

@@ -9,8 +9,8 @@
 
 namespace com::kvib::qiv::service {
 
-/// A persisted action is in the queue file from before it is sent until after its answer. So if the game is
-/// killed, those without an answer are sent again, with the same action ids.
+/// Writes each persisted action to the queue file before sending it, and removes it after the backend has
+/// answered. So if the game is killed, unanswered actions are sent again, with the same action ids.
 class ActionService : public Vexo::Singleton<ActionService> {
  public:
   using ActionPtr = QIV::Backend::ActionPtr;
@@ -77,7 +77,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   }
   /// Counts waiting and running actions.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
-  /// Whether the backend has answered all its actions. Those for the level server don't count.
+  /// Whether no action is waiting or running. Ignores actions for the level server.
   bool IsBackendUpToDate() const;
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
@@ -95,8 +95,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
   bool Save();
-  /// Saves the queue file if it is outdated. Do this before you save the player's progress, so that no action
-  /// for it can get lost.
+  /// Saves the queue file if it is outdated. Call this before you save the player's progress. Otherwise, if
+  /// the game were killed in between, the progress would be saved without its actions.
   void SaveChanges() {
     if (fileIsStale) Save();
   }
@@ -126,9 +126,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
   std::uint64_t& NewestOverride(const Action& action);
-  /// Whether a newer action has replaced it.
+  /// Whether a newer action has replaced this one.
   bool IsOverridden(const Action& action);
-  /// Whether it belongs to another account than the current one.
+  /// Whether the action may be sent only for another account.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
   /// Returns the action as it would be after a restart: the order for a continue offer becomes a

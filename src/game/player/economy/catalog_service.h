@@ -14,7 +14,7 @@ namespace com::kvib::qiv::service {
 class CatalogService : public Vexo::Singleton<CatalogService> {
  public:
   static constexpr const char* CATALOG_FILE = "catalog_cache.dat";
-  /// The salt of that file, unless the setting "catalog_cache_password" names another.
+  /// A salt for CATALOG_FILE, not a secret. The setting "catalog_cache_password" can replace it.
   static constexpr const char* CATALOG_CACHE_PASSWORD = "Zc3rV6nEy9QkM2hWt7BxS5dLg8PuJ4oR";
 
   CatalogService();

@@ -38,7 +38,7 @@ int* TodaysCounter(ItemType item) {
   return item == ItemType::Coins ? &user.TodaysCoins : item == ItemType::XP ? &user.TodaysXP : nullptr;
 }
 
-/// False for items without a daily counter, so taps only grant coins and XP.
+/// Always false for items other than coins and XP, as taps grant nothing else.
 bool IsBelowDailyLimit(const DooberingTapDetails& tap) {
   const int* today = TodaysCounter(tap.item);
   return today && *today < tap.dailyLimit;
@@ -82,7 +82,8 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
 
-  // Write the grant and the next feeding time to the queue file together, so that a kill can't separate them.
+  // Write the grant and the next feeding time to the queue file together, as the game can be killed between
+  // two writes.
   const ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();

@@ -12,7 +12,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
  public:
   using PetId = QIV::Backend::Data::PetData::PetId;
   static constexpr const char* INVENTORY_FILE = "inventory_cache.dat";
-  /// The salt of that file, unless the setting "inventory_cache_password" names another.
+  /// A salt for INVENTORY_FILE, not a secret. The setting "inventory_cache_password" can replace it.
   static constexpr const char* INVENTORY_CACHE_PASSWORD = "Hn5tB8xRq2WcK7vMz4LpD9gYs3FjU6aT";
 
   InventoryService();
@@ -72,7 +72,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   /// If writing fails, tries again later. Otherwise a restart could bring back what the player has spent.
   void CacheToDisk();
   /// Writes the cache at the end of the frame. Called at every change of items, balances and lives, so that
-  /// an offline start after a crash still shows them.
+  /// the game still shows them if it is started offline after a crash.
   void CacheToDiskDeferred();
 
  private:

@@ -33,7 +33,7 @@ using std::chrono::seconds;
 namespace {
 constexpr int secondsOfRechargeDay = 86400;
 constexpr float acceptLivesTimeout = 10;  // seconds
-/// The year 9980. Timestamps from the cache are clamped to this limit.
+/// The year 9980, in seconds since 1900. Timestamps from the cache are clamped to this limit.
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
@@ -154,7 +154,7 @@ void LivesService::InventoryUpdated(InventoryService::Update update) {
 void LivesService::OnInventoryCacheToDisk() {
   vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
   if (!currency || !Lives.HasValue()) return;
-  // Rounded up: a life that recharges here earlier than on the backend would be counted twice.
+  // Round up, so that no life recharges here earlier than on the backend.
   currency->NextGainTimestamp =
       Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
   currency->CountedAt = countedAt;
@@ -163,7 +163,8 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  // If the wait for the next life is too long, shorten it now. Then the time in the background counts.
+  // If the wait for the next life is too long, shorten it before the pause, so that it can end during the
+  // pause.
   LimitWait();
   ScheduleFullLivesNotification();
 }
@@ -220,8 +221,8 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  // Write the lives and the removal of their messages to the queue file together, so that a kill can't
-  // separate them.
+  // Write the lives and the removal of their messages to the queue file together, as the game can be killed
+  // between two writes.
   const ActionService::Batch wholeGift;
   const auto removed = [this, senders, onDone = std::move(onDone),
                         wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {

@@ -63,8 +63,8 @@ bool IslandData::isChestUnlocked() const {
 void IslandData::AfterRead() {
   for (const bool isMajor : {true, false})
     for (const auto& upgrade : islandUpgrade.Entries(isMajor)) {
-      // Each id must be unique, even between majors and minors: colours and rarities are looked up by the id
-      // alone.
+      // Each id must be unique, even between major and minor upgrades: colours and rarities are looked up by
+      // the id alone.
       if (islandUpgrade.Find(upgrade.Id, isMajor) != &upgrade || islandUpgrade.Find(upgrade.Id, !isMajor))
         throw std::runtime_error("two upgrades are called \"" + upgrade.Id + '"');
       if (!upgrade.DependsOn.empty() && !islandUpgrade.Find(upgrade.DependsOn, true))

@@ -32,7 +32,8 @@ class IslandUpgradeModel {
   EntryVO* FindEntry(int islandIndex);
   bool HasValidUserIslandUpgradeData() const;
   int UserIslandUpgradeDataScore() const;
-  /// Whether the other progress has a higher score or, at equal scores, more minors. Throws if unreadable.
+  /// Whether the other progress has a higher score or, at equal scores, more minor upgrades. Throws if
+  /// `otherJson` can't be read.
   bool IsBehind(std::string_view otherJson) const;
 
   void CreateNewIslandUpgradeUserData() { userIslandUpgradeData.emplace(); }

@@ -187,8 +187,9 @@ void IslandUpgradeService::GrantTreasureChest() {
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(chest));
 }
 
-/// Writes payment and progress to the queue file together, so that a kill can't separate them. If the game is
-/// killed before the island file is written, the next start restores the progress from the queue file.
+/// Writes payment and progress to the queue file together, as the game can be killed between two writes. If
+/// it is killed before the island file is written, the next start of the game restores the progress from the
+/// queue file.
 void IslandUpgradeService::PayAndSave(int cost) {
   const ActionService::Batch wholePurchase;
   if (cost > 0) Player().ConsumeCoins(cost);

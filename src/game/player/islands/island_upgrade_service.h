@@ -45,7 +45,7 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   bool IsIslandFullyUpgraded();
   bool IsNextIslandUnlocked();
   bool IsLastIsland() const;
-  /// True until all majors of the last island are built.
+  /// True until all major upgrades of the last island are built.
   bool HasUpgradableOrUnlockableIslandsLeft();
 
   bool DoesUpgradeExist(std::string_view upgradeId, bool isMajor) const;

@@ -50,7 +50,7 @@ struct IslandUpgradeUserDataEntryVO {
 
 struct IslandUpgradeUserDataVO {
   static void Describe(Engine::Description<IslandUpgradeUserDataVO>& d);
-  /// Unlocked islands plus built majors.
+  /// The number of unlocked islands plus the number of built major upgrades.
   int UpgradeScore() const {
     int score = 0;
     for (const auto& island : Upgrades) score += 1 + static_cast<int>(island.Major.size());

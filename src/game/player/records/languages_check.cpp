@@ -23,7 +23,7 @@ bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck:
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
       tell(std::string(file.source) + ":1: nobody can choose " + name +
            ", which lacks a line below languages");
-  return false;  // so that the packer also checks the file's fields
+  return false;  // the packer continues with its usual checks
 }
 
 const Engine::ContentCheck languagesCheck(&CheckLanguages);

@@ -17,7 +17,6 @@ struct ItemPriceCurrency {
 /// Rewards that are offered for a price.
 struct Item {
   static void Describe(Engine::Description<Item>& d);
-  /// The price after the discount.
   float Price() const { return static_cast<float>(price) * (1 - discount / 100); }
   bool ContainsReward(ItemType type) const;
   int GetRewardAmount(ItemType type) const;

@@ -71,7 +71,7 @@ class UserData : public KeptUserData {
   static constexpr const char *SETTINGS_PLAYFAB_ID_KEY = "PlayfabId", *SETTINGS_DEVICE_ID_KEY = "DeviceId";
   static constexpr const char *USER_DATA_FILE = "user_data.dat", *UNLOCKS_DATA_FILE = "island_unlocks.dat",
                               *RARITY_PRICES_FILE = "rarity_data.dat";
-  /// The salt of the three files above, unless the setting "user_data_cache_password" names another.
+  /// A salt for these three files, not a secret. The setting "user_data_cache_password" can replace it.
   static constexpr const char* USER_DATA_CACHE_PASSWORD = "Pw7kQ2mZr9TuX4bLc8NhV3sJd6GyA1fE";
 
   // Keys of the backend's user data.
@@ -143,11 +143,11 @@ class UserData : public KeptUserData {
   Vexo::DateTime SessionStart = Vexo::minDateTime;
   std::string DeviceOs, DeviceOsVersion, DeviceModel;
   SerializableFacebookAccessToken FacebookToken;  // an empty tokenString means that there is none
-  std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read at the start
+  std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read when the game started
   bool UserDataCacheValid = false;                // that file was read without an error
   bool isCompletelyLoaded = false;                // the backend's inventory has been loaded
 
-  // From title data. Each is stored in its own file, or fetched again at the next login.
+  // From title data. The save file doesn't contain these fields.
   RarityPricesVO RarityPrices;
   IslandUpgradeRarityVO IslandUpgradeRarities;
   Metagame::IslandToasterTalkingHeads IslandToasterTalkingHeads;

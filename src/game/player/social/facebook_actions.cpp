@@ -18,7 +18,7 @@ std::chrono::milliseconds TimeLeft(const std::optional<Platform::SocialToken>& t
   return Vexo::DateTime(std::chrono::milliseconds(token->expirationTime)) - QIV::ServerNow();
 }
 
-/// Keeps the action alive until the client has answered.
+/// Returns a listener that calls `take`, and keeps the action alive until then.
 ISocial::Then AnswerFor(QIV::Backend::ActionBaseGeneric& action,
                         std::function<void(const SocialResult&)> take) {
   return {&service::ActionService::Instance(), [alive = action.shared_from_this(), take = std::move(take)](

@@ -48,7 +48,7 @@ class FacebookLogoutAction : public QIV::Backend::ActionBase<> {
   bool Send() override;
 };
 
-/// Fetches the player's first name into the record.
+/// Fetches the player's first name, and stores it as UserService::FacebookName.
 class FacebookProfileAction : public QIV::Backend::ActionBase<> {
   bool Send() override;
 };

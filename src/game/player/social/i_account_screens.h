@@ -1,4 +1,4 @@
-// Lets SocialAccount use the screens, which are in a higher layer.
+// Lets SocialAccount open screens without including their code.
 #pragma once
 #include <functional>
 

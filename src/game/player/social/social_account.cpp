@@ -25,7 +25,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-/// Each account has its own key, so that linking one account doesn't overwrite the key of another.
+/// The key of a setting. It contains the account's id, as each account can earn the reward for linking.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
 // In seconds. The spinner must cover a whole change of account, so `longestSwitch` includes all retries of
 // the login.
@@ -216,7 +216,7 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
 }
 
-/// Waits until the backend has all changes of the old account, as another device may still play that account.
+/// Waits until the backend has all changes of the old account. The player may continue it on another device.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();

@@ -41,7 +41,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Token token;
     Action afterLinking;
     Vexo::SpinnerToken wait;
-    bool earnsReward = false;  // this link has created the setting UnpaidLinkKey
+    bool earnsReward = false;
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.

@@ -98,7 +98,7 @@ void RecordLatePromotion(const std::string& productId) {
   user.OnPromotionsUpdate.CallListeners();
 }
 
-/// Calculates the end only once for each order, as the store may send an order again if the game was killed.
+/// Adds time only once for each order. After the game was killed, the store may send an order again.
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
@@ -224,7 +224,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
         "In app purchase failed: " + std::string(Engine::NamesOf<Platform::PurchaseFailure>::Name(reason)),
         "IAP failed for " + productId);
   TrackPurchase(productId, false);
-  // Null after a time-out, as the player was then told that the purchase has failed.
+  // Null if the purchase has timed out, as it is then no longer pending.
   InAppPurchase* purchase = FindUnpaid(productId);
   if (!purchase) return;
   if (reason == Platform::PurchaseFailure::UserCancelled)

@@ -1,5 +1,6 @@
 // Purchases for real money: the store takes the payment, the backend checks the receipt and grants the items,
-// and only then is the order confirmed. The store sends unconfirmed orders again at the next start.
+// and only then is the order confirmed. The store sends unconfirmed orders again at the next start of the
+// game.
 #pragma once
 #include "engine/scene/routine.h"
 #include "game/core/ids/item_type.h"
@@ -37,8 +38,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   EventList<> OnPurchaseFailedEvent{1};
   /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
-  /// Opens the purchase status screen. `item` is Coins, Lives or Diamonds after a success, and Pet if the
-  /// payment has failed. Not called if the player has cancelled.
+  /// Called to open the purchase status screen, but not if the player has cancelled. `item` is Coins, Lives
+  /// or Diamonds. If `success` is false, ignore `item`.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
   /// Adds a product that isn't in the catalog. Call this before Finalize. The product's price comes from the

@@ -181,8 +181,8 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // Fill up the lives. Otherwise a life could recharge before the new account's data is imported, and the
-  // backend would get that count.
+  // Fill up the lives, so that none can recharge before the new account's data is imported. Otherwise the
+  // game would send the old account's number of lives to the new account.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();

@@ -63,18 +63,18 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void OnPlayFabLogin(const PlayFab::LoginResult& result);
   void UpdatePlayFabPushToken();
   void RegisterPlayFabPush(const std::string& token);
-  /// Resets the record, including the device id. The next import takes the backend's copy, and nothing is
-  /// uploaded before that.
+  /// Resets the player's record, including the device id. The next import takes the backend's copy, and
+  /// nothing is uploaded before that.
   void Clear();
   /// Called after a login to another account: deletes the old account's data from this device. All queued
-  /// actions of the old account must have been sent. The files change only when the new account's record is
-  /// saved, all in one step, so a kill never mixes the two accounts. If `newDeviceId` is empty, creates a new
-  /// id.
+  /// actions of the old account must have been sent. The files change all together, when the new account's
+  /// record is saved. So if the game is killed, the files of the two accounts never mix. If `newDeviceId` is
+  /// empty, creates a new id.
   void ForgetAccount(std::string newDeviceId = {});
-  /// Resets the record, inventory, tutorials and island upgrades.
+  /// Resets the player's record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
-  /// Passes the tutorial progress that was loaded so far to `progress`. The objects passed here and to
+  /// Copies the tutorial progress that was loaded so far into `progress`. The objects passed here and to
   /// SetLiveEvents must derive from Engine::Tracked.
   void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
   ITutorialProgress& TutorialProgress();
@@ -82,8 +82,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Null until SetLiveEvents has been called.
   ILiveEvents* LiveEvents() const { return liveEvents.Get(); }
 
-  /// Goes to the next level, or to `level` without calling OnJustReachedLevel. The caller must save the
-  /// record.
+  /// Goes to the next level, or to `level` without calling OnJustReachedLevel. Call SaveUserData afterwards.
   int ToNextLevel(std::optional<int> level = {});
   /// The value of CurrentLevel before the last call of ToNextLevel.
   int LastFinishedLevel = 0;
@@ -172,9 +171,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   using PreGameBoostList = std::array<PreGameBoost, amountOfPreGameBoosts>;
 
   bool HasUnlimitedLivesAvailable() const;
-  /// Negative when they are over.
+  /// Negative when the unlimited lives have ended.
   std::chrono::milliseconds TimeLeftForUnlimitedLives() const;
-  /// Returns false if `end` is in the past or before the current end. The caller must save the record.
+  /// Returns false if `end` is in the past or before the current end. Call SaveUserData afterwards.
   bool TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end);
   void SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int durationInSeconds);
   const PreGameBoostList& PreGameBoosts() const { return preGameBoosts; }
@@ -246,9 +245,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
-  /// Stores the token in the record.
+  /// Stores the token in the player's record.
   void UpdateFacebookToken(const Platform::SocialToken& token);
-  /// Passes a token from the record to the Facebook client.
+  /// Passes a token that was stored in the player's record to the Facebook client.
   void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
 
  private:

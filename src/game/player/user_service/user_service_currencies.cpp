@@ -38,8 +38,8 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Call this before queueing the action. Otherwise, if the game were killed between the two writes, the cache
-/// could still contain what the player has spent, and an offline player could spend it again.
+/// Saves the inventory after the player has spent something. Call this before you queue the action.
+/// Otherwise, if the game were killed in between, the player could spend the same again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
 /// Returns a callback that pulls the inventory from the backend, and then calls `onError`. The backend

@@ -24,7 +24,7 @@ std::int64_t TokenTime(const std::string& text) {
 }  // namespace
 
 void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken wait) {
-  // Linking needs a session, and after an offline start there is none.
+  // Linking needs a session, and there is none if the game was started offline.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login =
       ActionFactory::CreateActionForVO(FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
@@ -35,8 +35,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
     if (PlayFabFacebookId != token.userId) {
-      // PlayFabFacebookId is set again when linking succeeds. Until then, the next start must not log in with
-      // the new token.
+      // PlayFabFacebookId is set again when linking succeeds. Until then, the game must not log in with the
+      // new token, even if it is restarted.
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
       if (backend && backend->IsOnlineAndLoggedIn())

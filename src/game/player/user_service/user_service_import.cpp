@@ -170,8 +170,8 @@ void UserService::InitializeAds() {
   ads->OnAdFinished.RegisterListener(Engine::Listen<&EventTrigger::AdWatch>());
 }
 
-/// Takes the backend's upgrades if this device has none. With `compareScores`, also takes them if the backend
-/// has more.
+/// Takes the backend's upgrades if this device has none. With `compareScores`, also takes them if they are
+/// ahead of this device's upgrades.
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
@@ -194,11 +194,11 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
-  // Unlimited lives are paid for, so a later end counts even if it comes from an older save.
+  // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start, a backend copy of the same age as the save file wins. Later the copy must be newer, as the
-  // player may have changed the record since then.
+  // At the start of the game, a backend copy of the same age as the save file wins. Later the copy must be
+  // newer, as the player may have changed the record since then.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);

@@ -11,8 +11,7 @@ namespace QIV::Backend {
 
 namespace {
 
-/// True if the player owns what the promotion sells, or has bought it since it started. A flexible promotion
-/// can be bought only once.
+/// True if the player owns what the promotion sells, or has already used this promotion.
 bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetOf = [&](const std::string& itemId) {

@@ -94,7 +94,7 @@ void UserService::OnInventoryUpdated(InventoryService::Update) {
 }
 
 void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload) {
-  // First place the pets that already have an island. Otherwise a new pet could take their place.
+  // Begin with the pets that already have an island. Otherwise a new pet could take their spot.
   for (const ItemVO& item : items)
     if (item.IsPet()) AssignPetToIslandLocal(item);
   for (ItemVO& item : items) CheckItemBeforeAddingToInventory(item, upload);

@@ -107,8 +107,8 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// Takes level and upgrades from the queue file if that file is ahead of the save file, for example after a
-/// kill. Otherwise an offline player could win the same level again, and be paid for it twice.
+/// Takes level and upgrades from the queue file if that file is ahead of the save file, for example after the
+/// game was killed. Otherwise an offline player could win the same level again, and be paid for it twice.
 void UserService::TakeProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
@@ -128,7 +128,8 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  SaveUserData({.onlySaveOffline = true});  // now, as the queued save is deleted once it is sent
+  // Save now: the queued save, which contains the higher level, is deleted after it is sent.
+  SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }
 

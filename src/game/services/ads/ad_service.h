@@ -19,7 +19,8 @@ class AdService : public Engine::Tracked {
   AdService();
   ~AdService() override;
 
-  /// Called when an ad counts as watched. OnAdClosed follows, or OnAdFailed if the ad was skipped.
+  /// Called when an ad counts as watched. Skipped ads count, too, but then OnAdFailed is called instead of
+  /// OnAdClosed.
   EventList<AdId> OnAdFinished{2};
   EventList<AdId> OnAdClosed{2};
   /// Called when no ad could be played, or the ad did not run to its end.

@@ -1,4 +1,4 @@
-// An ad network that loads its videos by itself.
+// Plays videos of an ad network that loads them without requests from the game.
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/collections/dictionary.h"

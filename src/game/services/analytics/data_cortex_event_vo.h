@@ -28,7 +28,7 @@ struct DataCortexEventVO {
   /// The player's id. If it is empty, the record counts for the player who is logged in when it is posted.
   std::string userTag{}, sessionId{};
 
-  /// Sets the current time and online status.
+  /// Sets `eventTime` and `onlineStatus` to the current values.
   void StampTime();
   const std::string& GetAppVersion() const { return appVersion; }
   void SetAppVersion(std::string_view version) { appVersion = version; }

@@ -49,7 +49,7 @@ struct EventTriggerData {
   EventTriggerEnum trigger = EventTriggerEnum::None;
   bool multiple = false;           // fires every time
   int intCondition = noCondition;  // fires only for this level, island or ad
-  bool boolCondition = false;      // also reports the price of a purchase
+  bool boolCondition = false;      // if true, reports of purchases include the price
   EventTriggerTarget target = EventTriggerTarget::None;
   std::string targetMetaData;  // the attribution service's event token
 };
@@ -65,11 +65,11 @@ class EventTriggerDataList : public Engine::Resource {
 
 class EventTrigger {
  public:
-  /// Loads the table. Before that nothing fires.
+  /// Loads the EventTriggerDataList. Before that, no milestone is reported.
   static void Initialize();
   static void CheckEventTrigger(EventTriggerEnum trigger, int intCondition = EventTriggerData::noCondition);
 
-  /// Levels and islands count from 0 here, but from 1 in the table.
+  /// Levels and islands are counted from 0 here, but from 1 in the EventTriggerDataList.
   static void LevelFinished(int levelIndex);
   static void IslandUnlocked(int islandIndex);
   static void SocialShare(EventTriggerEnum shareType);

@@ -11,7 +11,7 @@ namespace com::kvib::lib::helpshift {
 struct ConversationStatus {
   bool active = false;
   int unreadCount = 0;
-  bool isNew = false;  // the player has just begun it
+  bool isNew = false;  // the player has just started the conversation
 };
 
 /// Before Init and after OnApplicationQuit every operation does nothing.

@@ -1,4 +1,5 @@
-// Downloads the player's variants of experiments at each start, and caches them for offline starts.
+// Downloads the player's variants of experiments when the game starts, and caches them for starts without a
+// network.
 #pragma once
 #include <functional>
 #include <map>

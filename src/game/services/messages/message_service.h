@@ -51,7 +51,7 @@ class MessageService : public Vexo::Singleton<MessageService> {
   void RemoveLocally(const vo::MessageVO* message) { TakeOut({message}); }
 
  private:
-  /// Returns the ids of the messages that were in the list.
+  /// Removes `handled` from `messages`, and returns the ids of the removed messages.
   std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& handled);
 
   std::unique_ptr<IMessageDAO> messageDAO;

@@ -5,8 +5,7 @@
 
 namespace com::kvib::lib::notification {
 
-/// Cancels all notifications at the start and whenever the player returns, so schedule them again at each
-/// pause.
+/// Cancels all notifications when the game starts or resumes, so schedule them again each time it is paused.
 class NotificationService : public Engine::Tracked {
  public:
   using TokenListener = Engine::Listener<const std::string&>;

@@ -61,7 +61,7 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
-/// Deletes a request that can't be read, but keeps one that couldn't be fetched: a later link may name it.
+/// Deletes the request if it can't be read. But if it couldn't be fetched, keeps it for a later try.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
   if (!result.Succeeded())
     return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);
