@@ -152,7 +152,8 @@ static bool IsDangerous(const RackHexField& field) {
       });
 }
 
-/// A shot of the boss's colour defeats him. Any other shot changes his colour to that of the next shot.
+/// A shot of the boss's colour defeats him. After any other shot, he takes the colour of the next bubble in
+/// the launcher.
 int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBubble& bubble) const {
   constexpr int defeat = 5000, hit = 1300;
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {

@@ -1,5 +1,5 @@
-// What the thrifty player has earned and spent, level by level and day by day, and what we promise that
-// player.
+// What a player who never pays has earned and spent, by level and by day. Also checks that this player gets
+// on fast enough.
 #pragma once
 #include <string>
 #include <vector>
@@ -34,7 +34,8 @@ struct Ledger {
 
   Wins Today() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each broken promise. Call this at the end of the journey.
+  /// Returns a line for each limit that the player has missed, such as the first chest by level 12. Call this
+  /// at the end of the journey.
   std::string BrokenPromises() const;
 };
 

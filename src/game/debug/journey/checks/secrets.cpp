@@ -13,10 +13,10 @@ namespace QIV::Debug {
 namespace {
 namespace Files = Engine::Files;
 using SecretsByName = std::map<std::string, std::string>;
-constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, and would be found by chance
+constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, not secrets
 
 struct SecretSearch {
-  int start = 0;  // Robot::Starts at the last search
+  int start = 0;  // the value of Robot::Starts() at the last search
 };
 
 SecretsByName KnownSecrets() {
