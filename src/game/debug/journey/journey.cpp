@@ -135,8 +135,8 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Checks that players who never pay get on fast enough (see checks/ledger.h). Skips this after mishaps, as
-/// they slow the player down.
+/// Checks that a player who never pays progresses fast enough (see checks/ledger.h). Skips this after
+/// mishaps, as they slow the player down.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);

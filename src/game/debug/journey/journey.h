@@ -13,8 +13,7 @@ struct JourneyOptions {
   std::string goal = "level:3";  // see Goal
   std::string figures = {};      // a file for earnings and spending; needs the goal "end"
   std::string player = "robot";  // how well the robot plays: a name for Handicap::Of
-  /// Names for MishapDeck. If this isn't empty, the journey has a second device, which sometimes plays with
-  /// the same backend.
+  /// Names for MishapDeck. With mishaps, a second device sometimes plays, too. Both use the same backend.
   std::string mishaps = {};
   bool strayTaps = false;           // the robot also taps anywhere and presses the back key
   bool killAtEachStep = false;      // kills the game at each step of the tutorials

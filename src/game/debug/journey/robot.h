@@ -58,8 +58,7 @@ class Robot {
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { stalled = 0; }
-  /// Call this when a mishap could lose something, such as a win or a purchase. Makes a mishap soon more
-  /// likely.
+  /// Call this when a mishap could do harm, for example at a purchase. Makes a mishap more likely.
   void NoteDelicateMoment() { delicate = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
@@ -75,8 +74,7 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, unless the robot is still busy. Without `errands`, skips errands and
-  /// shots.
+  /// Follows the first rule that fits, if the robot isn't busy. `errands` also allows errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
   /// Calls `change` with the memories of each account that was last played on this device.

@@ -32,8 +32,8 @@ struct Rule {
   const Follow follow;
 };
 
-/// A rule for one class of screens, without its derived classes. The robot follows it while such a screen is
-/// on top, and neither the loading screen nor the spinner covers it.
+/// A rule for one class of screens, without its derived classes. It fits while such a screen is on top, and
+/// neither the loading screen nor the spinner covers it.
 template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)

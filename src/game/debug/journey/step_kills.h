@@ -1,5 +1,4 @@
-// Kills the game twice at each step of the tutorials: once before the step is shown, and once while it is
-// shown.
+// Kills the game twice at each step of the tutorials: before the step is shown, and while it is shown.
 #pragma once
 #include "game/debug/journey/robot.h"
 

@@ -87,8 +87,7 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // Also remember the reward that waits to be claimed. The robot may have forgotten it (see
-  // Mishaps::GameEnds).
+  // Also remember the reward that waits to be claimed. If the disk was full, the robot has forgotten it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {

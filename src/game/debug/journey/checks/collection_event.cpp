@@ -43,8 +43,8 @@ const GroupPayload* GroupInMessages() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// Counts the rewards of a finished group. The group may also have got rewards above the last known total, as
-/// other players may have added items.
+/// Counts the rewards of a finished group. It may have reached more rewards than the robot knows, as other
+/// players may have added items.
 void CountFinish(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
   auto& earnings = robot.OfAccount<Earnings>();

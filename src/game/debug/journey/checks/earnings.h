@@ -33,7 +33,7 @@ struct Earnings {
     std::string itemId;
     int owned = 0;  // how many of the item's contents the player had in the last frame
   } awaited{};
-  std::vector<Amounts> unsure{};  // may or may not be in the balances, as the game was killed
+  std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);

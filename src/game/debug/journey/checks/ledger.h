@@ -1,5 +1,4 @@
-// What a player who never pays has earned and spent, by level and by day. Also checks that this player gets
-// on fast enough.
+// Records what a player who never pays earns and spends, and checks that this player progresses fast enough.
 #pragma once
 #include <string>
 #include <vector>

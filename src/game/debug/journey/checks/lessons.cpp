@@ -1,5 +1,4 @@
-// Some tutorial steps belong to a certain level. They are called lessons here. Checks that the player gets
-// each lesson in its level.
+// Checks that the player gets each lesson in its level. A lesson is a tutorial step for a certain level.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"

@@ -1,6 +1,5 @@
-// How the robot answers the windows of the embedded services, such as the store. It taps a random button, and
-// watches ads to the end. Sometimes it logs in as another person, so that the game asks which account to
-// keep.
+// How the robot answers the windows of the embedded services, such as the store: it taps a random button.
+// Sometimes it logs in as another person, so that the game asks which account to keep.
 #include "game/debug/journey/rule.h"
 #include "platform/prompt.h"
 

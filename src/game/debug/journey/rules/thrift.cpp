@@ -1,5 +1,4 @@
-// The rules of the thrifty player. Rules are sorted by name, and these begin with "A" so that they come
-// early.
+// The rules of the thrifty player. Rules are sorted by name, so these have names with "A" to come early.
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
