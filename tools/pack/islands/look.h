@@ -20,7 +20,7 @@ struct LookText {
 };
 
 /// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this
-/// mesh.
+/// mesh. Its template must have a SkinnedRenderer with materials.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

@@ -10,7 +10,7 @@ struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
   static constexpr int winsThatBuySomething = 3;
 
-  /// Sums since the first start. What is earned and spent is counted in coins.
+  /// Sums since the journey began. What is earned and spent is counted in coins.
   struct Standing {
     int day = 1, mainWins = 0, challengeWins = 0, eventWins = 0, losses = 0;
     int fromLevels = 0, fromPets = 0, fromChallenges = 0, fromChests = 0;

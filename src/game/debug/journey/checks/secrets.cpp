@@ -39,7 +39,7 @@ bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   return false;
 }
 
-/// Runs once per start. Also searches the log of the previous start.
+/// Runs once per start of the game. Also searches the log of the previous run.
 void SearchForSecrets(Robot& robot) {
   if (!Sight::GameIsLoaded() ||
       std::exchange(robot.Memory<SecretSearch>().start, robot.Starts()) == robot.Starts())
