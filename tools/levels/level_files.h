@@ -1,4 +1,4 @@
-// Reads the level files in content/, which needn't be packed for this. Leaves out test levels.
+// Reads the level files in content/, without packing them first. Leaves out test levels.
 #pragma once
 #include <map>
 #include <string>

@@ -36,7 +36,7 @@ struct JourneyReport {
   std::string fault;  // with details for debugging; empty when the goal was reached
 };
 
-/// The same options lead to the same journey. Throws if `goal` is unknown, or if there is no content.
+/// The same options lead to the same journey. Throws if options.goal is unknown, or if there is no content.
 JourneyReport MakeJourney(const JourneyOptions& options);
 
 }  // namespace QIV::Debug

@@ -46,7 +46,7 @@ struct LoginWindow {
   Platform::Prompts::Id answered = 0;
 };
 
-// Rules are sorted by name, so this one comes before the rule "prompt", which fits all windows.
+// Rules are sorted by name, so this one comes before the rule "prompt", which is for all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))
