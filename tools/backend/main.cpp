@@ -19,7 +19,7 @@ struct Options {
   bool debug = false;
 };
 
-/// The server shares the keys of this user's games, and so accepts what they have signed.
+/// The server uses the same keys as this user's games. So it accepts what the games have signed.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)

@@ -24,7 +24,7 @@ inline Bound AtLeast(double value) { return {false, value}; }
 /// Use `Own` for a figure that would change if other figures ran before it in the same process.
 enum class Process { Shared, Own };
 
-/// Registers itself. Each figure is measured in a new engine state.
+/// A value to measure, such as a time. Registers itself. `measure` runs in an engine state of its own.
 struct Figure {
   Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
          Process process = Process::Shared);

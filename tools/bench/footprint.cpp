@@ -68,7 +68,7 @@ double SecondStart() {
   return std::min({start(), start(), start()});  // the best, as other programs use the machine too
 }
 
-/// Each level shows its banner and takes two shots. Every tenth frame is drawn.
+/// Shoots two bubbles in each level. Draws only every tenth frame.
 double MegabytesAfterFortyLevels() {
   TestWorld world;
   const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
@@ -80,7 +80,7 @@ double MegabytesAfterFortyLevels() {
       Engine::Graphics::Wait();  // without this, frames pile up in the driver
     }
   };
-  play(10);  // a new player is led on to the island
+  play(10);  // for a new player, the island opens without a tap
   ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
   play(10);
   auto& level = dynamic_cast<QIV::Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());

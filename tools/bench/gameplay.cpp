@@ -50,7 +50,7 @@ const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms
   return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
 });
 
-/// Lets the robot play every level three times, with random seeds from the level's file.
+/// Lets the robot play every level three times, with the random seeds that the level's file lists.
 Bot::Result PlayAllLevels() {
   Engine::OpenContent();
   Engine::Random::Visuals().Seed(1);

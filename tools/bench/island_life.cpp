@@ -148,8 +148,8 @@ Census Count() {
   return census;
 }
 
-/// What 50 trips between islands and 300 levels of half a second each leave in memory. Three islands and
-/// three levels take turns, and the first round doesn't count.
+/// Measures what stays in memory after 50 trips between islands and 300 short levels. The first visit to each
+/// island and level doesn't count.
 const Census& Growth() {
   static const Census growth = [] {
     constexpr int inTurn = 3, travels = 50, levels = 300;

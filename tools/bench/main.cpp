@@ -1,4 +1,5 @@
-// Measures the figures that the project has promised, or only those whose names contain the given word.
+// Measures speed, memory and the like, and compares them with their limits. With a word on the command line,
+// measures only the figures whose names contain it.
 #include <cstdio>
 #include <cstdlib>
 #include <exception>

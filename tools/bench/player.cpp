@@ -7,8 +7,8 @@
 
 namespace {
 
-/// The save after a won level, of a player who has every pet and has seen every tutorial: the inventory, the
-/// record and the queue file are written to the disk.
+/// Measures how long it takes to save the game after a won level. The player has every pet and has seen every
+/// tutorial, so there is much to save.
 double MillisecondsOfRecordSave() {
   QIV::RoutineService routines;
   Vexo::ServiceLocator::SetRoutineService(&routines);

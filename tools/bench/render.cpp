@@ -10,7 +10,7 @@ namespace {
 
 using namespace Engine;
 
-/// Returns `measure` of a screen with 300 sprites, 30 texts and 10 effects, as large as on a phone.
+/// Calls `measure` while a screen of a phone's size shows 300 sprites, 30 texts and 10 effects.
 template <class F>
 double OnAFullLevel(F&& measure) {
   TestWorld world;

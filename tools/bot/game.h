@@ -14,22 +14,23 @@ struct Result {
   int games = 0, won = 0;
   int shots = 0, swaps = 0, sacrifices = 0;
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
-  int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
+  int deadColors = 0;    // turns in which the loaded bubble's colour was no longer in the rack
   int disagreements = 0, errors = 0;
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
-  int endings = 0;           // turns that began with few goals left: see EndingBegins
+  int endings = 0;           // turns that began when the level was nearly won: see EndingBegins
   int longestIdle = 0;       // turns in a row that freed nothing
 
   struct Turn {
-    double seconds;  // of game time, from a shot until the launcher took the next
+    double seconds;  // of game time, from the shot until the launcher is ready again
     int freed;       // bubbles that left the rack
   };
   std::vector<Turn> turns;  // without sacrifices, and without a game's last turn
 
   Result& operator+=(const Result& other);
-  /// Median seconds of the turns that freed from `leastFreed` to `mostFreed` bubbles.
+  /// Returns the median length of a turn in seconds. Only counts turns in which at least `leastFreed` and at
+  /// most `mostFreed` bubbles left the rack.
   double MedianTurn(int leastFreed = 0, int mostFreed = std::numeric_limits<int>::max()) const;
   double LongestTurn() const;
   double DeadColorPercent() const { return 100. * deadColors / std::max(1, shots + sacrifices); }
@@ -52,7 +53,8 @@ class Game : public Engine::Tracked {
   /// Returns false when the turn hasn't ended after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
-  /// Whether few goals are left: at most a quarter of the animals, or three fields of the top row.
+  /// Whether the level is nearly won: at most a quarter of its animals are left, or at most three fields of
+  /// the top row.
   bool EndingBegins() const;
   int BubblesInRack() const;
   /// Makes swaps, then a shot or a sacrifice. Returns false when the game is stuck.

@@ -116,7 +116,7 @@ class LevelEditorSerializationObject : public Engine::Resource {
   Engine::Asset<LevelEditorNameConfig> nameConfig;
   /// The levels that use each setting.
   std::vector<KeyAndValue<Engine::Asset<BubbleComponentData>, LevelDataHolder>> bubbleComponentDataDictionary;
-  std::vector<Engine::Colour> selectionColor;  // marks the setting of the same index
+  std::vector<Engine::Colour> selectionColor;  // of the settings in bubbleComponentDataDictionary, by index
   std::vector<EnumRangeBubbleComponentPair> defaultDictionary;
   Engine::Asset<LevelEditorSpriteConfig> spriteConfig;
   std::vector<KeyAndValue<std::string, ObjectGroup>> categories;

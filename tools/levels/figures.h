@@ -13,9 +13,9 @@ struct Figures {
   int needed = 0;       // shots with which the robot wins half of the games
   int won = 0;          // percent
   int hardestSeed = 0;  // percent of games won with the hardest random seed
-  int goneEarly = 0;    // percent of the level's bubbles that the first three shots free, on average
-  double ending = 0;    // turns that began with few goals left (see Game::EndingBegins), on average
-  double idle = 0;      // the most shots in a row that free nothing, on average
+  int goneEarly = 0;    // percent of the level's bubbles that are gone after three shots, on average
+  double ending = 0;    // turns after the level is nearly won (see Game::EndingBegins), on average
+  double idle = 0;      // length of a game's longest series of shots that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file
 

@@ -1,4 +1,4 @@
-// Reads the levels that players meet straight from content/: nothing has to be packed first.
+// Reads the level files in content/, without packing them first. Leaves out test levels.
 #pragma once
 #include <map>
 #include <string>

@@ -38,7 +38,7 @@ static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figure
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
   GamesBySeed bySeed;
   Bot::Result all;
-  runs = std::max(runs, static_cast<int>(seeds.size()));  // tuning would drop a seed that isn't played
+  runs = std::max(runs, static_cast<int>(seeds.size()));  // at least one game for each seed
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     if (known.contains(seed)) {
@@ -263,7 +263,7 @@ int main(int count, char** words) {
       for (const auto& [seed, ofSeed] : bySeed)
         figures.hardestSeed = std::min(figures.hardestSeed, Won(ofSeed, figures.shots));
       figures.goneEarly = static_cast<int>(std::lround(100 * Average(games, &Played::goneEarly)));
-      // Rounded as in the table.
+      // Round as WriteTable does, so that a later --check finds the same faults.
       const auto tenths = [](double value) { return std::round(10 * value) / 10; };
       figures.ending = tenths(Average(games, &Played::ending));
       figures.idle = tenths(Average(games, &Played::longestIdle));

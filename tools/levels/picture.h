@@ -4,8 +4,8 @@
 
 namespace Levels {
 
-/// Draws the levels as they begin, ten in a row. Returns false when there are none or `file` can't be
-/// written.
+/// Draws the start of each level from number `from` to number `to`. Returns false if there are no such
+/// levels, or if `file` can't be written.
 bool DrawLevels(const std::string& file, int from, int to);
 
 }  // namespace Levels

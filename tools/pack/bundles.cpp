@@ -33,7 +33,7 @@ constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
     {".svg", Use::Picture},
     {"/fonts.tree", Use::Made, PlanFonts},
-    {".sounds", Use::Text, PlanSounds},  // the game reads the events from the text
+    {".sounds", Use::Text, PlanSounds},  // the game also needs the text: it says how to play the sounds
     {".music", Use::Made, PlanMusic},
     {".island", Use::Made, PlanIsland},
     {".models", Use::Made, PlanModels},

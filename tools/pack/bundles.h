@@ -7,7 +7,7 @@ namespace Pack {
 
 struct Stores {
   Store parts;  // single pictures, fonts, sounds
-  Store large;  // what is put together from them; only the newest is kept
+  Store large;  // finished bundles and their texture pages; old ones are deleted
 };
 
 Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mistakes& mistakes);

@@ -132,7 +132,7 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
   if (source.file.ends_with(".csv")) {
     ForEachCharacter(source.bytes, 1, keep);
   } else if (source.file.ends_with(".tree")) {
-    // Read only the values, as players don't see comments. The game's --check reports syntax errors.
+    // Comments aren't shown in the game, so only read the values. The game's --check reports syntax errors.
     if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
       const Engine::Tree tree(source.file, source.bytes);

@@ -26,7 +26,7 @@ class Svg {
   /// The size of the view box.
   Engine::Vec2 Size() const;
   bool Has(const std::string& id) const;
-  /// Draws everything, or only the elements with these ids, the last one on top.
+  /// Draws everything, or only the elements with these ids, in the order of `ids`.
   Pixels Draw(int width, int height, const std::vector<std::string>& ids = {}) const;
 
  private:
@@ -35,7 +35,6 @@ class Svg {
   std::string file;
 };
 
-/// Writes a picture for people to look at.
 void WritePng(const std::string& file, const Pixels& pixels);
 
 }  // namespace Pack

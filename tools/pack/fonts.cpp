@@ -20,7 +20,7 @@ using Engine::PackedGlyph;
 using Engine::PackedPair;
 
 constexpr const char* fontFolder = "/usr/share/fonts/";  // where Debian's packages put them
-constexpr int texelsPerEm = 64;  // round letters stay round up to four times this size
+constexpr int texelsPerEm = 64;                          // letters look smooth up to four times this size
 constexpr int pageWidth = 1024, pageHeight = 2048;
 constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally wide
 
@@ -33,7 +33,7 @@ struct FontPlan {
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
-  std::map<char32_t, std::string> used;  // characters that texts need, and where
+  std::map<char32_t, std::string> used;  // by character: file and line of a text that needs it
   int reach = 0;                         // texels
 };
 

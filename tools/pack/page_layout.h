@@ -14,7 +14,7 @@ class PageLayout {
  public:
   PageLayout(int width, int height) : free{{0, 0, width, height}} {}
 
-  /// Returns nullopt when there is no room for it.
+  /// Finds a free place of this size, and marks it as used. Returns nullopt if the page has no such place.
   std::optional<Place> Take(int width, int height);
   int UsedWidth() const { return usedWidth; }
   int UsedHeight() const { return usedHeight; }

@@ -1,4 +1,4 @@
-// The pictures of a bundle: drawings, described by the pictures.tree beside them.
+// Makes sprites from the drawings of a bundle. A file pictures.tree describes the drawings in its folder:
 //   pixelsPerUnit=80                      for all drawings of the folder; only as its first line
 //   button size=480,192 borders=96,0      size on a screen 1080 wide, edges that are not stretched
 //     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing

@@ -3,7 +3,7 @@
 
 namespace Pack {
 
-/// Throws when it can't be read.
+/// Throws if the file can't be read.
 std::string ReadFile(const std::string& file);
 
 }  // namespace Pack

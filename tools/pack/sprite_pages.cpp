@@ -16,7 +16,7 @@ namespace {
 using Engine::PackedPage;
 using Engine::PackedSprite;
 
-/// A drawn sprite, to be put on a page.
+/// A drawn sprite that needs a place on a texture page.
 struct Sprite {
   std::string name;
   PackedSprite record;
@@ -31,7 +31,7 @@ struct Page {
 };
 
 std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
-  // The largest first, so that no core is still busy with one at the end.
+  // Draw the largest pictures first. If a large one came last, all other cores would have to wait for it.
   std::vector<const Picture*> order;
   for (const Picture& picture : pictures) order.push_back(&picture);
   std::sort(order.begin(), order.end(), [](const Picture* a, const Picture* b) {

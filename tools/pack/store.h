@@ -22,7 +22,7 @@ class Product {
   void Add(std::string path, Engine::AssetKind kind, std::vector<std::byte> data, std::string source = {});
   /// Adds all that another product holds.
   void Add(std::unique_ptr<Engine::BundleFile> part);
-  /// The data must live until the product is written.
+  /// Doesn't copy the data, so the data must live until Write() returns.
   void AddBorrowed(std::string path, Engine::AssetKind kind, Engine::Bytes data, std::string source = {}) {
     writer.Add(std::move(path), std::move(source), kind, data);
   }
@@ -40,7 +40,7 @@ struct Job {
   std::function<void(Product&)> make;
 };
 
-/// A folder of products, each a bundle file named by its key. May be used from any thread.
+/// Keeps the products of jobs as files in a folder. May be used from any thread.
 class Store {
  public:
   explicit Store(std::string folder);

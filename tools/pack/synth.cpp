@@ -15,9 +15,10 @@ namespace {
 constexpr float rate = Engine::Samples::rate;
 constexpr float turn = 2 * std::numbers::pi_v<float>;
 
-/// An instrument is a few partials, each with a share and a time in which it dies away.
+/// One of the sine waves in the sound of an instrument. Its loudness falls to about a third in `fade`
+/// seconds, or never falls if `fade` is 0.
 struct Partial {
-  float pitch, share, fade;  // pitch: multiple of the tone's; fade: seconds until a third is left, 0: never
+  float pitch, share, fade;  // pitch: a multiple of the tone's pitch; share: the loudness at first
 };
 struct Instrument {
   std::string_view name;
@@ -89,7 +90,8 @@ void Sheet::Reverberate(float amount) {
     for (std::size_t length : {1687, 1601, 2053, 2251})
       combs.push_back({std::vector<float>(length + side * 29), 0, 0});
     for (std::size_t length : {556, 341}) blurs.push_back({std::vector<float>(length + side * 17), 0, 0});
-    // The end of a loop still echoes at its beginning. So for loops, a first pass fills the filters.
+    // When a loop starts again, its end still echoes. So a loop passes the filters twice, and only the second
+    // pass is used.
     for (int pass = loop ? 0 : 1; pass < 2; ++pass)
       for (std::size_t i = 0; i < Frames(); ++i) {
         const float in = (dry[i * 2] + dry[i * 2 + 1]) / 2;
@@ -131,7 +133,7 @@ void Play(Sheet& sheet, const Tone& tone) {
   std::array<float, 5> phase{};
   for (std::size_t i = 0; i < frames; ++i) {
     const float t = float(i) / rate;
-    // To sound even, a glide must change the pitch by ratio, not by difference.
+    // A glide sounds steady if the pitch always changes by the same factor, not by the same difference.
     float pitch = tone.from * std::pow(to / tone.from, std::min(t / tone.length, 1.f));
     pitch *= 1 + instrument.vibrato * std::sin(turn * 5.2f * t) * std::min(t * 3, 1.f);
     float value = 0;

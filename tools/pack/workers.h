@@ -1,4 +1,4 @@
-// Runs work on all cores, and collects its mistakes.
+// Runs work on all cores, and collects the mistakes that it finds in the content.
 #pragma once
 #include <functional>
 #include <mutex>

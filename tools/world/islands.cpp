@@ -1,4 +1,4 @@
-// Draws the sheets that show islands.
+// Draws the pictures of islands for ./dev world.
 #include <cstdio>
 
 #include "engine/animate/animator.h"

@@ -1,4 +1,4 @@
-// Draws the sheets that show pets: each family in light, in shadow and small, and each motion as a strip.
+// Draws the pictures of pets for ./dev world: each family in light, in shadow and small, and each motion.
 #include <map>
 
 #include "game/metagame/pets/pet_animation.h"

@@ -23,7 +23,7 @@ struct Order {
 };
 
 struct Sheets {
-  /// Called in a world of its own, with drawing on and the bundle "game" open.
+  /// Called in a new world. The bundle "game" is open, and frames can be drawn.
   using Draw = void (*)(Engine::TestWorld& world, const Order& order);
   Sheets(std::string name, Draw draw);
   static const std::vector<Sheets>& All();

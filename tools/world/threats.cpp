@@ -1,4 +1,4 @@
-// Draws the sheets that show threats.
+// Draws the pictures of threats for ./dev world.
 #include "gallery/threat_show.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "world/sheets.h"
@@ -25,7 +25,7 @@ Engine::Asset<QIV::Metagame::IslandData> ChosenIsland(const Order& order) {
   throw std::runtime_error("there is no island " + order.only);
 }
 
-/// The sheet threats-near shows each theme from close by, threats-far from the camera's resting place.
+/// The sheet threats-near shows each theme from close by, threats-far from where the camera usually is.
 void DrawThreats(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -56,7 +56,7 @@ void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   order.Save("threats-figures", Tiled(figures, 6));
 }
 
-/// The sheet threats-film has a row for each theme, with its arrival and its departure.
+/// The sheet threats-film has a row for each theme. It shows how the threat arrives and leaves.
 void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -75,8 +75,8 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   order.Save("threats-film", Tiled(film, 2 * filmPictures));
 }
 
-/// The sheet NAME-threats shows one theme for each kind of place, from close by and from the camera's resting
-/// place.
+/// The sheet NAME-threats shows a UFO, a kraken and moles on the island NAME, each from close by and from
+/// where the camera usually is.
 void DrawThreatPlaces(Engine::TestWorld&, const Order& order) {
   using enum DailyChallengeThemeId;
   for (const auto& data : IslandShow::All()) {

@@ -152,7 +152,7 @@ static bool IsDangerous(const RackHexField& field) {
       });
 }
 
-/// A shot of the boss's colour defeats him. Any other shot changes his colour to that of the next shot.
+/// A shot of the boss's colour defeats him. Any other shot gives him the colour of the next loaded bubble.
 int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBubble& bubble) const {
   constexpr int defeat = 5000, hit = 1300;
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {

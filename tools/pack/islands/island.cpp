@@ -93,7 +93,7 @@ void Island::Read(const Line& line) {
 
 void Island::ReadUpgrade(const Line& line) {
   Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
-      .Allow({"at turn drop room view focus rarity paint after from"});  // the upgrade's name may be any word
+      .Allow({"at turn drop room view focus rarity paint after from"});  // the upgrade's name isn't checked
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.major = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),

@@ -19,7 +19,8 @@ struct Upgrade {
 };
 
 struct Island {
-  static constexpr float threatRoom = 1.6f;  // least distance of upgrades from the threats; r= changes it
+  /// The least distance between upgrades and threats, unless the island's line `threats` sets r=.
+  static constexpr float threatRoom = 1.6f;
 
   /// Throws "file:line: what is wrong".
   Island(const Source& source, const Bundle& bundle);

@@ -13,14 +13,14 @@ std::string Standing(const Model::Mat4& place);
 void Move(Model::Piece& piece, const Model::Mat4& by);
 
 struct LookText {
-  std::string object;  // start of the line that shows the mesh: "Add/Look"
+  std::string object;  // what the object's line begins with, such as "Add/Look"
   std::string mesh;    // path of the new mesh
   int depth = 1;       // indentation of the object's line, in steps of two blanks
-  bool flies = false;  // moving parts shrink when they come near the camera
+  bool flies = false;  // for flying things, which shrink near the camera
 };
 
-/// Adds the piece's mesh to the product. Returns the template's lines for the object that shows this mesh.
-/// The object must inherit a SkinnedRenderer.
+/// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this
+/// mesh. Its template must have a SkinnedRenderer with materials.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

@@ -12,7 +12,7 @@ using Model::Line;
 bool IsModel(const Line& line) { return line.head == "model"; }
 std::string_view FolderOf(std::string_view file) { return file.substr(0, file.rfind('/')); }
 
-/// The shared kit, and the colours and things of all .models files in the source's folder.
+/// Returns the shared kit, plus what the .models files in the source's folder add to it.
 Model::Kit KitOf(const Source& source, const Content& content) {
   Model::Kit kit(content);
   for (const Bundle& bundle : content.bundles)
@@ -42,7 +42,7 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
   std::string text = model.Word() + " from=" + model.Text("from") + '\n';
   for (const Line& look : model.lines) {
     if (look.head != "look" || look.Word().empty()) look.Fail("\"look\" and the path of an object expected");
-    // Pairs of the model, such as Headwear=Kerchief, replace parts or colours in its looks.
+    // The model's settings apply to all its `look` lines: Headwear=Kerchief replaces their headwear.
     Line group{"group", model.pairs, look.lines, look.file, look.number};
     std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
     Model::Piece piece;

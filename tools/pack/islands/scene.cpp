@@ -37,8 +37,8 @@ std::string List(const std::string& prefix, int count) {
   return '[' + list + ']';
 }
 
-/// Returns the box at which the camera, the icon and the tutorial's finger aim. It holds the look without its
-/// drifting parts, unless the upgrade sets focus=x,y,z,radius.
+/// Returns the box at which the camera, the icon and the tutorial's finger aim. It encloses the upgrade's
+/// model without drifting parts, unless the upgrade sets focus=x,y,z,radius.
 Bounds Focus(const Line& upgrade, const Piece& look) {
   if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
     if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
@@ -61,7 +61,7 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// If the icon has with=[major4 major7/old], returns the scene's line that adds these upgrades to it.
+/// Returns the scene's line that adds other upgrades to the icon, as in with=[major4 major7/old].
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -179,7 +179,7 @@ void Maker::AddText(const std::string& path, const std::string& text, Product& p
               island.head.file + " (" + path + ").tree");
 }
 
-/// A line for each place that the scenery keeps free.
+/// Returns a `room` line for each place where no scenery may be scattered.
 Line Maker::Rooms() const {
   Line rooms;
   const auto add = [&](const Line& line, float radius) {
@@ -211,7 +211,7 @@ void Maker::MakeGround(Product& product) {
           product);
 }
 
-/// Makes flying life or distant scenery, which nothing shades.
+/// Makes the island's flying things or its distant scenery. They get no baked shadows.
 void Maker::MakeLoose(const std::string& part, const Line& lines, bool far, Product& product) {
   Piece piece;
   NewBuilder().Build(Styled(lines.lines), Mat4(1), piece);
@@ -231,7 +231,7 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // `things` defines the colour "tint". Put the style inside it, so that the style can use roof=tint.
+  // `things` defines the colour "tint". The style is inside `things`, so it can use this colour: roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;
@@ -301,7 +301,7 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   AddText(path, text, product);
 }
 
-/// Returns a line for one part of the chest, with the roles that the island's `chest` line sets.
+/// Returns a line for one part of the chest, with the colours and things that the island's `chest` line sets.
 Line Maker::ChestPart(const std::string& thing) const {
   Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
   std::erase_if(part.pairs,

@@ -1,4 +1,4 @@
-// From an island's text to its bundle: the scene NAME, and below NAME/ the meshes and templates of its parts.
+// Makes an island's scene from its text, and the meshes and templates that the scene uses.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

@@ -21,8 +21,8 @@ constexpr std::string_view templateFolder = "islands/";
 struct MachineNeeds {
   std::string_view object, machine, behaviour;
   std::string_view triggers;
-  std::string_view clip, event;  // the clip that the camera shows, and the event that this clip needs
-  bool leavesByItself;           // the camera leaves after the clip, not after a dialog
+  std::string_view clip, event;  // the animation that the camera watches, and the event that it must have
+  bool leavesByItself;           // the camera leaves after the animation, not after a dialog
 };
 constexpr MachineNeeds machineNeeds[] = {
     {"Upgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", true},

@@ -10,16 +10,16 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns " BEHAVIOUR FIELDS", to set fields in a copy of the template `name`. Empty if the template
-  /// doesn't have this behaviour.
+  /// Returns the text " BEHAVIOUR FIELDS", which sets these fields in a copy of the template `name`. Empty if
+  /// the template doesn't have this behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
   /// Returns a text for the keys of jobs. It changes whenever a result of Fill() does.
   std::string Key() const;
 
-  /// Checks that the machines have the triggers and events that the behaviours rely on, and that the camera
-  /// stays long enough for their clips. Throws "file:line: what is wrong".
+  /// Checks that the state machines have the triggers and events that the code needs, and that the camera
+  /// stays until their animations have ended. Throws "file:line: what is wrong".
   void Check() const;
 
  private:

@@ -169,7 +169,8 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
     piece.extras.push_back({.line = Alone(line), .place = copy, .bone = bone, .colour = colour});
 }
 
-/// Copies the ground's triangles that the line would paint, and lifts the copies a little.
+/// Copies a part of the ground in another colour, and lifts the copy a little. The line selects this part
+/// with the keywords of `paint`.
 void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
   if (!ground) line.Fail("there is no ground to cover here");
   constexpr int covered = -1;
@@ -228,8 +229,7 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // Use the default that the outermost thing has for this role. If the default is another role, a caller may
-  // set that one.
+  // Use the default from the kit. It may be the name of another role, which a caller may set.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

@@ -9,18 +9,18 @@ namespace Pack::Model {
 struct Piece {
   /// One copy of a `light`, `shadow`, `object` or `move` line.
   struct Extra {
-    Line line;  // without the lines below it
+    Line line;  // without its child lines
     Mat4 place;
     int bone = 0;     // the bone that moves this copy
     Vec3 colour{1};   // of a light
-    float phase = 0;  // start of the motion, 0 to 1: copies don't move in step
+    float phase = 0;  // where the motion starts, 0 to 1; differs between copies
   };
   Shape shape;
   std::vector<Extra> extras;
   std::vector<Extra> moving;  // moving[0] is bone 1, as bone 0 is the whole model
 };
 
-/// A circle in which nothing is scattered.
+/// A circle on the ground that scattered copies avoid.
 struct Room {
   Vec2 at;
   float radius;
@@ -30,14 +30,14 @@ class Builder {
  public:
   explicit Builder(const Kit& kit) : kit(kit) {}
 
-  bool built = true;                 // `new` blocks are built, or else `old` ones
+  bool built = true;                 // whether to build `new` blocks or `old` ones
   std::map<std::string, int> bones;  // by name; mirrored copies of "arm" move with "armR"
   const Shape* ground = nullptr;     // the surface for lines with `drop` or `cover`
   std::vector<Room> taken;
   bool metOld = false;  // some `old` block was built
 
-  /// Builds a generator, a group or a thing, with all lines below it. A line gives roles to all that it
-  /// builds: after roof=coral the colour, shape or thing "roof" is "coral".
+  /// Builds what a line and its child lines describe. If the line has roof=coral, all of it uses the colour,
+  /// shape or thing "coral" in place of "roof".
   void Build(const Line& line, const Mat4& place, Piece& piece);
   /// Returns the point of the ground directly below `from`.
   std::optional<Vertex> Ground(Vec3 from) const;
@@ -70,13 +70,15 @@ class Builder {
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  std::vector<const Line*> callers;      // lines being built, which may set roles; the outermost first
-  std::vector<const Line*> definitions;  // the things being built, with their default roles
-  int bone = 0;                          // the bone that moves what is being built
+  /// The lines that are being built, the outermost first. Settings such as roof=coral come from them.
+  std::vector<const Line*> callers;
+  /// The things from the kit that are being built. They have the defaults of such settings.
+  std::vector<const Line*> definitions;
+  int bone = 0;  // the bone that moves what is being built
   /// How an upgrade looks before it is built: see `old worn` in content/README.md.
   struct Wear {
     float top;      // parts that are completely above this height are left out
-    float missing;  // fraction of the copies that are left out
+    float missing;  // how many copies are left out: 0.25 is a quarter
     float shake;    // the other parts are tilted by up to this many degrees
     unsigned count = 0;
   };

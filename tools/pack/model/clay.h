@@ -1,4 +1,4 @@
-// Lumps that flow into each other, and the skin over them: lawns, crowns, pets.
+// Makes smooth surfaces from lumps of clay that flow into each other, for lawns, treetops and pets.
 #pragma once
 #include "pack/model/shape.h"
 
@@ -10,7 +10,7 @@ struct Lump {
 
   Form form = Form::Ball;
   Mat4 place{1}, inverse{1};
-  float scale = 1;     // the smallest of its three axes
+  float scale = 1;     // the smallest scale factor in `place`
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rim

@@ -23,9 +23,9 @@ class Kit {
   /// Reads the .kit files of the bundle "game", which all models may use.
   explicit Kit(const Content& content);
 
-  /// Adds the bundle's .kit files. Their things, colours and shapes replace those with the same names.
+  /// Adds all that the bundle's .kit files define. This replaces entries with the same names.
   void AddOwn(const Bundle& bundle);
-  /// Adds the things, colours and shapes of one file. They replace those with the same names.
+  /// Adds all that one file defines. This replaces entries with the same names.
   void Add(const Line& file);
 
   const std::vector<Tone>& Palette() const { return palette; }

@@ -10,10 +10,11 @@ struct Ring {
   float size;
 };
 
-/// Joins copies of a closed section into a skin. Two rings at one place make a sharp edge.
+/// Puts a copy of the cross-section at each ring, and joins the copies to a surface. Two rings at the same
+/// place make a sharp edge.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
-/// Returns a closed outline: an oval for `square` 2, a box with round corners for 8.
+/// Returns a closed outline. With `square` 2 it is an oval, with 8 a box with round corners.
 std::vector<Vec2> Section(int sides, float square, Vec2 radius);
 
 /// Rings along a path, closed with round caps. The `radii` are spread evenly over the points of the path.

@@ -10,7 +10,7 @@ class Figure {
     std::string name;
     int parent = -1;
     Model::Vec3 pivot{0};  // position on the standard pet, before Bend() deforms it
-    int mirror = 0;        // its partner on the other side, or itself
+    int mirror = 0;        // index of the same bone on the other side; a middle bone has its own index
   };
 
   /// `hatLift` raises the bone Hat, so that a hat sits on top of the wool.
@@ -39,7 +39,7 @@ class Figure {
   Model::Line skeleton;
   std::vector<Bone> bones;
   std::vector<Bending> bendings;
-  std::vector<int> anchors;  // for each bone, the one that joins its limb to the body
+  std::vector<int> anchors;  // for each bone, the index of the bone that joins its limb to the body
   Widths headWidths, bodyWidths;
   float headTall, headSquare, headSize, bodyTall, limbs;
   Model::Vec3 neck;

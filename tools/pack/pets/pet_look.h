@@ -43,9 +43,9 @@ class Look {
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
-  /// Returns the pet as a group of lines for Model::Builder. The group also sets the colour of each role.
+  /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
   Line Model() const;
-  /// The places of hat and light on the standard pet, before Figure bends them to fit this pet.
+  /// Where the standard pet has its hat and its hand. Figure::Bent() tells where they are on this pet.
   Model::Vec3 HatPlace() const;
   Model::Vec3 HandPlace() const;
 

@@ -19,14 +19,14 @@ using Model::Line, Model::Shape, Model::Vec3;
 
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
-constexpr float motionMargin = 1.2f;  // the highest jump
+constexpr float motionMargin = 1.2f;  // how far a jump moves a pet out of its mesh's box
 constexpr float leastSky = 0.6f;      // baked shadows are weak, as they don't change when limbs move
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How finely a pet's model is built.
 struct Fineness {
   std::size_t mostTriangles;
-  float cellFactor;  // multiplies `cell` of clay and `detail` of paint
+  float cellFactor;  // multiplies `cell` in `clay` lines and `detail` in `paint` lines
   float error;       // roughly how far simplifying may move a surface
   float paintDetail;
   float sideFactor;  // multiplies the `sides` of round shapes
@@ -86,7 +86,7 @@ void Refine(Line& line, const Fineness& fineness) {
   for (Line& below : line.lines) Refine(below, fineness);
 }
 
-/// What the jobs of all pets share: the parts, and the kits for fine and coarse models.
+/// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
     for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
@@ -108,8 +108,7 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// Turns triangles outward that simplifying has folded over. Otherwise, they would look like parts of the
-/// outline.
+/// Simplify() may turn triangles inside out. Turns them back, as they would look like parts of the outline.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
@@ -163,7 +162,7 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   return whole;
 }
 
-/// Returns the kit's palette, with the gloss and glow that rarity gives the coat.
+/// Returns the kit's palette. The coats of rare pets get more gloss and glow.
 std::vector<Model::Tone> PaletteOf(const Pets::Look& look, const Model::Kit& kit) {
   std::vector<Model::Tone> palette = kit.Palette();
   for (const char* role : {"fur", "second", "wool", "hair", "earfur", "tailfur"}) {
@@ -202,7 +201,7 @@ std::string TemplateOf(const Pets::Look& look, const Pets::Figure& figure, const
   return text;
 }
 
-/// What a pet's job needs. These are copies, as the job runs after PlanPets has returned.
+/// What MakePet needs. These are copies, as MakePet runs after PlanPets has returned.
 struct PetOrder {
   std::shared_ptr<const PetWorkshop> workshop;
   Line line;
@@ -230,7 +229,7 @@ void MakePet(const PetOrder& order, Product& product) {
               order.line.file + '/' + order.line.head + ".tree");
 }
 
-/// Returns a digest of everything that the pet's models depend on, as the key of its job.
+/// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
 std::string KeyOf(const Pets::Look& look, const PetWorkshop& shop) {
   std::string key = shop.fineKit.Key(look.Model()) + shop.parts.Block("skeleton").Written() +
                     look.Part("head")->Written() + look.Part("body")->Written();

@@ -33,7 +33,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
 
   void OpenButtonTapped();
   void StepBack();
-  /// Lays out the innermost menu.
+  /// Shows the current menu, which may be a sub-menu.
   void ShowHUDRoot();
   void NodeTapped(int index);
   void Tint(int index);
@@ -44,7 +44,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> widgetsRoot;
   AdditionalPreferences preferences;
 
-  std::vector<Menu> openMenus;  // from the top level inwards
+  std::vector<Menu> openMenus;  // the root menu first, the current menu last
   std::vector<Engine::Ref<Engine::Button>> nodes;
   bool isPresented = false;
   int openCurrentClicks = 0;

@@ -20,7 +20,7 @@ class MeasuringWidget : public HUDWidget {
   Engine::Ref<Engine::Text> text;
 };
 
-/// The number is green from 30 frames a second, red above 10, otherwise yellow.
+/// Shows the frame rate: yellow up to 10 frames per second, red below 30, green from 30.
 class FpsWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }
@@ -40,7 +40,7 @@ class HeapWidget : public MeasuringWidget {
   static void Describe(Engine::Description<HeapWidget>& d) {
     d.Base<MeasuringWidget>().Operations<&HeapWidget::Trim>();
   }
-  /// Called by a tap: returns free pages to the system.
+  /// Called when the player taps the widget. Returns unused heap memory to the system.
   void Trim();
 
  protected:

@@ -6,13 +6,13 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory). To return to an account, the robot logs in as the person who is connected
-/// with it.
+/// Kept per device (Robot::Memory). An account can be connected with a person in the social network. To
+/// return to the account, the robot logs in as this person.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 
   std::string home;        // the first account of this device
-  std::string homePerson;  // whom `home` is connected with; may be empty
+  std::string homePerson;  // who is connected with `home`; may be empty
   std::string wanted;      // a person, or anyoneElse; empty: the robot is content with its account
   double wantedSince = 0;
 

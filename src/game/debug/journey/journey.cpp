@@ -42,13 +42,14 @@ constexpr std::size_t longestNote = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
 constexpr double longestGuestsTurn = 150;  // seconds
 
-/// Notes crash reports, but doesn't treat them as faults, since the game also reports failed calls.
+/// Writes crash reports into the robot's notes. They don't fail the journey, as the game also sends one when
+/// a network request fails.
 class CrashReportNotes : public Platform::ICrashReports {
  public:
   explicit CrashReportNotes(Robot& robot) : robot(robot) {}
   void Send(std::string_view name, std::string_view reason, const Engine::Stack&) override {
     const std::string line = "crash report: " + std::string(name) + ": " + std::string(reason);
-    Engine::Log::Info(line);  // checks/secrets.cpp searches the log
+    Engine::Log::Info(line);  // so that checks/secrets.cpp looks for secrets in it
     if (!Simulation::Killed()) robot.Note(line.substr(0, longestNote));
   }
 
@@ -134,8 +135,8 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Checks what the game promises to players who never pay (see checks/ledger.h). Skips this after mishaps, as
-/// they slow the player down.
+/// Checks that a player who never pays progresses fast enough (see checks/ledger.h). Skips this after
+/// mishaps, as they slow the player down.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);

@@ -12,14 +12,14 @@ struct JourneyOptions {
   std::int32_t seed = 1;
   std::string goal = "level:3";  // see Goal
   std::string figures = {};      // a file for earnings and spending; needs the goal "end"
-  std::string player = "robot";  // see Handicap::Of
-  /// Names as in MishapDeck. With any of them, a second device sometimes plays, too, with the same backend.
+  std::string player = "robot";  // how well the robot plays: a name for Handicap::Of
+  /// Names for MishapDeck. With mishaps, a second device sometimes plays, too. Both use the same backend.
   std::string mishaps = {};
   bool strayTaps = false;           // the robot also taps anywhere and presses the back key
-  bool killAtEachStep = false;      // of the tutorials
+  bool killAtEachStep = false;      // kills the game at each step of the tutorials
   std::string backend = {};         // the address of ./dev backend; empty: the embedded one
   std::string shots = {};           // a folder for a picture of each screen
-  int width = 1080, height = 1920;  // of those pictures
+  int width = 1080, height = 1920;  // of the pictures in `shots`
   int notch = 0;                    // rows of pixels at the top, outside the safe area
   bool watch = false;               // in a window, at normal speed
   bool log = false;                 // the game's log and the robot's notes go to stderr
@@ -36,7 +36,7 @@ struct JourneyReport {
   std::string fault;  // with details for debugging; empty when the goal was reached
 };
 
-/// The same options give the same journey. Throws when there is no such goal, or no content.
+/// The same options lead to the same journey. Throws if options.goal is unknown, or if there is no content.
 JourneyReport MakeJourney(const JourneyOptions& options);
 
 }  // namespace QIV::Debug

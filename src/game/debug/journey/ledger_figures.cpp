@@ -39,7 +39,7 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
 /// Shows wins, losses and coins as changes since the previous row, but possessions in total.
 void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
                       const LedgerColumn& second) {
-  // The bool is true if the table shows the column as changes.
+  // The bool is true if the column shows changes since the previous row, and false if it shows totals.
   std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};
   for (const auto changes : {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
     for (const LedgerColumn& column : changes) columns.emplace_back(column, true);

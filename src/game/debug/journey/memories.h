@@ -25,9 +25,9 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // profile of the robot that played it last, or noDevice
-  /// The save file from just before the device received another device's progress. If the file is still the
-  /// same at the next start, that progress was not saved, and `lastDevice` becomes noDevice.
+  std::string lastDevice;  // profile of the robot that last played this account, or noDevice
+  /// What the save file contained when the game received another device's progress. If it contains the same
+  /// at the next start, the progress was never saved, and `lastDevice` becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

@@ -9,7 +9,7 @@ namespace {
 struct Card {
   Mishap mishap;
   std::string_view name;
-  int count;  // number of these cards in the deck; 0 for a mishap that is never drawn
+  int count;  // how often the deck has this mishap; 0 if it applies to the whole journey
 };
 constexpr Card cards[] = {
     {Mishap::Offline, "offline", 2},

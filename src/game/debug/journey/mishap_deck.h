@@ -10,7 +10,7 @@
 namespace QIV::Debug {
 
 enum class Mishap {
-  // Drawn from the deck.
+  // These happen at random moments.
   Offline,
   Faults,
   Pause,
@@ -23,7 +23,7 @@ enum class Mishap {
   WrongClock,
   FullDisk,
   OtherAccount,
-  // Traits of a journey, which are never drawn.
+  // These apply to the whole journey.
   LongPresses,
   OfflineLessons,
   SharedAccount,
@@ -36,7 +36,7 @@ class MishapDeck {
   static std::string AllNames();
 
   bool Has(Mishap mishap) const { return chosen.contains(mishap); }
-  /// Empty if the deck holds only traits.
+  /// Chooses the next mishap. Returns nullopt if all chosen mishaps apply to the whole journey.
   std::optional<Mishap> Draw(Engine::Random& random) const;
 
  private:

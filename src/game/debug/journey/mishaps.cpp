@@ -70,8 +70,8 @@ void Mishaps::GameStarts(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
-/// A full disk may lose anything, even a change of account. So the robot forgets what it knew, unless the
-/// game has saved everything since then.
+/// If the disk was full until recently, the game may not have saved its latest progress. So the robot forgets
+/// what it knows of its accounts.
 void Mishaps::GameEnds(Robot& robot) {
   constexpr double secondsUntilAllIsWritten = 300;
   const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
@@ -82,7 +82,8 @@ void Mishaps::GameEnds(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.afterFullDisk = earnings.areUnknown = true;
   });
-  // An account that isn't connected with a person may be lost for good.
+  // The robot can only return to its first account if a person is connected with it. Otherwise, its next
+  // account becomes its home.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
@@ -137,7 +138,7 @@ void Mishaps::StartMishap(Robot& robot) {
     }
     case Mishap::LongPresses:
     case Mishap::OfflineLessons:
-    case Mishap::SharedAccount: return;  // traits are never drawn
+    case Mishap::SharedAccount: return;  // Draw() never returns these
   }
 }
 
@@ -147,8 +148,8 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// Sometimes goes offline when a tutorial step begins. The steps for the first pets may then come late, as
-/// they need the network, but later steps must not.
+/// Sometimes goes offline when a tutorial step begins. Later steps must still come in their levels: see
+/// checks/lessons.cpp.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
@@ -269,8 +270,8 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
   plan.Want(robot, plan.homePerson);
 }
 
-/// Whether to avoid quits and long pauses, as they could end a challenge that the journey's goal needs.
-/// Sometimes false even then.
+/// Whether to avoid quits and long pauses. Usually true during a challenge that the journey's goal needs, as
+/// they could end the challenge.
 bool Mishaps::ProtectsChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();

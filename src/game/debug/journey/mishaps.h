@@ -11,13 +11,13 @@ class Mishaps {
   Mishaps(std::int32_t seed, std::string_view names);
   bool Any() const { return deck.has_value(); }
 
-  /// Decides what kind of player the robot is, before its first start.
+  /// Decides what kind of player the robot is. Called before the journey begins.
   void Meets(Robot& robot);
   /// Called before the second device's turn. Its player may want to play the first device's account.
   void TakesTurn(Robot& second, Robot& first);
-  /// Called at each start. Repairs the services, but leaves network and disk as they were.
+  /// Called when the game starts. Repairs the services, but leaves network and disk as they were.
   void GameStarts(Robot& robot);
-  /// Called at each end of the game, even after a kill.
+  /// Called when the game ends, even if it was killed.
   void GameEnds(Robot& robot);
   /// Called before each frame. May kill the game, at once or some writes later: see Simulation::Killed.
   void Step(Robot& robot, double seconds);

@@ -99,7 +99,7 @@ void Robot::GameStarts(int number) {
   for (auto& [id, known] : accounts)
     if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
       known.lastDevice = KnownAccount::noDevice;
-  // Forget what the robot saw during a change of account: a kill may have undone the change.
+  // Forget what the robot saw during a change of account. If the game was killed, the change may be undone.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();
@@ -130,7 +130,7 @@ void Robot::ForgetAccount() {
   ofNobody = {};
 }
 
-/// While the game loads, the robot goes on with the account of the last start.
+/// While the game loads, the robot goes on with the account that it played before.
 void Robot::WatchAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();

@@ -21,8 +21,8 @@ class Robot {
 
   // ---- For rules and checks
 
-  /// Taps the target as soon as it stands still, and follows no rule meanwhile. Returns false if no finger
-  /// can reach it. Names are as in engine/app/tap_targets.h.
+  /// Makes the robot wait until the target stands still, and then tap it. Returns false if no finger can
+  /// reach the target. engine/app/tap_targets.h explains the names.
   bool Tap(std::string_view name);
   /// Holds a finger on the pixel for the given time.
   void Press(Engine::Vec2 pixel, double seconds, std::string_view what);
@@ -31,7 +31,7 @@ class Robot {
   /// Pauses the game for the given time, for example until a life is back.
   void GoAway(double seconds, const std::function<void()>& meanwhile = {});
 
-  /// Draws from the robot's own generator, never from the game's.
+  /// Returns true with this probability. Uses the robot's own random numbers, not the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
   /// What a rule or check remembers for this device, even after a restart.
@@ -39,27 +39,26 @@ class Robot {
   T& Memory() {
     return memories.Of<T>();
   }
-  /// What is known of the current account, from all devices. Blank while the game changes accounts, or has
-  /// yet to learn what another device has done.
+  /// What rules and checks remember for the current account, on all devices. Blank while the game changes the
+  /// account, or until it has loaded the progress from another device.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
   /// Empty while OfAccount is blank.
   const std::string& AccountId() const { return account.id; }
-  /// Seconds of frame time, over all starts of this device.
+  /// Seconds of frame time on this device, including earlier runs of the game.
   double Time() const { return time; }
-  /// The number of this device's latest start. The starts of all devices are numbered together. 0 before the
-  /// first start.
+  /// Grows with each start of the game on this device, but may skip numbers. 0 before the first start.
   int Starts() const { return starts; }
-  /// How often it has pressed the screen or the back key.
+  /// How often the robot has pressed the screen or the back key.
   int Presses() const { return presses; }
-  /// Where its finger is down.
+  /// Where the robot's finger touches the screen, if it does.
   std::optional<Engine::Vec2> Finger() const { return fingerDown; }
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { stalled = 0; }
-  /// Marks a bad moment for the game to end, such as a win or a purchase: mishaps prefer these.
+  /// Call this when a mishap could do harm, for example at a purchase. Makes a mishap more likely.
   void NoteDelicateMoment() { delicate = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
@@ -75,7 +74,7 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, unless the hand is busy. Without `errands`, skips errands and shots.
+  /// Follows the first rule that fits, if the robot isn't busy. `errands` also allows errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
   /// Calls `change` with the memories of each account that was last played on this device.

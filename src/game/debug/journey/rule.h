@@ -32,8 +32,8 @@ struct Rule {
   const Follow follow;
 };
 
-/// Fits while the top screen is open, is of exactly this class, and isn't covered by the loading screen or
-/// the spinner.
+/// A rule for one class of screens, without its derived classes. It fits while such a screen is on top, and
+/// neither the loading screen nor the spinner covers it.
 template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)
@@ -62,7 +62,7 @@ struct Check {
 struct Goal {
   using Reached = std::function<bool(Robot&, int number)>;
   Goal(std::string name, bool takesNumber, Reached reached);
-  /// If the text names no goal, it throws and lists them.
+  /// Throws if the text names no goal. The error lists all goals.
   static std::function<bool(Robot&)> Parse(const std::string& text);
 
   const std::string name;

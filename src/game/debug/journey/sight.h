@@ -27,7 +27,7 @@ Gameplay::GameplayService* Level();
 // Whether these dialogs are open:
 /// Opened by the back key on a main screen.
 bool AsksWhetherToQuit();
-/// Warns that a login leads to another account's game, or a new one.
+/// Warns that the login opens the game of another account, or a new game.
 bool AsksWhetherToStartOver();
 /// Opened by a tap on a locked pet. Its button starts the next level, even if that skips tutorial steps.
 bool OffersLevelForAPet();

@@ -1,4 +1,4 @@
-// Kills the game twice at each step of the tutorials: once while the step waits, once while it shows.
+// Kills the game twice at each step of the tutorials: before the step is shown, and while it is shown.
 #pragma once
 #include "game/debug/journey/robot.h"
 

@@ -1,5 +1,4 @@
-// A restless hand between the right taps: it taps anywhere, taps twice, and presses the back key, also while
-// screens open and close.
+// Makes the robot tap in random places, tap twice and press the back key, even while screens open and close.
 #pragma once
 #include "game/debug/journey/robot.h"
 

@@ -6,7 +6,7 @@
 namespace QIV::Debug::Wares {
 
 struct Ware {
-  std::string name;  // of its line on the order board, or of its tile in the pet shop
+  std::string name;  // of the object that shows it on the order board or in the pet shop
   int price = 0;
   int level = 0;  // from which a pet is for sale
 };

@@ -38,7 +38,7 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // Ignore a failure while no challenge runs: it may come from a wrong clock, and is then taken back.
+  // Ignore a failure while no challenge runs: if a wrong clock has caused it, the game undoes it later.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -49,7 +49,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that missed the end of a challenge keeps its older record of it.
     if (!running || running->Id != now.Id) return;
-    // After a full disk, the device may have forgotten a loss, but the backend has not.
+    // If the disk was full, the device may not know that the challenge was lost, but the backend does.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
     if (!isForgottenLoss)
       return robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
@@ -71,8 +71,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. Doesn't count a reward that was claimed before a full disk, as the balances
-/// already include it.
+/// Remembers an offered reward. If the disk was full, the robot has started to count anew. It then leaves out
+/// rewards that are already claimed, as the balances include them.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -87,7 +87,7 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // Also remember a reward that still waits: after a full disk, the robot may not know it.
+  // Also remember the reward that waits to be claimed. If the disk was full, the robot has forgotten it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {

@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 /// Kept per account (Robot::OfAccount).
 struct ChallengesSeen {
-  /// The progress when the robot last looked. A frame in which the game is killed doesn't count.
+  /// The last progress seen. Not updated when the game is killed, as the newest progress may not be saved.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.

@@ -43,8 +43,8 @@ const GroupPayload* GroupInMessages() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// Counts the rewards of a finished group. Rewards above the last known total are unsure, as others may have
-/// added items.
+/// Counts the rewards of a finished group. It may have reached more rewards than the robot knows, as other
+/// players may have added items.
 void CountFinish(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
   auto& earnings = robot.OfAccount<Earnings>();
@@ -80,7 +80,7 @@ void LookAtGroup(Robot& robot) {
   for (const auto& other : payload->participants) group.total += other.collectedItems;
   for (const int index : payload->collectedRewards) {
     if (!group.counted.insert(index).second) continue;
-    if (index >= std::ssize(group.rewards)) continue;  // unknown, as the event was already over
+    if (index >= std::ssize(group.rewards)) continue;  // the event ended before the robot saw its rewards
     const auto& reward = group.rewards[static_cast<std::size_t>(index)];
     robot.Note("has claimed " + reward.itemId);
     robot.NoteProgress();

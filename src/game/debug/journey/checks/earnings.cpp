@@ -63,7 +63,8 @@ Earnings::Amounts PayOfLastWin() {
 
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// Starts to count an account's earnings. The account's first balances may already include the link reward.
+/// Starts to count an account's earnings. A new account must have the usual coins and gems. It may also have
+/// the reward for connecting with friends.
 void OpenPurse(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();
@@ -76,7 +77,7 @@ void OpenPurse(Robot& robot, Earnings& earnings) {
   if (!earnings.Explain(owned, /*levelsWon=*/0))
     robot.Fail("a new account begins with " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems");
-  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // not due before the player connects
+  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // due when the player connects with friends
 }
 
 const Check earningsCheck("earnings", [](Robot& robot) {

@@ -19,21 +19,21 @@ struct Earnings {
     }
     friend bool operator==(const Amounts&, const Amounts&) = default;
   };
-  std::optional<Amounts> first{};   // balances of the new account, or after a full disk
-  std::map<int, Amounts> levels{};  // by level number, so a level won again after a kill counts once
+  std::optional<Amounts> first{};   // balances when counting began
+  std::map<int, Amounts> levels{};  // by level number, so a level that is won again counts once
   /// What was collected, minus what was spent. purchases.cpp counts purchases of items and coins.
   Amounts other{};
-  Amounts linkReward{};  // for connecting with friends; paid once, or not at all if a mishap loses it
+  Amounts linkReward{};  // for connecting with friends; paid once at most
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
-  bool afterFullDisk = false;     // counting began after a full disk, not with the account
-  bool areUnknown = false;        // a full disk may have lost earnings, so counting must start anew
+  bool afterFullDisk = false;     // the disk was full once, so earlier earnings aren't counted
+  bool areUnknown = false;        // earnings may not have been saved to the full disk: count anew
   /// The item that was bought last, until some of its contents have arrived.
   struct {
     std::string itemId;
-    int owned = 0;  // how much of its contents the player had when last seen
+    int owned = 0;  // how many of the item's contents the player had in the last frame
   } awaited{};
-  std::vector<Amounts> unsure{};  // may or may not be in the balances, for example after a kill
+  std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);

@@ -16,7 +16,7 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// What was built when the robot last looked. A frame in which the game is killed doesn't count.
+/// How much the player has built. Not updated when the game is killed, as the last upgrade may not be saved.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;
@@ -49,8 +49,8 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  // No fault in two cases: a kill during a change of account, and a full disk, after which the backend's copy
-  // may replace what was built.
+  // No fault in two cases: if the game is killed while it changes the account, or if the disk was full. Then
+  // the backend's older copy may have replaced what was built.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));

@@ -1,5 +1,4 @@
-// What the thrifty player has earned and spent, level by level and day by day, and what we promise that
-// player.
+// Records what a player who never pays earns and spends, and checks that this player progresses fast enough.
 #pragma once
 #include <string>
 #include <vector>
@@ -11,7 +10,7 @@ struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
   static constexpr int winsThatBuySomething = 3;
 
-  /// Sums since the first start. What is earned and spent is counted in coins.
+  /// Sums since the journey began. What is earned and spent is counted in coins.
   struct Standing {
     int day = 1, mainWins = 0, challengeWins = 0, eventWins = 0, losses = 0;
     int fromLevels = 0, fromPets = 0, fromChallenges = 0, fromChests = 0;
@@ -34,7 +33,8 @@ struct Ledger {
 
   Wins Today() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each broken promise. Call this at the end of the journey.
+  /// Returns a line for each limit that the player has missed, such as the first chest by level 12. Call this
+  /// at the end of the journey.
   std::string BrokenPromises() const;
 };
 

@@ -1,5 +1,4 @@
-// Checks that each tutorial step for a level (a lesson) comes in that level, unless the player was offline,
-// or came from the dialog that a locked pet opens.
+// Checks that the player gets each lesson in its level. A lesson is a tutorial step for a certain level.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"
@@ -17,7 +16,7 @@ namespace {
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
   bool isNew = true;
-  bool isExcused = false;  // something since the last win may have prevented a lesson
+  bool isExcused = false;  // the player may miss the next lesson, for example when offline
   int checkedLevels = 0;
 };
 
@@ -29,7 +28,7 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // After a full disk, the robot may have forgotten a lesson that was already given in this level.
+  // If the disk was full, the robot has forgotten which lessons were given (see Mishaps::GameEnds).
   if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();

@@ -37,7 +37,7 @@ void MeetAccount(Robot& robot, LevelsWon& won) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const bool isNew = std::exchange(won.isNew, false);
   if (robot.OfAccount<Earnings>().afterFullDisk) {
-    // The backend may know of wins that the full disk has lost.
+    // The backend may know of wins that the game couldn't save to the full disk.
     won.reached = std::max(won.reached, level);
     if (isNew) won.shown = level;
   } else if (isNew && level > 0) {

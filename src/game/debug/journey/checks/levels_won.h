@@ -3,10 +3,11 @@
 
 namespace QIV::Debug {
 
-/// Kept per account (Robot::OfAccount). A kill between last shot and result may or may not undo a win.
+/// Kept per account (Robot::OfAccount). If the game is killed before it shows the result of a won level, the
+/// win may be lost.
 struct LevelsWon {
-  int shown = 0;    // the highest whose result the player has seen
-  int reached = 0;  // the highest whose goal the player has reached
+  int shown = 0;    // the highest level whose result the player has seen
+  int reached = 0;  // the highest level whose goal the player has reached
   int tries = 0;    // at the level after `shown`
   bool isNew = true;
 };

@@ -83,8 +83,8 @@ void MeasureHeap(Robot& robot) {
 
 const Check memoryCheck("memory", MeasureHeap);
 
-/// Reached after `number` hours of play, over all starts. After the last level, the message that no level is
-/// left counts as progress.
+/// Reached after `number` hours of play, even if the game was restarted in between. After the last level, the
+/// message that no level is left counts as progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::OpenTopScreen())) robot.NoteProgress();

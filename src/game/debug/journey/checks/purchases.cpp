@@ -69,7 +69,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  // If the backend's answer comes too late, the player may not have to pay for a continue or a refill.
+  // An interrupted order for a continue or a refill isn't always carried out, and then costs nothing.
   const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
   const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
   if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");

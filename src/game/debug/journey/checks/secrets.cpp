@@ -13,10 +13,10 @@ namespace QIV::Debug {
 namespace {
 namespace Files = Engine::Files;
 using SecretsByName = std::map<std::string, std::string>;
-constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, and would be found by chance
+constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, not secrets
 
 struct SecretSearch {
-  int start = 0;  // Robot::Starts at the last search
+  int start = 0;  // the value of Robot::Starts() at the last search
 };
 
 SecretsByName KnownSecrets() {
@@ -39,7 +39,7 @@ bool HoldsSecret(std::string_view bytes, std::string_view secret) {
   return false;
 }
 
-/// Runs once per start. Also searches the log of the previous start.
+/// Runs once per start of the game. Also searches the log of the previous run.
 void SearchForSecrets(Robot& robot) {
   if (!Sight::GameIsLoaded() ||
       std::exchange(robot.Memory<SecretSearch>().start, robot.Starts()) == robot.Starts())

@@ -25,7 +25,7 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
          robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-// Named so that it comes before the other errands of the island screen.
+// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
   return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
          robot.Tap("MetagameUI/Settings");
@@ -46,7 +46,7 @@ struct LoginWindow {
   Platform::Prompts::Id answered = 0;
 };
 
-// Named so that it comes before the rule for any prompt.
+// Rules are sorted by name, so this one comes before the rule "prompt", which is for all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))

@@ -16,8 +16,8 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Returns the name of an affordable line of the order board, or an empty one. When no level is left to earn
-/// coins in, the robot pays what is missing with gems.
+/// Returns the name of an order that the player can afford, or an empty text. When all levels are won,
+/// returns any order, as the robot then pays with gems.
 std::string WantedOrder() {
   const Backend::UserService& user = Backend::UserService::Instance();
   for (const Wares::Ware& order : Wares::Orders())
@@ -46,7 +46,7 @@ const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
 const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
   constexpr float chanceOfBuying = 0.85f;
   const std::string order = WantedOrder();
-  // A line that is out of sight waits until those above it are bought.
+  // Tap() fails if the player would have to scroll to this order. The robot then buys it later.
   if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
     return robot.NoteDelicateMoment();
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");

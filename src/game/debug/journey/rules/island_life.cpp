@@ -50,7 +50,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
 }
 
-// Named so that it comes before the errands of the island screen.
+// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
@@ -83,7 +83,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
 });
 
 struct PetCoins {
-  int listeningSinceStart = 0;  // as in Robot::Starts
+  int listeningSinceStart = 0;  // a value of Robot::Starts()
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;

@@ -16,9 +16,9 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account: another account may still be in the tutorial, where the robot can't give up.
+/// Kept per account (Robot::OfAccount).
 struct BadDay {
-  int start = 0;  // Robot::Starts on that day; a new start ends the bad day
+  int start = 0;  // value of Robot::Starts() on that day; the next start of the game ends the bad day
   int levelsToGiveUp = 0;
 };
 
@@ -32,7 +32,7 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// Named so that they come before the other rules of their ranks.
+// Rules of the same rank are sorted by name, so "A bad day" and "Give up" come first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))

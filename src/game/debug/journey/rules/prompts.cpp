@@ -1,5 +1,5 @@
-// The windows of the embedded services: the robot takes any of their buttons, and watches an ad to its end.
-// Now and then it logs in as another person, which leads to the conflicts of accounts.
+// How the robot answers the windows of the embedded services, such as the store: it taps a random button.
+// Sometimes it logs in as another person, so that the game asks which account to keep.
 #include "game/debug/journey/rule.h"
 #include "platform/prompt.h"
 

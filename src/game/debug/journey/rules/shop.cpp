@@ -43,7 +43,7 @@ void LeaveBy(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// Named so that it comes before the other errands of the island screen.
+// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
@@ -77,7 +77,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free ones
-  // When no level is left, only the shop brings coins for the islands.
+  // When all levels are won, the robot needs gems to pay for upgrades.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
   if (!robot.Chance(0.3f) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))
@@ -123,7 +123,7 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 
 // ---- what it all costs and brings
 
-/// A pet is paid for once, when the inventory first holds it, and never lost. Mythic pets come with offers.
+/// Counts the price of each new pet, and checks that no pet is lost. Mythic pets have no price in coins.
 void CountPets(Robot& robot) {
   auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())

@@ -14,8 +14,8 @@ static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& 
   return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
 });
 
-/// Taps Play even when the robot does no errands: a check may wait for an order, which is only granted after
-/// a tap on Play.
+/// Taps Play after 20 seconds, even if the robot does no errands. The game only grants open orders of the
+/// store after this tap.
 static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
   constexpr double patience = 20;  // seconds
   return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");

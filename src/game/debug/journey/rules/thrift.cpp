@@ -1,4 +1,4 @@
-// The thrifty player. These rules are named so that they come before the others of their rank.
+// The rules of the thrifty player. Rules are sorted by name, so these have names with "A" to come early.
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
@@ -60,7 +60,7 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// A pet in danger doesn't eat. If it is the island's only pet, the Feed button leads to an earlier island.
+/// Returns false if the island's only pet is threatened, as it doesn't eat then.
 bool WouldPetsEat(const Metagame::IslandService& island) {
   const auto* threats = Metagame::IIslandThreats::Find();
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
