@@ -20,8 +20,7 @@ namespace QIV::Gameplay {
 
 /// A finger above the launcher aims at the point that it touches. A finger that pulls below the launcher aims
 /// the opposite way, as with a slingshot. A tap below shoots nothing, since it may mean the basket or the
-/// pet. A finger that moves to the other side of the launcher stops aiming. The same launcher serves all
-/// levels.
+/// pet. A finger that moves to the other side of the launcher stops aiming. All levels share one Launcher.
 class Launcher : public Vexo::SceneBehaviour,
                  public ILauncher,
                  public ILauncherForCharger,
