@@ -8,7 +8,7 @@ using Engine::Vec2, Engine::Vec3;
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds; if the finger came down before the launcher was ready
+constexpr double longestTap = 0.2;         // seconds until an early finger aims if it doesn't move
 constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
@@ -64,8 +64,8 @@ void AimingTouch::End() {
   early.reset();
 }
 
-/// `fingersDown` doesn't include the tutorial's finger, so a count of 0 doesn't mean that this finger was
-/// lifted. During a pause, it is treated as lifted, too.
+/// `fingersDown` doesn't count the animated finger of a tutorial, whose number is negative. That finger only
+/// counts as lifted during a pause.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
   return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
 }
@@ -101,12 +101,12 @@ void AimingTouch::EarlyHasBegun() {
 
 void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // If the player hasn't touched the open UI screen, the next tap can't be the second half of a double tap.
+  // Once the player has touched the open screen, the timer runs until shortly after it has closed.
   if (touchedAt || afterScreen.Running()) afterScreen.Restart();
 }
 
 void AimingTouch::BannerHasGone() {
-  // A player who has tapped the banner away knows that it is gone, and means the next tap.
+  // If the player has tapped the banner away, the next tap is meant for the launcher.
   if (!afterScreen.Running()) afterBanner.Start();
 }
 

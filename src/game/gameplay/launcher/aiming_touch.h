@@ -13,7 +13,7 @@ class AimingTouch {
   enum class State { Idle, Aiming, OnSwapButton };
   enum class Answer { Nothing, Aim, Shoot, LoadBubble, Cancel };
   struct Finger {
-    int number = 0;      // negative for the tutorial's, which isn't a touch
+    int number = 0;      // negative for the animated finger of a tutorial
     Engine::Vec3 at{0};  // in the world
     bool onHud = false;
     bool onSwapButton = false;  // or on a waiting bubble beside it
@@ -31,7 +31,7 @@ class AimingTouch {
   void Cancel();
   /// Call this when the launcher is disabled or cleared.
   void End();
-  /// Whether the finger is gone without a call of Lifted, as happens during a pause or while bubbles move.
+  /// Whether the finger was lifted unnoticed, as happens during a pause or while bubbles move.
   bool WasLiftedUnseen(int fingersDown, bool isPaused) const;
 
   // ---- a finger that comes down while the launcher can't be used

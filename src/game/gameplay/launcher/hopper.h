@@ -122,8 +122,8 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
 
   int currentIndex = 0;  // bubbles handed out
   int countDownValueForLevelEnd = 0;
-  std::vector<BubbleData*> stackedBubbles;  // given back
-  std::deque<BubbleData> ownBubbleData;     // of bubbles that the level's list lacks
+  std::vector<BubbleData*> stackedBubbles;  // returned by the launcher
+  std::deque<BubbleData> ownBubbleData;     // for bubbles that aren't in the level's list
   std::size_t ownBubbleDataInUse = 0;
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;
   int toBeAdded = 0, spawned = 0, arrived = 0;  // of the bubbles being added now

@@ -10,8 +10,8 @@ namespace QIV::Gameplay {
 
 class BubbleColorTypeConverter;
 
-/// A colour that was drawn gets less likely, so that no colour comes too often in a row. There is one asset
-/// for each number of colours in a level.
+/// A colour that was drawn gets less likely, so that no colour comes too often in a row. Levels with four,
+/// five and six colours use different assets.
 class HopperBubbleProbabilities : public Engine::Resource, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<HopperBubbleProbabilities>& d) {
@@ -22,8 +22,7 @@ class HopperBubbleProbabilities : public Engine::Resource, public IGameplayCompo
   void Initialize(const BubbleColorTypeConverter& converter);
   void Clear() override { converter = nullptr; }
 
-  /// Returns the same kind of bubble in a random colour. If the colour of `type` has left the rack, this draw
-  /// leaves it out.
+  /// Returns the same kind of bubble in a random colour. Avoids the old colour if it has left the rack.
   BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type, const std::vector<BubbleColor>& onRack,
                                                  BubbleColor fallbackColor);
   void ReduceProbability(BubbleType type) { ReduceProbability(type, probabilityReduction); }

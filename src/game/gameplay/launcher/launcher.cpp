@@ -126,8 +126,8 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that began on the swap button doesn't aim while it is there, except in a pull, which aims from
-  // below the launcher. Other touches may cross the button.
+  // A touch that began on the swap button can't aim while it is on the button, unless it is already pulling
+  // below the launcher.
   const bool pulling =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
@@ -415,7 +415,7 @@ void Launcher::Update() {
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 
-/// Also notices a finger that comes down during a turn, when gestures are paused.
+/// Follows a finger even while gestures are paused, so that it can aim as soon as the turn is over.
 void Launcher::FollowFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
@@ -472,8 +472,8 @@ bool Launcher::AskForSacrifice() {
 
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    // A finger that is already down was aiming the previous bubble. A quick tap that follows is taken to mean
-    // that bubble, too, unless the player has just tapped the button of the special bubble.
+    // Ignores the current touch, which was meant for the previous bubble. Also ignores a quick tap after it,
+    // unless the player has just tapped the special bubble's button.
     UserInputCancel();
     if (!options.isTapped) touch.SpecialBubbleHasCome();
     touch.ForgetEarly();

@@ -20,7 +20,7 @@ namespace QIV::Gameplay {
 
 /// A finger above the launcher aims at the point that it touches. A finger that pulls below the launcher aims
 /// the opposite way, as with a slingshot. A tap below shoots nothing, since it may mean the basket or the
-/// pet. A touch can't change sides. The same launcher serves all levels.
+/// pet. A finger that moves to the other side of the launcher stops aiming. All levels share one Launcher.
 class Launcher : public Vexo::SceneBehaviour,
                  public ILauncher,
                  public ILauncherForCharger,
@@ -173,8 +173,10 @@ class Launcher : public Vexo::SceneBehaviour,
   ITriggerPreGameBoostAction* pregameBoost = nullptr;
   IGameplayUIForLauncher* gameplayUI = nullptr;
 
-  LauncherState launcherState = LauncherState::Uninitalized;                 // stays Idle during a touch
-  InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the gesture's first side
+  // Only Uninitalized, Idle or Disabled. During a touch, CurrentState() returns the other states.
+  LauncherState launcherState = LauncherState::Uninitalized;
+  // The finger's first valid position in a gesture: above the launcher (Top) or below it (Bottom).
+  InputPositionState inputStartPositionState = InputPositionState::Invalid;
   InputPositionState lastInputState = InputPositionState::Invalid;
   AimingTouch touch;
   const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting bubbles, or null

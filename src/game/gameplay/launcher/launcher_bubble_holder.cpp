@@ -13,7 +13,7 @@ ENGINE_REGISTER(LauncherBubbleHolder);
 
 namespace {
 constexpr float reachOfBubble = 1.1f;   // units: a touch this close to a bubble selects it
-constexpr float reachToArrows = -0.8f;  // a touch further below means the swap button
+constexpr float reachToArrows = -0.8f;  // a touch this far below a bubble means the swap button
 }  // namespace
 
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
@@ -46,7 +46,8 @@ void LauncherBubbleHolder::Clear() {
   currentState = States::Uninitialized;
   StopRoutines();
   launchDelay.Restart();
-  for (LauncherBubbleSlot& slot : slots) slot.Clear();  // unused ones may still be in the other layout
+  // Includes unused slots, which may still be in the layout for four slots.
+  for (LauncherBubbleSlot& slot : slots) slot.Clear();
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
   seen.clear();
@@ -149,12 +150,11 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Moves bubbles forward into empty slots and adds new ones at the back. Each recursive call ends with a
-/// check that replaces bubbles whose colour has left the rack. A replacement may have such a colour, too, but
-/// repeated checks make that unlikely.
+/// Moves bubbles forward into empty slots and adds new ones at the back. Then replaces bubbles whose colour
+/// has left the rack. The new colour may have left it, too, but each recursive call checks again.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
-  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // an empty first slot is still filled
+  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
   const auto i = static_cast<std::size_t>(startingFromSlot);
   if (i + 1 == UsedSlots()) {
     FillSlot(slots[i]);
@@ -240,9 +240,9 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // the slot stays visible until its bubble moves
+    ChangeBubbles(/*reverse=*/false);  // MoveBubbles hides the slot later
   --additionalSpecialBubbleSlot;
-  restartExchangeDurationOnReloading = true;  // so that the others close the gap
+  restartExchangeDurationOnReloading = true;  // lets the bubbles glide to their new slots
 }
 
 void LauncherBubbleHolder::ShowAllSlots(bool show) {

@@ -10,8 +10,8 @@
 
 namespace QIV::Gameplay::LauncherComponents {
 
-/// Two slots, and up to three more by boosts and special bubbles. After a shot the others move forward and a
-/// new one comes from the hopper.
+/// Has two slots, and up to three more from boosts and special bubbles. After a shot, the remaining bubbles
+/// move forward, and a new one comes from the hopper.
 class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayComponent {
  public:
   enum class States {
@@ -50,8 +50,8 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   LauncherBubbleSlot& FirstSlot() { return slots.front(); }
   const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
 
-  /// Returns the waiting bubble that a touch at `point` means, or null. Just after the bubbles have moved,
-  /// that is the one the player saw there before.
+  /// Returns the waiting bubble at `point`, or null. Just after the bubbles have moved, returns the bubble
+  /// that the player saw there before.
   const ILaunchableBubble* WaitingBubbleAt(Engine::Vec3 point) const;
   /// Also returns 0 if the bubble has left the launcher.
   std::size_t SlotOf(const ILaunchableBubble* bubble) const;
@@ -96,7 +96,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   Engine::Ref<Engine::SceneObject> hopperLocation;
   Vexo::DurationGamePlay exchangeDuration{0.25f};
   Engine::Curve exchangeAnimationCurve{{{0, 0}, {1, 1}}};
-  float bubbleRearrangementSpeed = 1;  // 1 / seconds for a change of layout
+  float bubbleRearrangementSpeed = 1;  // layout changes per second
 
   IHopperForLauncher* hopper = nullptr;
   const IAvailableBubblesOnRackCheck* rack = nullptr;

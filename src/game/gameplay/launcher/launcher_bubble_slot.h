@@ -34,8 +34,7 @@ class LauncherBubbleSlot : public IGameplayComponent {
   void HandleBubbleReplace();
   Engine::Vec3 BubblePosition() const { return bubblePosition; }
   Engine::Vec3 TargetPosition() const;
-  /// Moves the slot between its two layouts. On the way to the alternative layout, the slot's bubble moves
-  /// with it. On the way back, Update moves the bubble.
+  /// Moves the slot to its alternative position or back. `part` is the fraction of the way.
   void PlaceBetween(float part, bool towardsAlternative);
   Engine::SceneObject* Anchor() const { return bubbleTransform.Get(); }
 

@@ -24,7 +24,7 @@ class LauncherBlast : public Vexo::SceneBehaviour {
   ContainerForILauncher launcher;
   Engine::Ref<Engine::ParticleSystem> launcherBlastEffect;
   Engine::Ref<Engine::SceneObject> bulb;
-  Engine::Vec3 squeezed{1};  // its scale when the bubble leaves
+  Engine::Vec3 squeezed{1};  // the bulb's scale when the bubble leaves
 };
 
 class LauncherEffectOnAim : public Vexo::SceneBehaviour {
@@ -43,7 +43,7 @@ class LauncherEffectOnAim : public Vexo::SceneBehaviour {
   ContainerForILauncher launcher;
 };
 
-/// Turns effects the way the player aims; they spring upright when the aim is over.
+/// Turns effects in the direction of the aim. They spring upright when the player stops aiming.
 class LauncherPFXAnchorRotator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherPFXAnchorRotator>& d) {

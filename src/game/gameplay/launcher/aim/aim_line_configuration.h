@@ -14,13 +14,13 @@ class AimLineConfiguration : public Engine::Resource {
   };
   static void Describe(Engine::Description<AimLineConfiguration>& d);
 
-  /// Copies the materials, because play changes their colour.
+  /// Copies the materials, because their colour changes during a level.
   void Init() {
     cachedSetup = setup;
     for (AimLineSetup& entry : cachedSetup)
       if (entry.materialToUse) entry.materialToUse = entry.materialToUse->Clone();
   }
-  /// Returns null if there is neither an entry for the type nor one for all others.
+  /// Returns null if no entry fits the type.
   Engine::Asset<Engine::Material> MaterialFor(BubbleType type) const {
     for (BubbleType wanted : {type, BubbleType::None})
       for (const AimLineSetup& entry : cachedSetup)

@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Sets the aim line's colour in its current material. Content names the material's property.
+/// Sets the aim line's colour in its current material.
 class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
  public:
   static void Describe(Engine::Description<LineRendererBaseColorUpdater>& d) {
@@ -20,7 +20,7 @@ class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
 
 namespace com::kvib::qiv::view {
 
-/// Shows sparks where the line bounces; the last piece fades out instead.
+/// Shows a piece of the aim line. It ends in sparks where the line bounces, and the last piece fades out.
 class AimLineSegmentView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineSegmentView>& d);

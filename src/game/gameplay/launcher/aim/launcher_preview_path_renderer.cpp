@@ -91,7 +91,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   }
   Ending end = EndOf(hit, from, direction);
   const Vec2 centre = from + direction * hit.distance;
-  // Only the line ends at the border, not the path of the shot.
+  // The line may end at this height, although the shot flies on.
   const float heightBorder = HeightBorder();
   const bool endsAtBorder = !extended && !afterBounce && centre.y >= heightBorder && direction.y > 1e-3f;
   if (endsAtBorder) end.point = Vec3(from + direction * ((heightBorder - from.y) / direction.y), 0);
@@ -99,7 +99,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   if (end.bounces && !endsAtBorder && GoesOnBehindWall(bubble))
     FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
   else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact)
-    ClearMarks();  // the path after the wall isn't shown
+    ClearMarks();  // the line ends before it reaches a target
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
@@ -117,7 +117,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
 }
 
-/// Clears the highlighted fields. In a shot of three, only the middle line does so, because it sets them.
+/// Clears the highlighted fields. Does nothing for the side lines of a shot of three.
 void LauncherPreviewPathRenderer::ClearMarks() const {
   const bool marks = onRadialLineReachesImpactPoint.ListenerCount() > 0;
   if (marks && launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();

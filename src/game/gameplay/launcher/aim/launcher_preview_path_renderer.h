@@ -49,10 +49,10 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   struct Ending {
     Engine::Vec3 point;  // where the line ends
     bool validTarget = true, bounces = false;
-    bool radial = false, hitTop = false;  // whether an area effect starts here; whether it hits the top
+    bool radial = false, hitTop = false;  // radial: an area effect can start here
   };
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
-  float HeightBorder() const;  // world height at which a plain line ends before its first bounce
+  float HeightBorder() const;  // world height above which most aim lines aren't drawn
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
   void ClearMarks() const;
@@ -70,13 +70,13 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
   std::vector<Engine::Ref<AimLineSegmentView>> aimLineSegmentList;
   float startOffset = 1.05f;  // from the middle of the bubble
-  float tailLength = 1;       // the line starts this much earlier when the player aims from below
+  float tailLength = 1;       // added at the line's start when the player aims from below
   float currentMaxBounceLineLength = 4;
   float lineDrawingBorderHeightInPercent = 80;  // of half the screen's height
   float bubbleOffset = 0.3f;                    // the line ends this far before what it hits
   float width = 0.3f;
   int normalBubbleMaxBounceAmount = 3;
-  bool debugMode = false;  // draws the path as debug lines, as RackMarks does
+  bool debugMode = false;  // draws the path as debug lines
 
   Launcher* launcher = nullptr;
   std::vector<Engine::Vec3> currentPreviewPoints;

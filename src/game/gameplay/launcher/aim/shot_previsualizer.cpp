@@ -143,7 +143,8 @@ void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
     if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
 }
 
-/// The line is two fields wide: each field that it crosses adds the neighbour on the side nearer to the line.
+/// Finds the fields that the line crosses. Adds the left or right neighbour of each, whichever is nearer to
+/// the line.
 void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
   line.clear();
   toBeHighlighted.clear();

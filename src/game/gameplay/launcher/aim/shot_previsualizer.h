@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 namespace HexFieldHighlightTypesExtension {
-/// Returns the scale at which a mark for one field covers the whole shape.
+/// Returns the scale of a mark, which is the width of its shape in fields.
 Engine::Vec3 ToScale(HexFieldHighlightTypes type);
 }  // namespace HexFieldHighlightTypesExtension
 
@@ -23,7 +23,7 @@ class HexFieldHighlightPools : public Vexo::SceneBehaviour {
                                          Engine::Quat rotation = {1, 0, 0, 0},
                                          Engine::SceneObject* parent = nullptr);
   void DespawnAll();
-  /// Fills the pools, so that the first aim need not.
+  /// Fills the pools before the player aims for the first time.
   void Created() override;
 
  private:
@@ -44,7 +44,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
 
   /// The number of marked fields that hold a bubble.
   int CurrentHighlightedHexfieldCount() const { return highlightedCount; }
-  /// What a shot along a line destroys: exactly what was marked last.
+  /// The fields that RenderLineImpact has marked. The shot hits their bubbles.
   const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const { return line; }
 
   /// Marks the field where the shot will settle, and those around it.
@@ -52,11 +52,11 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
                           Engine::Vec3 bubbleHitPoint, bool hitTop);
   /// Marks the fields between two points of the screen, up to the lowest barrier.
   void RenderLineImpact(Engine::Vec2 from, Engine::Vec2 to);
-  /// Hides the marks, but keeps the count and the fields of a linear impact for the shot that follows.
+  /// Hides the marks, but remembers the target for the shot.
   void ClearAllHighlights();
   /// Hides the marks and forgets the target.
   void ClearTarget();
-  /// Shows the last marks again; none after ClearTarget.
+  /// Shows the marks of the current target.
   void UpdateHighlights();
   /// The fields that show a mark now. For an area, the first one is its centre.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
