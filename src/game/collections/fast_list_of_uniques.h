@@ -57,7 +57,6 @@ class FastListOfUniques {
   void RemoveRangeGCFree(const Elements& elementsToBeRemoved) {
     for (const auto& element : elementsToBeRemoved) Remove(element);
   }
-  /// Ignores positions past the end.
   void RemoveAt(int position) {
     if (position >= Count()) return;
     elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(InRange(position, elements.size())));

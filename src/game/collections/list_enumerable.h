@@ -19,7 +19,6 @@ using Read = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 
 [[noreturn, gnu::noinline]] inline void FailOutOfRange(int position) {
   throw std::out_of_range(std::to_string(position));
 }
-/// Returns the position, or throws std::out_of_range.
 inline std::size_t InRange(int position, std::size_t count) {
   if (position < 0 || static_cast<std::size_t>(position) >= count) FailOutOfRange(position);
   return static_cast<std::size_t>(position);

@@ -1,4 +1,5 @@
-// GameMode is a level's objective; GameplayMode says whether it is standard, challenge or event.
+// GameMode is a level's objective. GameplayMode is the kind of level: standard, daily challenge or collection
+// event.
 #pragma once
 #include <cstdint>
 

@@ -17,7 +17,8 @@ constexpr int ColumnsOf(int row) { return row % 2 == 1 ? oddColumns : evenColumn
 /// Index of a field in a list that holds row after row.
 constexpr int FlatIndex(int column, int row) { return column + evenColumns * row - (row >> 1); }
 
-// Height is from tip to tip, width from side to side; the width is also the distance between fields in a row.
+// A hexagon's height is measured from tip to tip, and its width from side to side. The width is also the
+// distance between neighbouring fields of a row.
 inline constexpr float squareRootOf3 = 1.7320508f;
 constexpr float GetWidth(float height) { return height * 0.5f * squareRootOf3; }
 constexpr float GetHeight(float width) { return (width + width) / squareRootOf3; }

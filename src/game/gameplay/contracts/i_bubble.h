@@ -33,7 +33,7 @@ enum class BubbleState : std::int32_t {
 };
 Engine::Enum<BubbleState::Idle, BubbleState::ResolvingBubbleComponents> Names(BubbleState);
 
-/// The shape that a bubble covers: aim marks and pop effects follow it.
+/// The shape of the area that a bubble covers. It selects the aim mark and the pop effect.
 enum class HexFieldHighlightTypes : std::int32_t {
   R1 = 0,
   R2 = 1,

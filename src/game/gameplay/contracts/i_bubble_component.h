@@ -55,7 +55,7 @@ class IDestroyNewNeigbours {
 class ISuicideDelayingComponent {
  public:
   virtual ~ISuicideDelayingComponent() = default;
-  /// True from the arrival of the neighbour until the component has finished with it.
+  /// True from the arrival of a new neighbour until the component has finished with this neighbour.
   virtual bool IsDelayingSuicide() const = 0;
   using DelayEnded = EventList<bool /*commitSuicide*/, RackHexField*, ISuicideDelayingComponent*>;
   /// Called when the component has finished. If `commitSuicide` is false, the bubble survives the hit, but

@@ -85,7 +85,8 @@ class IGameplayService {
   // ---- the special bubble of a full charge bar, and power-ups
   virtual EventList<QIV::Gameplay::Charger*>& OnSpecialBubbleIsRequired() = 0;
   virtual EventList<>& OnSpecialBubbleGotUsed() = 0;
-  /// Called for each shot, even with a plain bubble, once the level's first special bubble has been loaded.
+  /// Called for every shot after the level's first special bubble has been loaded. So the shot may also be a
+  /// plain bubble.
   virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;
   virtual EventList<>& OnSpecialBubblePutBack() = 0;
   virtual EventList<PowerUpRequest>& OnPowerUpIsRequired() = 0;

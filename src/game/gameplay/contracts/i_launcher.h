@@ -85,7 +85,7 @@ class IHopperForLauncher {
   virtual void CountDownHopperCountForLevelEnd() = 0;
 };
 
-/// Lets the rack recolour a level's first bubbles, so that they find something to match.
+/// Lets the rack change the colours of the first shots in a level, so that they can match something.
 class IHopperInfoForRack : public IGameplayComponent {
  public:
   virtual int RemainingBubbles() const = 0;

@@ -26,7 +26,7 @@ class RackData {
   const IntByInt& MaxChainCounts() const { return maxChainCounts; }
   void SetMaxChainCounts(IntByInt value) { maxChainCounts = std::move(value); }
   static int GetMaxChainLength(const IntByInt& probabilities);
-  /// Undoes what play has changed.
+  /// Resets the bubble types that have changed during the level.
   void Clear();
 
   /// Row after row: 11 fields in even rows, 10 in odd rows. Empty fields have BubbleType::None.

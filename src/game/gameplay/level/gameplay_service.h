@@ -175,7 +175,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   bool desperateBuyIsPending = false;
   bool wonLevelIsGranted = false;
 
-  // for the report
+  // Data for the LevelReport:
   std::int64_t levelStartTime = 0;
   int desperateBuyCounter = 0;
   std::vector<PowerUpUse> powerUpsUsed;

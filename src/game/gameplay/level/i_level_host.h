@@ -21,7 +21,7 @@ struct LevelSetup {
   int number = 0;                    // the player sees this number, not the level's id; 0 for none
   int tunedHopperSize = 0;           // replaces the level's hopper size in Standard mode, unless it is 0
   int hopperBonus = 0;               // bubbles added by the hopper experiment, in every mode
-  bool hard = false;                 // it gets one of the hard environments
+  bool hard = false;                 // shows the backdrop and the banner of hard levels
   int dailyChallengeLevelIndex = 0;
   float delayDesperateBuy = 0.5f;  // seconds between the last movement and the continue offer
 };
@@ -54,7 +54,7 @@ struct LevelReport {
   bool won;
   int score;             // includes points for remaining bubbles. Those in the launcher count twice
   int remainingBubbles;  // in hopper and launcher
-  std::int64_t seconds;  // of server time
+  std::int64_t seconds;  // from the start of the level to its end
   int desperateBuys;
   std::span<const PowerUpUse> powerUpsUsed;
   std::span<const ItemType> preGameBoostersUsed;

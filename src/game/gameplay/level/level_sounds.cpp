@@ -42,7 +42,7 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  // Clearing oil postpones the sound even in turns without a match. Such turns need no sound.
+  // Clearing oil postpones the match sound until now. If nothing has matched, no sound is needed.
   if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 

@@ -16,7 +16,7 @@ class ScoreData : public Engine::Resource {
   int scoreForBounce = 5, scoreForFiringSpecialPower = 50, scoreForSacrifice = 0;
   int scoreForRemaining = 100;            // for each bubble that is left when the level is won
   std::vector<float> multiplierForCombo;  // for matches; the index is the length of the combo chain
-  float timeTillScoreIsDespawned = 1;     // seconds that a number is seen
+  float timeTillScoreIsDespawned = 1;     // seconds until a score pop-up disappears
   int maxAmountOfScoreBillboardsToShow = 40;
   std::vector<BubbleType> bubblesWhichDontGiveScore;
 

@@ -242,7 +242,8 @@ void Charger::ChargeBarTapped() {
   for (int i = 0; i < amount; ++i) StartChargeLink(from, 1);
   const bool willBeFull = chargeAmount + amount >= fullChargeAmount;
   if (sacrificeEndsTurn) rack->EndTurnAfterSacrifice();
-  if (!willBeFull) gameplayService->CheckLevelEndConditions(true);  // it may have been the last bubble
+  // The sacrificed bubble may have been the last one.
+  if (!willBeFull) gameplayService->CheckLevelEndConditions(true);
 }
 
 // ---- what happens in the level

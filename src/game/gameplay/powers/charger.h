@@ -27,8 +27,9 @@ class ChargerSettings : public Engine::Resource {
 
  private:
   float chargePerSecond = 3;                    // how fast the bar rises to its new charge
-  int fullChargeAmount = 100;                   // a full bar, in the unit of the amounts below
+  int fullChargeAmount = 100;                   // how many charge points fill the bar
   int chargeAmountForSacrificeInPercent = 100;  // of a full bar
+  // Charge points for each bubble:
   int chargeAmountForMatch = 1, chargeAmountForDestruction = 1, chargeAmountForDroppingByWon = 1,
       chargeAmountForDroppingByDestruction = 1, chargeAmountForDroppingByMatch = 1;
 };

@@ -97,7 +97,7 @@ void SpecialPowerWithoutBubble::End() {
   if (State() != States::Active) return;
   Deactivate();
   UseUpCharge();
-  launcher->Refresh();  // the launcher loads nothing while the charge bar is full
+  launcher->Refresh();  // the launcher has loaded no bubble while the charge bar was full
 }
 
 }  // namespace QIV::Gameplay

@@ -14,7 +14,7 @@ RackHexField* FieldBesideHit(const RackHexField& hit, Vec3 position, Vec2 flight
   const Vec2 ahead = p + (speed > 0 ? flight / speed : Vec2(0)) * (0.5f * hit.SideLength());
   RackHexField* target = hit.GetFreeNeighbour(p - h, HexOrientation::ToDirection(ahead - h));
   if ((target && !target->CurrentBubbleIsNotReplaceable()) || hit.Column() != 0) return target;
-  // At the left wall there is no field further out.
+  // `hit` is at the left wall, and `target` is null or occupied. Tries a field further from the wall.
   const bool above = p.y > h.y;
   const Direction inwards = above ? Direction::UpRight : Direction::DownRight;
   if (hit.Row() % 2 == 0) return hit.Neighbour(inwards);

@@ -141,7 +141,8 @@ class Rack : public Vexo::SceneBehaviour,
   RackHexField* FindHexFieldAfterTopCollision(Engine::Vec3 position) const;
   bool CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const;
 
-  /// Returns the rack's colours; in boss levels, all of the level's. Valid until the next call.
+  /// Returns the colours of the bubbles on the rack. In boss levels, returns all colours of the level. The
+  /// list is valid until the next call.
   const std::vector<BubbleColor>& GetAvailableBubbleColors() const;
 
   // ---- rows
@@ -203,7 +204,7 @@ class Rack : public Vexo::SceneBehaviour,
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
   int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
-  float timeOffset = 0.3f;           // seconds until the outermost ring moves, divided by animationSpeed
+  float timeOffset = 0.3f;           // how slowly the push spreads; not in seconds
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
   bool depthFalloff = false;         // if true, distant bubbles are pushed less
 

@@ -17,14 +17,16 @@ class RackColors {
   void Clear();
   const BubbleColorTypeConverter& Converter() const { return *converter; }
 
-  /// Returns the rack's colours; in boss levels, all of the level's. Valid until the next call.
+  /// Returns the colours of the bubbles on the rack. In boss levels, returns all colours of the level. The
+  /// list is valid until the next call.
   const std::vector<BubbleColor>& Available() const;
   /// Always true for a bubble without a colour.
   bool StillAvailable(BubbleType type) const;
   /// Updates the list of colours on the screen.
   void FindVisible();
 
-  /// Picks a colour from the screen, or from the whole rack if the screen has no other.
+  /// Returns a random colour that is on the screen, except `exclude`. If the screen has no such colour,
+  /// returns RandomAvailable.
   BubbleColor RandomVisible(BubbleColor exclude) const;
   /// Picks a colour from the rack, else from the level, else `exclude`.
   BubbleColor RandomAvailable(BubbleColor exclude) const;

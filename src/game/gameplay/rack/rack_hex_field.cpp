@@ -166,7 +166,8 @@ void RackHexField::Drop(ExecutedTurnAction action) {
     return;
   }
   rack->BubbleDropped(*dropped, *this);
-  for (RackHexField* n : neighbours)  // this bubble may have held ghosting neighbours
+  // The dropped bubble may have been the only one that held a ghosting neighbour.
+  for (RackHexField* n : neighbours)
     if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());

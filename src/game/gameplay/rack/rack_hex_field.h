@@ -51,7 +51,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   IBubble* CurrentBubble() const { return currentBubble; }
   BubbleType CurrentBubbleType() const;
   BubbleStatus CurrentBubbleStatus() const;
-  /// A bubble that is faded out, ghosting or frozen makes room for a new one.
+  /// Whether the field holds a bubble that a new one can't replace. Bubbles that are faded out, ghosting or
+  /// frozen can be replaced.
   bool CurrentBubbleIsNotReplaceable() const;
   /// How the bubble arrived. Only valid while its neighbours are notified of it.
   SpawningState CurrentBubbleSpawningState() const { return spawningState; }

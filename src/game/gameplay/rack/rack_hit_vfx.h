@@ -1,4 +1,4 @@
-// Shows a flash in the shot's colour where it joins the rack.
+// Shows a flash where a shot joins the rack. The flash has the colour of the shot.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/core/scene_behaviour.h"

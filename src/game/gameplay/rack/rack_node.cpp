@@ -18,7 +18,7 @@ struct ClusterRecord {
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
-  std::vector<RackNode*> abandoned;  // nodes in dead ends. They get the result when the search is over
+  std::vector<RackNode*> abandoned;  // dead ends, which also get the final result of the search
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }

@@ -31,7 +31,7 @@ void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
 float RackScroller::HeightOfView() const {
   const Engine::Camera* camera = rack.GameplayCamera();
   if (!camera) return defaultHeightOfView;
-  // The rack starts below the counters, which a notch moves down.
+  // On a screen with a notch, the counters are further down. So the rack starts further down, too.
   const auto height = static_cast<float>(Engine::Screen::Height());
   const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();

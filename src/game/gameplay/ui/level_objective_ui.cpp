@@ -51,7 +51,8 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 
-/// Hides the banner when its time is up. The animation for this calls CloseWhenUncovered at its end.
+/// When the banner's time is up, starts the animation that hides it. At its end, this animation calls
+/// CloseWhenUncovered.
 void LevelObjectiveUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
 }

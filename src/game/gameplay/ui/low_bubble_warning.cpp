@@ -35,10 +35,11 @@ void LowBubbleWarning::EndWithTheLevel(bool won) {
 
 void LowBubbleWarning::CheckRemainingBubbles() {
   IGameplayService& level = *ServiceLocator::GetGameService()->Gameplay();
-  if (level.State() == IGameplayService::States::Won) return;  // the launcher refills even after a win
+  // After a win, the launcher still loads bubbles, but the player needs no warning.
+  if (level.State() == IGameplayService::States::Won) return;
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
-  // A level may begin with so few bubbles. So the text never appears before the first shot.
+  // Some levels start with few bubbles. So the text never appears before the first shot.
   const bool shot = level.CurrentTurn() > 0;
   if (remaining == softWarningThreshold && shot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);

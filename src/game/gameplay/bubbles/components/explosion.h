@@ -8,8 +8,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 /// `r` is the radius of the blast: 1 for only the bubble's own field, 2 for its neighbours, too. `i` is the
-/// ImpactType. A bubble that players shoot needs 1 (radial). With 2 (linear), it can't be shot while the aim
-/// highlights no field.
+/// ImpactType: set 1 (radial) for bubbles that players shoot.
 class BubbleComponentExplosionBaseData : public BubbleComponentData {
  public:
   static void Describe(Engine::Description<BubbleComponentExplosionBaseData>& d) {

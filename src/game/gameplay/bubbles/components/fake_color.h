@@ -25,7 +25,7 @@ class BubbleComponentFakeColor : public BubbleComponent<BubbleComponentFakeColor
   static void Describe(Engine::Description<BubbleComponentFakeColor>& d);
 
   BubbleColor CurrentColor() const override { return currentColor; }
-  /// If `to` isn't a colour, picks one from the screen.
+  /// If `to` isn't a colour, chooses a random colour from the rack.
   void ChangeColor(BubbleColor to);
   EventList<RackHexField*>& OnNewNeighbourWithMatchingColorWasAdded() { return onMatchingColor; }
   EventList<RackHexField*>& OnNewNeighbourWithNonMatchingColorWasAdded() { return onOtherColor; }

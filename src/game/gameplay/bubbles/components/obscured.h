@@ -49,7 +49,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"
   Vexo::DurationGamePlay clearingDelayOnNewNeighbour{0.3f};
-  // For matches, the clearing delay is the match delay times these factors.
+  // If a match clears the oil, the delay is PendingMatch::delay multiplied by one of these factors.
   float clearingDelayFactorOnMatch = 1.5f, clearingDelayFactorOnMatchOnNeighbour = 1.5f;
   Vexo::DurationGamePlay gapDurationBetweenMatchngAndMatchingOnNeighbours{0.3f};
   Vexo::DurationGamePlay durationForClearing{0.3f};

@@ -39,7 +39,7 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   float timeBetweenAnimationAndSpawn = 0.5f;
   bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
-  Vexo::DurationGamePlay delayBeforeSpawning{0};  // the turn waits for it
+  Vexo::DurationGamePlay delayBeforeSpawning{0};  // the turn waits during this time
   std::string spawnBubblesSound;
 
   int stage = 0, visibleTurns = 0, lastVisibleTurn = -1;

@@ -54,7 +54,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* new
   neighbour = newcomers;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
-  // Several bubbles can arrive in one turn. The rack waits only once, and only the last bubble is destroyed.
+  // If several bubbles arrive together, only the last one (now in `neighbour`) is destroyed.
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
 }
 

@@ -12,9 +12,8 @@ class BubbleComponentSpikesData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentSpikesData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// Destroys a new neighbour that hasn't matched. The turn waits for it, unless
-/// destroyOtherBubbleRightOnContact is set. With suckInOtherBubble, the neighbour spirals into this bubble
-/// and shrinks.
+/// Destroys a new neighbour that hasn't matched. If suckInOtherBubble is set, the neighbour first spirals
+/// into this bubble and shrinks. The turn waits until this is over.
 class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
                               public IDestroyNewNeigbours,
                               public ISuicideDelayingComponent {
@@ -60,7 +59,8 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   States currentState = States::Uninitialized;
   BubbleSuckingInValues bubbleSuckingInValues;
   bool turnWaits = false;
-  RackHexField *parent = nullptr, *neighbour = nullptr;  // this bubble's field, and its newest neighbour's
+  // The fields of this bubble and of its newest neighbour:
+  RackHexField *parent = nullptr, *neighbour = nullptr;
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };

@@ -21,8 +21,8 @@ class BubbleComponentWheelData : public BubbleComponentData {
   bool r = false;
 };
 
-/// Every few turns, moves the bubbles and gaps around it by one field, while the turn waits. The moved
-/// bubbles don't match on arrival.
+/// Every few turns, moves each bubble beside the wheel to the next field around the wheel. The turn waits
+/// until they have arrived. The moved bubbles don't match there.
 class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
  public:
   enum class States { Uninitialized, Initialized, Rotating };

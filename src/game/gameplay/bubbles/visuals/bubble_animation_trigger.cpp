@@ -37,7 +37,7 @@ void BubbleAnimationTrigger::SetupEvents() {
   bubble->BubbleObject().GetAllBelow(components, true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::Show>(this));
-  Happened(BubbleEvent::OnSpawn);  // the first spawn came before its listener was registered
+  Happened(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
 }
 
 void BubbleAnimationTrigger::Show(AnimationRequest request) {

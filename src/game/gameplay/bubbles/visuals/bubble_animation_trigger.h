@@ -56,7 +56,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void Release(Kind kind);
 
   std::vector<BubbleEventPair> pairs;
-  IBubble* bubble = nullptr;  // on this object or one above
+  IBubble* bubble = nullptr;  // on this object or one of its parents
   Engine::RoutineHandle currentQueue;
   bool initialized = false;
   std::array<bool, 2> counted{};  // for each Kind, whether RunningAnimations counts this bubble

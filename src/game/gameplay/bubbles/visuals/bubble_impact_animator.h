@@ -24,7 +24,7 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
   void AbortImpact() { isAnimating = false; }
   void ResetAnimation();
 
-  IBubble* bubble = nullptr;  // on this object or one above
+  IBubble* bubble = nullptr;  // on this object or one of its parents
   float animationSpeed = 2, animationTime = 1;
   Engine::Curve impactCurve;  // x: time; y: fraction of the push
 

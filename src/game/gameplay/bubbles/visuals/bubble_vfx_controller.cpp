@@ -33,8 +33,8 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
   bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
 }
 
-/// Changes the state, and despawns the effects of the previous one. Skips effects with another parent, as
-/// another bubble may use them by now.
+/// Changes the state, and despawns the effects of the previous state. Effects come from a pool: if one has
+/// another parent by now, it stays, because another bubble may be using it.
 void BubbleVFXController::Begin(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
@@ -80,7 +80,8 @@ void BubbleVFXController::Start(const ParticleCycle& cycle, bool goesAlong) {
   auto* effect = gameplayService->BubblePool().GetSpecialPFX(
       cycle.particle, bubble->BubbleObject().GetTransform().Position());
   if (effect && goesAlong) effect->Object().SetParent(&EffectParent());
-  currentActiveItems.push_back({effect, cycle.particle});  // even if null, so that it isn't started again
+  // Also adds a null effect. Otherwise, StartWhenDue would try to start it again in each frame.
+  currentActiveItems.push_back({effect, cycle.particle});
 }
 
 bool BubbleVFXController::ParticeOfKindIsRunning(SpecialPFX kind) const {

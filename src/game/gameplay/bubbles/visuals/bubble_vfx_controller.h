@@ -49,7 +49,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   // Effects that move with the bubble are children of this object. If null, they are children of the bubble.
   Engine::Ref<Engine::SceneObject> vfxParent;
 
-  IBubble* bubble = nullptr;  // on this object or one above
+  IBubble* bubble = nullptr;  // on this object or one of its parents
   IGameplayServiceForBubbles* gameplayService = nullptr;
   BubbleVFXState currentState = BubbleVFXState::Uninitialized;
   Vexo::Duration currentTimer{3};
