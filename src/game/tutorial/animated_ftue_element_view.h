@@ -25,7 +25,8 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
 
   /// Sets the step's text. The panel stays hidden until SetActive.
   void Init(std::function<void(bool isStepCompleted)> onClosed, QIV::FTUE::FTUEStep step);
-  /// While active, the back key counts as a tap. While it fades out, the panel ignores taps.
+  /// Shows the panel, or fades it out. While the panel is shown, the back key has the same effect as a tap.
+  /// While the panel fades out, it ignores taps.
   void SetActive(bool active);
   /// False while the panel fades out.
   bool IsShowing() const { return isShowing && ActiveAndEnabled(); }

@@ -64,7 +64,7 @@ void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore
     currentState = State::FlowCompleted;
     return;
   }
-  // If the load has changed which element runs next, this element counts as the first of the session.
+  // Loading can change which element runs next. The new one then counts as the first step of the session.
   if (next != before) FirstStepThisSession = true;
   currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
 }

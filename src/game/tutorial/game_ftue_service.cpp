@@ -72,7 +72,8 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The banner with the level's objective also appears after a win, when no level starts.
+// The objective banner appears at the start of a level, and again after a win. After a win, no level has
+// started.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

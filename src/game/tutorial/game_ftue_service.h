@@ -21,7 +21,8 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   /// Finds the running event's text for a key; empty without an event. The events set this function.
   static std::function<std::string(std::string_view key)>& EventText();
 
-  /// Takes over the progress from the player's record, and listens to the levels.
+  /// Loads the progress from the player's record, and keeps the record up to date. Also listens to the
+  /// levels.
   void Join(IGameService& game);
 
   bool IsInEventLevel() const override;

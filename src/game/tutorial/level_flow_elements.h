@@ -75,8 +75,9 @@ class WaitForLevelEventFlowElementComponent : public FlowElementComponent, publi
   void OnLevelEvent(int levelIndex);
 
   LevelEvent eventToWaitFor = LevelEvent::LevelStarted;
-  bool forceTriggerOnHardRestart = false;  // doesn't wait if this is the session's first step
-  int levelNumber = 1;                     // negative: any
+  // If true, the component completes immediately when it belongs to the first step of the session.
+  bool forceTriggerOnHardRestart = false;
+  int levelNumber = 1;  // negative: any
   bool waiting = false;
 };
 

@@ -24,7 +24,8 @@ class Progress {
   using FTUEStepDictionary = GCFree::Dictionary<FTUEStep, FTUEStepProgressState>;
 
   struct Factory {
-    /// Sets all steps to Saved (`defaultState` true) or NotStarted, and the exceptions to the other state.
+    /// Sets all steps to Saved if `defaultState` is true, otherwise to NotStarted. The steps in `exeptions`
+    /// get the opposite state.
     static FTUEStepDictionary CreateFTUEStepDictionary(bool defaultState,
                                                        std::span<const FTUEStep> exeptions);
     static Progress CreateProgress(bool defaultState, std::span<const FTUEStep> exeptions) {

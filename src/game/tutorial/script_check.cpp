@@ -1,4 +1,5 @@
-// Checks the tutorials' script in ./dev pack, as a mistake in it can leave a player stuck.
+// The command `./dev pack` runs these checks of the tutorials' script. A mistake in the script can leave a
+// player stuck.
 #include <set>
 
 #include "engine/assets/bundle.h"

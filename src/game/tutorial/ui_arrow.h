@@ -15,7 +15,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   static void Describe(Engine::Description<UIArrow>& d);
 
   bool Active() const { return currentState == State::Idle; }
-  /// A mask as large as the holder.
+  /// A mask that keeps the arrow's holder visible under an overlay. Used if the holder has no mask of its
+  /// own.
   UIMask* Spot() const { return spot.Get(); }
   /// Places the arrow at a side of its holder. For example, 0,-1 is the lower side, and 1,1 the upper right
   /// corner.
@@ -38,8 +39,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   State currentState = State::Despawned;
 };
 
-/// Lies over the button that an arrow points at. Disables this button and receives its taps, but makes it
-/// look pressed. UIFlowElementComponent later enables the button again.
+/// Lies over the button that an arrow points at, and receives its taps. The covered button is disabled, but
+/// still looks pressed while the player taps. UIFlowElementComponent later enables it again.
 class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<UICoverButton>& d);

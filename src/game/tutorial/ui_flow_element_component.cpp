@@ -159,7 +159,8 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   LiftCoverButton();
 }
 
-// A toaster can't close while a popup covers it. So it closes now, and opens again when the popup has closed.
+// Closes the toaster before the popup covers it, because a covered toaster can't close. The toaster opens
+// again when the popup has closed.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
@@ -250,7 +251,7 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The player has tapped the cover button. Pauses all input until the covered button has been clicked, too.
+  // The player has tapped the cover button. Pauses all input until Update has clicked the covered button.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .gestures = true});
@@ -294,7 +295,8 @@ void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {
 }
 
 void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
-  if (!isStepCompleted) return EndUI(/*completed=*/false);  // something else completes the step
+  // If the step isn't completed now, it stays active until something else completes it.
+  if (!isStepCompleted) return EndUI(/*completed=*/false);
   if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
   ftueService->Progress().SetFTUEStepAsCompleted(Step());  // which completes the element, too

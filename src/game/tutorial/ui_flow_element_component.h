@@ -1,4 +1,4 @@
-// Shows one step: a toaster, an arrow at a button, or an animated panel.
+// Shows one step of a tutorial: a toaster, an arrow at a button, or an animated panel.
 #pragma once
 #include "game/core/time/duration.h"
 #include "game/tutorial/animated_ftue_element_view.h"
@@ -9,7 +9,8 @@
 namespace Vexo::FTUE {
 
 /// Waits until its screen is in front and at rest. Completes when its toaster, arrow and panel have closed.
-/// If the player tapped the arrow's button, clicks it two frames later, so that the flow can move on first.
+/// If the player taps the button that the arrow points at, the step completes first. The button is clicked
+/// two frames later.
 class UIFlowElementComponent : public FlowElementComponent {
  public:
   enum class UIState { Inactive, NotDisplayed, Displaying, Despawning, DespawningImmediately, Despawned };
@@ -119,7 +120,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
   int frameDelayUntilFiringButton = 0;
-  Engine::Tracked untilClick;  // pauses the input until the covered button has been clicked
+  Engine::Tracked untilClick;  // pauses the input until Update has clicked the covered button
   bool holdsButtons = false;
 };
 

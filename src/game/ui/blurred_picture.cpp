@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-// Leaves out `canvas` and everything in front of it. A canvas without a camera is in front of all that
-// cameras see, so then there is nothing to leave out.
+// The picture leaves out `canvas` and everything in front of it. If `canvas` has no camera, everything that
+// the camera sees is behind it.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;

@@ -31,8 +31,8 @@ class LoadingScreenProgress : public SceneBehaviour {
   using Parts = std::vector<LoadingScreenProgressPartSettings>;
   static void Describe(Engine::Description<LoadingScreenProgress>& d);
 
-  /// Runs the parts one after another, then calls back while the screen still covers the game, and hides.
-  /// Throws unless the parts' shares add up to 1.
+  /// Runs the parts one after another. Then calls `callback` while the screen still covers the game, and
+  /// fades out the screen. Throws unless the parts' shares add up to 1.
   static void Show(std::function<void()> callback, const Parts& progress);
   static States State();
   static bool IsActive() { return State() != States::Idle; }

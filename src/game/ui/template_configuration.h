@@ -1,4 +1,4 @@
-// Parts of screens that code fetches by name, such as the talking heads of tutorials.
+// Templates for parts of screens, such as the talking heads of tutorials. Code gets them by name.
 #pragma once
 #include "engine/scene/template.h"
 

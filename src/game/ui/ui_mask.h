@@ -18,7 +18,7 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
 
   /// Gives this hole the target's shape and its place on the screen.
   void CopySetup(UIMask& target, Engine::Camera* uiCamera);
-  /// The element that shows through.
+  /// The element that is visible through this hole.
   UIMask* Target() const { return uiMask.Get(); }
   void Show();
   void Hide();

@@ -111,7 +111,9 @@ void UIOverlay::AddAndSetUpMask(UIMask* element) {
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();
   masks.push_back(&mask);
-  canvas->SetHidesWorld(false);  // now, because a popup above may take a blurred picture before LateUpdate
+  // The world is now visible through the hole. This can't wait until LateUpdate, because a popup above may
+  // take a blurred picture before that.
+  canvas->SetHidesWorld(false);
   for (auto& connected : element->ConnectedMasks()) AddAndSetUpMask(connected.Get());
 }
 

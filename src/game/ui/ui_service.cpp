@@ -208,8 +208,8 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-// Fires a trigger only if the mode changes. The letterbox would remember an extra "MoveOut", and use it to
-// end the next "MoveIn".
+// Fires a trigger only if the mode changes. Otherwise, the letterbox would remember an extra "MoveOut", which
+// would end the next "MoveIn".
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");

@@ -1,4 +1,4 @@
-// Carries two numbers with a pooled effect: an item and its amount.
+// Carries numbers along with a flying effect, such as the type and the amount of an item.
 #pragma once
 #include "game/core/pools/pool.h"
 

@@ -34,10 +34,10 @@ class Babelfish : public Engine::Behaviour {
   static void Describe(Engine::Description<Babelfish>& d);
 
   static void AddFallbackLanguage(std::string_view tag);
-  /// Returns the device's languages, then the fallback languages.
+  /// Returns the device's language, then the fallback languages.
   static std::vector<BabelfishLanguage> GetAllLanguages();
   static std::vector<std::string> GetAllSerializations();
-  /// Returns the device's languages in its own format, separated by commas.
+  /// Returns the device's language, such as "de_DE".
   static std::string GetLanguagesSerialized();
 
  protected:

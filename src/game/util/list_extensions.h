@@ -36,7 +36,6 @@ void RemoveRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved
       list.erase(found);
 }
 
-/// Removes all matches of each given element.
 template <class T, class Elements>
 void RemoveAllRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved) {
   for (const auto& element : elementsToBeRemoved) std::erase(list, element);

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/base/math.h"
 
-/// Cells of grids. Float vectors are truncated towards zero when converted.
+/// Cells of grids. Converting a float vector to these types truncates it towards zero.
 using IntVector2 = glm::ivec2;
 using IntVector3 = glm::ivec3;
 
@@ -12,7 +12,7 @@ using Engine::Quat, Engine::Vec2, Engine::Vec3;
 
 /// Rounds halves away from zero.
 IntVector3 Round(Vec3 v);
-/// Swaps components like a rotation by quarter turns, but keeps their signs.
+/// Returns the size that a box of size `v` has after a rotation by quarter turns.
 IntVector3 Rotated(IntVector3 v, Quat rotation);
 
 /// Returns (y, x). With `negateX` this is (-y, x), a quarter turn to the left. With `negateY` it is (y, -x),

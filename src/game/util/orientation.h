@@ -11,7 +11,7 @@ namespace Orientation {
 
 using Engine::Vec2, Engine::Vec3;
 
-/// The eight cells around a cell, row by row from the forward left.
+/// The eight cells around a cell: row by row from front to back, and each row from left to right.
 enum class Direction : int {
   Undefined = -1,
   ForwardLeft,

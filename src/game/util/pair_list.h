@@ -1,4 +1,5 @@
-// The small maps of records: pairs in the order in which they were written. In JSON they are objects.
+// PairList: a small map that keeps its pairs in the order in which they were written. In JSON it is an
+// object.
 #pragma once
 #include <string>
 #include <string_view>

@@ -40,8 +40,8 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// These ranges are recalculated, too, after a function with a parameter `element` has changed an element.
-  /// They must outlive this range.
+  /// Ranges that are recalculated, too, when an element of this range changes. Functions that take an index
+  /// or a condition don't recalculate them. The linked ranges must outlive this range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -86,8 +86,8 @@ class ProbabilityRange {
   }
   /// GetElement and the next two functions throw KeyNotFound for an element that is not in the range.
   const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
-  /// Takes weight from an element, but leaves it at least 1. Adds this weight equally to all other values,
-  /// even to those with weight 0. A remainder is lost.
+  /// Moves weight from one element to all others in equal shares, even to those with weight 0. The element
+  /// keeps a weight of at least 1. A remainder of the division is lost.
   void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
   void AddProbabilityForElement(int probability, T element) {
     EnsureInitialized();
@@ -108,7 +108,7 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
-  /// Changes the element at `index`, even if an earlier element is equal.
+  /// Changes the element at `index`. The functions above change the first element with a given value.
   void SwitchActiveStateForElement(int index, bool active) {
     EnsureInitialized();
     SetActive(index, active);

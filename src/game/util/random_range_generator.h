@@ -37,7 +37,7 @@ class RandomElementRangeGenerator {
     for (const T& element : elementsToChooseFrom) Add(element);
     Generate(amountToChoose);
   }
-  /// Adds this item to the selection, not a random one.
+  /// Adds `item` to the selection, whether it is a candidate or not.
   void Select(T item) { selection.Add(std::move(item)); }
   void Clear() {
     candidates.Clear();

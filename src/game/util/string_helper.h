@@ -10,7 +10,7 @@ namespace com::kvib::lib::util::StringHelper {
 
 /// An absolute part replaces all before it, an empty one adds nothing.
 std::string MultiPathCombine(std::initializer_list<std::string_view> pathParts);
-/// Joins the parts with "/", even if one ends in it already.
+/// Joins the parts with "/". If a part already ends in "/", the result contains "//".
 std::string MultiUrlCombine(std::initializer_list<std::string_view> urlParts);
 
 /// A line "key: value" for each entry.

@@ -19,7 +19,7 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
 
   /// How often the clip has played since the state was entered: 1.5 is halfway through the second time.
   float NormalizedTime() const { return normalizedTime; }
-  /// The state's next Enter, Update or Exit overwrites it.
+  /// The new value lasts until the state's next Enter, Update or Exit.
   void SetNormalizedTime(float value) { normalizedTime = value; }
 
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;

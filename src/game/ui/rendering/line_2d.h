@@ -14,18 +14,18 @@ struct Line2DPoint {
 
   Engine::Vec3 pos;
   float width;
-  Engine::Colour color;  // has no effect on the line
-  /// Computed when the line is built. `tangent` and `normal` point across the line. `tangent` has length 1,
-  /// and `normal` reaches from one edge to the other.
+  Engine::Colour color;  // unused
+  /// Computed when the line is built. `normal` reaches across the line, from one edge to the other. Despite
+  /// its name, `tangent` also points across the line. Its length is 1.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
-/// The mesh of a line. If a piece is too short for the bend before it, the line ends there. Vertex colours
-/// hold the distance from the start, where 1 is PhysicalMaxLength. The second UVs run from 0,0 to 1,1 over
-/// the whole line.
+/// The mesh of a line. If the line bends too sharply before a short piece, it ends at the bend. Vertex
+/// colours run from black at the line's start to white at the distance PhysicalMaxLength. The second UVs run
+/// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // distance from the line's start, in units, at which vertex colours are 1
+  float PhysicalMaxLength = 20;  // where vertex colours are white, in units from the line's start
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces

@@ -1,4 +1,4 @@
-// Sets values of one renderer's material. Content names the shader's properties, so that callers needn't.
+// Sets properties of one renderer's material. The names of these properties are set in content.
 #pragma once
 #include "engine/render/renderer.h"
 #include "game/collections/dictionary.h"

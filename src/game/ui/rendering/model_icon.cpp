@@ -42,7 +42,8 @@ bool ShowsModel(const Engine::MeshRenderer* renderer) {
   return renderer && renderer->Mesh() && renderer->Mesh()->IsModel();
 }
 
-/// Returns a view that shows all vertices inside the icon's box (`centre` and `sides`).
+/// Returns a view that shows every vertex that lies inside the icon's box (`centre` and `sides`). Other
+/// vertices may be cut off.
 Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
   const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());
@@ -90,7 +91,7 @@ void DrawModels(const std::vector<Engine::MeshRenderer*>& models, const Engine::
   for (Engine::MeshRenderer* model : models) {
     before.push_back(model->Own());
     model->Own().Set(Engine::Material::Id("_Line"), iconLine);
-    model->MeshRenderer::Draw(list);  // without its bones, so at rest
+    model->MeshRenderer::Draw(list);  // ignores the bones, so the icon shows the rest pose
   }
   list.Finish();
   const auto sampled = Engine::RenderTarget::Lend(view.width, view.height, 24, iconSamples);

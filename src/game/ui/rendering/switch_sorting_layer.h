@@ -6,7 +6,8 @@
 
 namespace Vexo {
 
-/// If content lists neither sprites nor meshes, affects all on its object and the object's descendants.
+/// If content lists neither sprites nor meshes, affects all sprites and meshes on this object and its
+/// descendants.
 class SwitchSortingLayer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SwitchSortingLayer>& d);

@@ -1,4 +1,4 @@
-// A row of small pictures that fills up.
+// A row of images. Add() fills them with sprites, one after another.
 #pragma once
 #include "engine/ui/arrangement.h"
 #include "engine/ui/image.h"
