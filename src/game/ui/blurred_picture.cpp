@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-// The picture leaves out `canvas` and everything in front of it. If `canvas` has no camera, everything that
-// the camera sees is behind it.
+// The picture leaves out `canvas` and everything in front of it. A canvas without a camera is never in the
+// picture, because it is drawn after everything that cameras see.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;

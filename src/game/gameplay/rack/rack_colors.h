@@ -28,7 +28,8 @@ class RackColors {
   /// Returns a random colour that is on the screen, except `exclude`. If the screen has no such colour,
   /// returns RandomAvailable.
   BubbleColor RandomVisible(BubbleColor exclude) const;
-  /// Picks a colour from the rack, else from the level, else `exclude`.
+  /// Returns a random colour from the rack, or else from the level. Returns `exclude` only if there is no
+  /// other colour.
   BubbleColor RandomAvailable(BubbleColor exclude) const;
 
  private:
