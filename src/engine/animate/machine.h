@@ -1,6 +1,6 @@
 // A state machine, which plays the clips of an object. In content, it looks like this:
 //
-//   +Machine                            +Machine keep: the first state may leave values as they are
+//   +Machine                            +Machine keep: the first state may leave animated values as they are
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
 //     state Hidden clip=In speed=0      the machine starts in its first state

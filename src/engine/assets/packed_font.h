@@ -24,8 +24,8 @@ struct PackedPair {
 };
 
 struct PackedFontHeader {
-  /// Texels are 0.5 on a glyph's outline. At the distance `spread` from it, they are 0 outside the
-  /// glyph, and 1 inside.
+  /// Texels are 0.5 on a glyph's outline. At the distance `spread` from it, they are 0 outside the glyph,
+  /// and 1 inside.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;
