@@ -80,7 +80,8 @@ class IslandViewer : public Engine::Behaviour {
   }
 
  private:
-  // The first two are factors of the resting distance, the third is a fraction of the slider's range.
+  // The zoom slider multiplies the camera's distance by a factor from `farthest` to `nearest`. A notch of the
+  // mouse wheel moves the slider by `zoomStep`.
   static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;
   static constexpr float degreesAcross = 200, glide = 9, secondsOfBuilding = 3;
 

@@ -56,7 +56,7 @@ class PetShow : public Engine::Behaviour {
     while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
     TurnPet(by);
   }
-  /// Plays the motion `by` places after the current one. Each motion is a parameter of the state machine.
+  /// Plays the next motion or, with -1, the previous one. Each motion is a parameter of the state machine.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
     const Parameter before = all[motion];

@@ -9,7 +9,8 @@ namespace Gallery {
 /// Returns the picture at a quarter of its size, which is enough to see changes.
 Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
-/// The fraction of pixels that visibly differ, and a picture of them in white. 1 when the sizes differ.
+/// `fraction` tells how many of the pixels visibly differ, and `where` shows them in white. If the pictures
+/// have different sizes, `fraction` is 1.
 struct Difference {
   float fraction = 0;
   Engine::Bitmap where;

@@ -1,4 +1,4 @@
-// A popup as in a game: it opens when it is activated, and deactivates itself when it has closed.
+// The gallery's popup. It opens when it is activated, and deactivates itself when it has closed.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/animate/check.h"

@@ -19,7 +19,7 @@ class RewardTrack : public Behaviour {
         .Operations<&R::Collect, &R::StartOver, &R::HideClutter>();
   }
   void Started() override {
-    Get<Canvas>()->SetCamera(Camera::Main());  // the main camera also draws the particles
+    Get<Canvas>()->SetCamera(Camera::Main());  // without a camera, the canvas would show no particles
     bar->OnReachedNewArea.RegisterListener(Listen<&RewardTrack::Win>(this));
     std::vector<Rect*> things;
     for (auto& thing : shelf->Object().Children()) things.push_back(Rect::Of(*thing));

@@ -34,7 +34,8 @@ int PartNamed(std::string_view name) {
   return place == std::string_view::npos ? -1 : static_cast<int>(place % 4);
 }
 
-/// Returns how many numbers the key has. A Vec3 written as "x,y" has 2, and its z is left as it is.
+/// Reads the numbers of an animation key into `to`, and returns how many there are. If a key of a Vec3 has
+/// only two, the clip doesn't change z.
 int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_view text, const ReadContext& c,
                 float* to) {
   const auto commas = std::count(text.begin(), text.end(), ',');
@@ -120,7 +121,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Puts most tracks of the same object together, so that ClipBinding::Pose calls Changed less often.
+    // Sorts the tracks, as ClipBinding::Pose calls Changed once for neighbours that change the same object.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {
@@ -174,7 +175,7 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
   if (track.eases.empty()) track.eases.push_back(Ease::Linear);
   if (track.eases.size() > 1 && track.eases.size() + 1 != track.times.size())
     tree.Fail(line.number, "one ease expected, or one for each way between two keys");
-  // A turn by a single number is about the z axis.
+  // A "turn" with a single number is a rotation around the z axis.
   const bool inPlane = field == "turn" && track.texts[0].find(',') == std::string::npos;
   track.value = ValueOf(line.head, inPlane ? "turn.z" : field, line.number, tree);
   for (auto& other : clip.tracks)
@@ -219,7 +220,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    // ReadTrack has changed "turn" to "turn.z", but this field has no z. So the clip sets all of it.
+    // ReadTrack has changed "turn" to "turn.z". But this "turn" has no z, so the clip sets the whole field.
     value.part = -1;
   }
   for (auto& clip : clips)

@@ -58,7 +58,7 @@ class ClipBinding {
 
   Clips* clips = nullptr;
   SceneObject* root = nullptr;
-  std::vector<Target> targets;  // one for each of the clips' values
+  std::vector<Target> targets;  // one for each entry of Clips::Values()
   std::vector<Setup> setup;
 };
 

@@ -1,6 +1,6 @@
-// A state machine as content writes it.
+// A state machine, which plays the clips of an object. In content, it looks like this:
 //
-//   +Machine                            "+Machine keep" if the first state doesn't set all animated values
+//   +Machine                            +Machine keep: the first state may leave animated values as they are
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
 //     state Hidden clip=In speed=0      the machine starts in its first state
@@ -74,14 +74,14 @@ class Machine : public Resource {
     std::size_t firstBehaviour = 0;                           // index within the whole machine
     std::size_t parent = 0;
     int line = 0;
-    // For a state. `transitions` begins with those of the machines that contain it.
+    // For states only. Transitions of the machines that contain the state come first.
     std::vector<Transition> transitions;
     const Clip* clip = nullptr;
     std::string tag;
     float speed = 1;
     float Length() const { return clip ? clip->length : 1; }
     bool Loops() const { return clip && clip->loop; }
-    // For a sub-machine.
+    // For machines and sub-machines only.
     bool IsMachine() const { return first != 0; }
     std::size_t first = 0;  // entered if no condition in `entries` is met
     std::vector<Transition> entries;

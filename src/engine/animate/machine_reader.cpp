@@ -198,8 +198,8 @@ void MachineReader::CheckClipsAreUsed() const {
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
 }
 
-// A state machine that is switched off and on starts again, but with the values it had animated. So every
-// state in which it can start must set them all.
+// When an animator is switched off and on, its machine starts again, but all animated values stay as they
+// were. So each state in which the machine can start must set them all.
 void MachineReader::CheckStartSetsAll() const {
   std::vector<const Machine::Node*> starts;
   CollectStarts(0, starts);

@@ -15,7 +15,8 @@ struct ClipPlay {
   /// by destroying `player` (the animator or skeleton) or by changing its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
-  bool begun = false;  // set by the first Advance, which also calls events at exactly `time`
+  /// Set by the first Advance. Later ones skip events at exactly `time`, as these have been called already.
+  bool begun = false;
 };
 
 }  // namespace Engine

@@ -84,7 +84,7 @@ Floats Tweens::Motion::At(float part) const {
   if (part >= 1) return to;
   Floats now;
   const float eased = Eased(ease, part);
-  // A whole number of half swings, so that it ends where it began.
+  // A whole number of half swings, so that the swinging ends smoothly.
   const float swings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
   float wave = wobbles ? std::sin(part * swings * 3.14159265f) * (1 - part) : 0;
   if (wave < 0) wave *= elasticity;

@@ -21,8 +21,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view tools[] = {"gallery"};
-/// Bundles that are opened together with "game", because tools and the embedded level server read levels even
-/// when the game hasn't started.
+/// Bundles that every program opens, besides "game". Tools and the embedded level server need levels, too.
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
 struct OwnBundle {

@@ -6,7 +6,7 @@
 #include <imgui_stdlib.h>
 #if __has_include(<backends/imgui_impl_sdl2.h>)
 #include <backends/imgui_impl_sdl2.h>
-#else  // its name in Debian 12
+#else  // the header's name in Debian 12
 #include <backends/imgui_impl_sdl.h>
 #endif
 

@@ -23,7 +23,7 @@ class ObjectViewer : public Tracked {
   void Toggle() { open = !open; }
   /// Handles an event. Returns true when it is meant for the viewer alone.
   bool Takes(const SDL_Event& event);
-  /// False while the viewer has paused the game.
+  /// Returns false while the developer has paused the game in the viewer.
   bool LetsFramePass();
   /// Draws on top of the finished frame.
   void Draw();

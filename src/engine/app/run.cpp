@@ -96,9 +96,9 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-std::string notShownAlone;  // printed by EndShowAlone
+std::string notShownAlone;  // the message that EndShowAlone prints
 
-/// Called if showing a template alone crashes the program. The template then needs the running game.
+/// Called if a template crashes when it is shown alone. Tells the developer that it needs the running game.
 void EndShowAlone(int) {
   std::fputs(notShownAlone.c_str(), stderr);
   std::_Exit(1);

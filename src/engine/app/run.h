@@ -12,9 +12,10 @@ struct Program {
   std::string icon = {};  // of the window: the path of a sprite that is alone on its page
   std::string firstScene;
   std::string bundle = {};           // another bundle to open, besides "game"
-  bool debug = false;                // a debug build even without --debug
+  bool debug = false;                // true: --debug is always on
   std::vector<Option> options = {};  // besides those that all programs have
-  /// Whether this run is a trial: a debug build that opens no profile. Called after reading the options.
+  /// Returns whether this run is a trial, which turns on --debug and saves nothing. Called after reading the
+  /// options.
   std::function<bool()> isTrial = {};
   /// Called when the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};

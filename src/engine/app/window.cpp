@@ -35,13 +35,13 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
-/// Only grows while the device sleeps, as one of the two clocks then stops.
+/// Returns a value that grows only while the device sleeps, as SecondsSinceStart() stops then.
 double SecondsAsleep() {
   return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
 
-/// Switches vertical sync on or off. It prevents torn and lost frames. Without focus it is off, since some
-/// desktops would hold back each frame of a covered window for up to a second.
+/// Turns vertical sync on or off. Turn it off when other windows may cover this one, as some desktops would
+/// delay each frame by up to a second.
 void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
 
 bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }

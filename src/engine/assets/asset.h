@@ -109,7 +109,7 @@ class Asset {
 
  private:
   static Asset Fitting(Resource& found, const ReadContext& c) {
-    const Asset<Resource> user(&found);  // frees the asset if it has the wrong class
+    const Asset<Resource> user(&found);  // releases the asset if WrongAsset throws
     if (T* fitting = dynamic_cast<T*>(&found)) return fitting;
     Detail::WrongAsset(found, Detail::LastName(Detail::TypeName<T>()), c);
   }

@@ -53,7 +53,7 @@ struct Cache {
     return std::find(checked.begin(), checked.end(), line) != checked.end();
   }
   void Add(std::string line) {
-    // Another version at the same address takes the place of the old one.
+    // Removes the line of an older version of this bundle.
     const std::string address = line.substr(line.find(' '));
     std::erase_if(checked, [&](const std::string& old) { return old.ends_with(address); });
     checked.push_back(std::move(line));

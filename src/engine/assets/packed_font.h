@@ -24,7 +24,8 @@ struct PackedPair {
 };
 
 struct PackedFontHeader {
-  /// Texels on a glyph's outline are 1/2. At this distance from the outline, they are 0 outside and 1 inside.
+  /// Texels are 0.5 on a glyph's outline. At the distance `spread` from it, they are 0 outside the glyph,
+  /// and 1 inside.
   float spread;
   float ascent, descent;  // above and below the base line; both positive
   float lineHeight;

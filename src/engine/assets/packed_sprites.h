@@ -20,7 +20,7 @@ struct PackedSprite {
   std::uint32_t page;                   // index among the table's pages
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
-  Box drawn;                            // the part of it that the texels show; the rest is empty
+  Box drawn;                            // the part of the picture that has texels; the rest is empty
   Borders borders;                      // a picture with borders isn't trimmed
   Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
   float pixelsPerUnit;

@@ -54,9 +54,9 @@ void AudioDevice::Step() {
 
 void AudioDevice::OpenAgain() {
   id = 0;  // SDL_AudioInit closes the old device
-  // Only tries the same sound server as before. Another one might take the sound card from it.
+  // Only tries the driver that worked before. Another one might block the sound card for the sound server.
   if (SDL_AudioInit(server)) return;
-  // Without any device, an attempt would only write into the log each time.
+  // While there is no audio device, TryToOpen would only write errors into the log.
   if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();
 }
 

@@ -23,7 +23,7 @@ class Mixer {
   Mixer();
   /// If all voices are taken, drops the oldest that doesn't loop.
   void Play(Voice voice);
-  /// Fades out, so that nothing clicks.
+  /// Fades the sound out, as a sudden end would be heard as a click.
   void Stop(std::uint32_t tag, float seconds = 0.08f);
   void StopAll(float seconds = 0.08f);
   bool Playing(std::uint32_t tag);

@@ -94,7 +94,7 @@ std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed) {
     const std::size_t room = std::min<std::size_t>((samples.size() - done) * 2, 65536);
     auto* to = reinterpret_cast<char*>(samples.data() + done);
     const long bytes = ov_read(&file, to, static_cast<int>(room), 0, 2, 1, nullptr);
-    if (bytes <= 0) break;  // damaged: silence from here on
+    if (bytes <= 0) break;  // damaged: the rest stays silent
     done += static_cast<std::size_t>(bytes) / 2;
   }
   ov_clear(&file);

@@ -17,7 +17,7 @@ struct Slot {
   Tracked* object;
   std::uint32_t generation;
 };
-extern constinit Slot* slots;  // slot 0 belongs to no object, so an empty Ref never matches
+extern constinit Slot* slots;  // slot 0 belongs to no object: empty Refs use it
 }  // namespace Detail
 
 /// Base of scene objects, behaviours, assets and services. Main thread only.

@@ -44,7 +44,7 @@ struct ClassInfo {
   /// The callbacks that the class overrides: others are never called.
   bool updates = false, lateUpdates = false, physicsSteps = false;
   int order = 0;  // of updates, lowest first; below 0: before the physics steps
-  /// Called after content, a clip or the object viewer has set fields.
+  /// Called when content, an animation clip or the object viewer has set fields.
   void (*changed)(void* object) = nullptr;
   std::vector<Field> fields;
   std::vector<Operation> operations;

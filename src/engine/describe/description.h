@@ -59,7 +59,7 @@ class Description {
     return *this;
   }
   /// Lets a member function read the value of the key `name` in content: void ReadSize(std::string_view,
-  /// const ReadContext&). If a field has the same name, animation clips still set the field itself.
+  /// const ReadContext&). Animation clips don't call this function, but set the field directly.
   template <auto Read>
   Description& CustomKey(std::string_view name) {
     auto found =
@@ -184,6 +184,6 @@ struct Registered {
 
 #define ENGINE_PASTE(a, b) a##b
 #define ENGINE_JOIN(a, b) ENGINE_PASTE(a, b)
-/// Put this in a .cpp, so that content can name the class. The variable is numbered, since a folder's sources
-/// are compiled together.
+/// Put this in a .cpp, so that content can name the class. Each variable gets a number of its own, as the
+/// names would clash when a folder's sources are compiled together.
 #define ENGINE_REGISTER(...) static const Engine::Registered<__VA_ARGS__> ENGINE_JOIN(registered, __COUNTER__)

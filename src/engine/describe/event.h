@@ -16,7 +16,7 @@ struct CallText {
 struct BoundCall {
   Ref<Tracked> target;
   const Operation* operation = nullptr;
-  std::shared_ptr<const void> argument;  // null: passes the signal's first value, if the operation takes one
+  std::shared_ptr<const void> argument;  // null: passes on the signal's first value
 
   void operator()(const void* own) const {
     if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });

@@ -19,7 +19,7 @@ struct Operation;
 
 struct ReadContext;
 
-/// Finds what a path in content means, starting at the object that the content describes.
+/// Finds the objects and components that content names by a path, such as "../Icon".
 class IPaths {
  public:
   virtual ~IPaths() = default;

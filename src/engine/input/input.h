@@ -85,7 +85,7 @@ class Input {
   static void TakeTyped(std::string_view text);
   /// Called at the start of each frame.
   static void Step();
-  /// Cancels all touches and releases all keys and buttons, such as when the window loses the focus.
+  /// Cancels all touches, and releases all keys and buttons.
   static void LetGo();
 };
 

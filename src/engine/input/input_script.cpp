@@ -34,7 +34,7 @@ constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
 
-// The script's area is scaled to fit the screen, and centred.
+// Scripts use positions on a screen of the size `whole`. Scale and Middle convert them to the real screen.
 float Scale() { return std::min(float(Screen::Width()) / whole.x, float(Screen::Height()) / whole.y); }
 Vec2 Middle() { return Vec2(Screen::Width(), Screen::Height()) / 2.f; }
 

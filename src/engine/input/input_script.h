@@ -30,7 +30,7 @@ class InputScript {
   static void Record();
   static const std::string& Recorded();
 
-  /// A line that needs more than an input event. engine/app carries it out.
+  /// A line of the script that is no input event, such as "wait Play". Code in engine/app carries it out.
   struct Command {
     enum class Kind { Tap, Wait, Away, Shot };
     Kind kind;

@@ -22,8 +22,8 @@ class ITouchListener {
   virtual void Contact(Collider&) {}
 };
 
-/// A circle or, with a size, a box. It belongs to the body on its own object or, without one there, on the
-/// nearest ancestor that has a body. The layer of its own object decides what it collides with.
+/// A circle or, with a size, a box. It belongs to the nearest body: on its own object, or else on an
+/// ancestor. The layer of its own object decides what it collides with.
 class Collider : public Behaviour {
  public:
   static void Describe(Description<Collider>& d) {

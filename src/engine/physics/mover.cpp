@@ -34,7 +34,8 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // A collider may have flown through a trigger. The next step checks this, and then calls TriggerLeft.
+  // Makes the next step check the colliders that bodies have moved in this step. If one has flown right
+  // through a trigger, the next step calls TriggerLeft.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);

@@ -29,7 +29,8 @@ class Mover {
   /// nothing is in the way.
   Vec2 Bounce(const Body& body, Vec2 along, float& way);
   void FindTouches(const Body& body, Vec2 along, float way);
-  /// Calls `call` with each collider along `way` that `own` may start to overlap, if either is a trigger.
+  /// Calls `call` with each collider that `own` may start to overlap along `way`. Skips a collider if
+  /// neither it nor `own` is a trigger.
   template <class F>
   void ForNewOverlaps(const Entry& own, Vec2 way, F&& call);
   void BounceOffOthers(Body& body);

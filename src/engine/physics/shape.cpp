@@ -11,7 +11,8 @@ float Square(Vec2 a) { return glm::dot(a, a); }
 Vec2 ToBox(const Shape& box, Vec2 v) { return {glm::dot(v, box.right), Cross(box.right, v)}; }
 Vec2 FromBox(const Shape& box, Vec2 v) { return v.x * box.right + v.y * Vec2(-box.right.y, box.right.x); }
 
-/// How far a point outside a circle around 0 moves until it touches the circle; endless when it misses.
+/// Returns how far a point moves until it touches a circle around 0, or `endless` if it misses. The point
+/// must start outside the circle.
 float CircleAhead(Vec2 from, Vec2 direction, float radius) {
   const float along = glm::dot(from, direction);
   // The cross product stays precise far away, where |from|² - radius² would round the radius away.

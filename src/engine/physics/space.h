@@ -69,7 +69,7 @@ class Space {
   /// Updates all entries whose transform or layer has changed.
   void Refresh();
   void Follow(Entry& entry);
-  /// Makes the next Refresh update a changed shape.
+  /// Marks the collider's shape as changed. The next Refresh() updates it.
   void Reshaped(const Collider& collider) { Of(collider).version = ~collider.GetTransform().Version(); }
 
   /// Before a step: sorts the entries and looks up which layers collide.

@@ -138,7 +138,7 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
   item.call.tint = Multiplied(tint, light);
 }
 
-/// True for lit models: if the camera has perspective, the shader in model_text.h keeps them behind canvases.
+/// Returns true for lit models. If the camera has perspective, their shader keeps them behind canvases.
 static bool StaysBehindScreens(const DrawItem& look) {
   static const int lit = Material::Id("_Lit");
   const Vec4* own = look.own ? look.own->Find(lit) : nullptr;

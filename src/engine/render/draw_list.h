@@ -7,10 +7,10 @@
 //     for (auto& glyph : …) *corner++ = …;     // four for each
 //   }
 //
-// Items are sorted by layer, order, distance (farthest first) and place in the hierarchy. Items for which
-// these are equal are drawn in the order in which they were added. So a canvas gives all its parts one layer,
-// order and distance, and adds them in the order of its hierarchy. Items with the same material and page
-// share a draw call, unless something drawn between them overlaps the later one on the screen.
+// Items are sorted by layer, order, distance (farthest first) and place in the hierarchy. Items that are
+// equal in all of these are drawn in the order in which they were added. This is how a canvas orders its
+// parts. Items with the same material and page share a draw call, unless something drawn between them
+// overlaps the later one on the screen.
 //
 // To cut a hole into panels, take a number from NewHole. Give it to the shapes of the hole, with Hole::Cut,
 // and then to the panels, with Hole::Spare.
@@ -81,7 +81,7 @@ class DrawList {
   Engine::Lighting& Lighting() { return lighting; }
   const Engine::Lighting& Lighting() const { return lighting; }
 
-  /// Returns the number of a new hole, from 1 to 255. Begin resets the count.
+  /// Returns the number of a new hole to be cut into panels, from 1 to 255. Begin resets the count.
   std::uint8_t NewHole();
 
   std::size_t Count() const { return items.size(); }
@@ -92,7 +92,7 @@ class DrawList {
   // The rest is for Stage and painter.cpp, which draw the finished list.
   struct Call {
     DrawItem look;
-    const Mesh* mesh = nullptr;  // null: draws the list's indices from `first`
+    const Mesh* mesh = nullptr;  // null: draws `count` of Indices(), from `first`
     int part = 0;
     Mat4 toWorld{1};
     Rgba tint;

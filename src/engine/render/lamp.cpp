@@ -29,7 +29,7 @@ struct SoftSpot {
 // For lit models near the camera, the shader in model_text.h writes a greater depth. Shadows are moved back
 // by the same distance, so that they don't cover the models above them.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
-// A shadow near the camera is a grid with this many quads in each direction, as PushedBack bends it.
+// PushedBack bends shadows near the camera, so each is a grid with this many quads in each direction.
 constexpr int cellsOfNearShadow = 8;
 
 bool IsPushedBack(const SoftSpot& spot, const View& view) {
@@ -88,7 +88,7 @@ void Lamp::Draw(DrawList& list) {
 
 void BlobShadow::Draw(DrawList& list) {
   const Mat4& place = GetTransform().ToWorld();
-  // Moves wide shadows a little towards the camera, or bumps in the ground would hide parts of them.
+  // Moves wide shadows a little towards the camera, so that bumps in the ground don't hide parts of them.
   const Vec3 across = Vec3(place[0]) * radius, middle = Vec3(place[3]) + Vec3(0, shadowLift, 0);
   const Vec3 nearer = -list.View().forward * (shadowNearer * std::max(glm::length(across) - 1, 0.f));
   DrawSpot(

@@ -58,7 +58,7 @@ void SetPicture(const Shader::Program::Spot& spot, GLuint unit, const Texture& t
   glBindTexture(GL_TEXTURE_2D, texture.Name());
   glUniform1i(spot.value, static_cast<GLint>(unit));
   if (spot.part < 0) return;
-  // Half a texel inside, so that no neighbour on the page shines through.
+  // Leaves out half a texel at each edge, so that neighbouring pictures in the texture don't shine through.
   const float x = 0.5f / float(texture.Width()), y = 0.5f / float(texture.Height());
   const Box &part = where.part, &drawn = where.drawn;
   glUniform4f(spot.part, part.left, part.bottom, part.width, part.height);

@@ -16,8 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one number of Random::Visuals. So the numbers that follow
-/// are the same with and without graphics.
+/// Generates all random values of a particle from one number of Random::Visuals. So each particle uses up one
+/// number, with and without graphics.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -287,7 +287,7 @@ void ParticleSystem::Draw(DrawList& list) {
   for (const Particle& p : particles) {
     const float part = p.age / p.life;
     const float frame = p.frame + (look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(part));
-    // The small offset makes up for rounding, as `frame` is a fraction.
+    // Adds 0.001, as rounding can make `frame * cells` slightly smaller than the index of the frame.
     const float number = std::floor(std::clamp(frame * cells + 0.001f, 0.f, cells - 1));
     const float row = std::floor(number / look.sheet.x), column = number - row * look.sheet.x;
     const Vec2 corner(column * cell.x, whole.y - (row + 1) * cell.y);

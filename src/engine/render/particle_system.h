@@ -33,7 +33,7 @@ struct ParticleLook {
   Span life = 1, speed = 1, size = 0.2f;  // size: of the longer side
   Span turn, spin;                        // degrees, and degrees a second
   std::vector<Colour> colours;            // a random one for each particle; empty: white
-  std::vector<Colour> fades;              // factors, blended from first to last over its life
+  std::vector<Colour> fades;              // factors, blended from first to last over a particle's life
   Curve sizeOverLife, alphaOverLife;      // factors; empty: 1
   float gravity = 0;                      // 1: as on earth, if a unit is a metre
   float drag = 0;                         // speed falls by the factor exp(-drag) each second

@@ -25,7 +25,8 @@ class Renderer : public Drawable, public IMaterialValues {
   int Order() const { return order; }
   void SetOrder(int value) { order = value; }
 
-  /// One material slot for each drawn part. Empty ones use the engine's shader "sprite", or "text" in texts.
+  /// One material slot for each drawn part. With an empty slot, a Text uses the engine's shader "text", and
+  /// other renderers use "sprite".
   int Slots() const { return static_cast<int>(materials.size()); }
   const Asset<Material>& GetMaterial(int slot = 0) const;
   void SetMaterial(Asset<Material> material, int slot = 0);

@@ -166,7 +166,7 @@ std::string Shader::Compile(Program& program, bool cut) const {
   const GLuint name = glCreateProgram();
   for (const GLuint compiled : stages) {
     glAttachShader(name, compiled);
-    glDeleteShader(compiled);  // takes effect once it is detached
+    glDeleteShader(compiled);  // OpenGL waits until the shader is detached
   }
   GLint fine = 0;
   if (faults.empty()) {

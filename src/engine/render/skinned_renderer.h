@@ -15,7 +15,7 @@ class SkinnedRenderer : public MeshRenderer {
 
   /// Returns how each bone has moved from its rest pose, in mesh space. Valid until the next call.
   std::span<const Mat4> Pose();
-  /// Returns where `bone` has moved a point of the mesh's rest pose. Both points are in mesh space.
+  /// Takes a point of the mesh in its rest pose, and returns where `bone` has moved it, in mesh space.
   Vec3 Carried(const SceneObject& bone, Vec3 point);
   const Asset<Engine::Mesh>& CoarseMesh() const { return coarseMesh; }
 
@@ -24,7 +24,8 @@ class SkinnedRenderer : public MeshRenderer {
  private:
   std::vector<Ref<SceneObject>> bones;
   std::vector<int> parents;
-  /// A simpler mesh with the same bones, drawn while a unit of it covers fewer than `coarseBelow` pixels.
+  /// A simpler mesh with the same bones, for models that look small. It is drawn if a length of 1 in mesh
+  /// space covers fewer than `coarseBelow` pixels.
   Asset<Engine::Mesh> coarseMesh;
   float coarseBelow = 100;
   std::vector<Mat4> pose;

@@ -23,7 +23,8 @@ class Sprite : public Resource {
 
   const Texture& Page() const { return *page; }
   Vec2 Size() const { return size; }
-  /// The point that lies at its object's position, from 0,0 at the lower left to 1,1.
+  /// The point of the sprite that a SpriteRenderer draws at its object's position. 0,0 is the lower left
+  /// corner, and 1,1 the upper right one.
   Vec2 Pivot() const { return pivot; }
   float PixelsPerUnit() const { return pixelsPerUnit; }
   const Borders& Edges() const { return borders; }

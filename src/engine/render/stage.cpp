@@ -97,7 +97,7 @@ void Stage::Draw(Camera& camera) {
   const Colour c = camera.background;
   glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
   glDepthMask(GL_TRUE);
-  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // always cleared: it marks where canvases have holes
+  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // removes the marks of earlier holes in canvases
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
@@ -112,7 +112,7 @@ void Stage::Draw(Camera& camera) {
 }
 
 // Draws into a target with several samples per pixel, and then draws the result over the camera's picture.
-// The window itself has only one, as more would slow down levels, and Blur couldn't copy the picture.
+// The window itself has one sample per pixel. More would slow down levels, and Blur couldn't copy the window.
 void Stage::DrawSampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
   const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());

@@ -70,7 +70,7 @@ class Behaviour : public Tracked {
   SceneObject* object = nullptr;
   bool enabled = true, on = false, created = false, started = false;
   bool aboutToStart = false;
-  bool hosting = false;  // may have routines
+  bool hosting = false;  // has started a routine, which may still run
 };
 
 }  // namespace Engine

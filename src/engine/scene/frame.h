@@ -1,4 +1,4 @@
-// Game time.
+// The number, time and length of the current frame.
 #pragma once
 #include <cstdint>
 

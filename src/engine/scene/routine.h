@@ -32,7 +32,7 @@ class [[nodiscard]] Routine {
   struct promise_type {
     std::uint32_t own = 0, ownGeneration = 1;  // the object on which the routine was called
     template <class... A>
-    promise_type(A&&... a) {  // no default constructor, as g++ 12 would prefer it
+    promise_type(A&&... a) {  // g++ 12 would call a default constructor instead, so there is none
       Belong(a...);
     }
     void Belong() {}

@@ -33,7 +33,8 @@ class SceneLoad {
 void LoadScene(std::string_view name);
 /// Spends about 4 ms of each frame on loading.
 SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
-/// Unloads a scene at the start of the next frame. Scenes that are requested after this call load later.
+/// Unloads a scene at the start of the next frame, and only then loads scenes that were requested after this
+/// call.
 void UnloadScene(std::string_view name);
 
 /// Called once a frame: opens bundles, loads scenes, and lets those that are ready go live.

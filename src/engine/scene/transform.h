@@ -65,10 +65,10 @@ class Transform {
   /// the layout.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
-  /// For the layout: moves the object without calling Take.
+  /// Moves the object for its layout. Unlike SetLocalPosition, this doesn't call ILayout::Take.
   void Place(Vec3 localPosition);
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
-  /// Marks the matrix as out of date, here and in all descendants.
+  /// Marks the matrices of this object and all its descendants as out of date.
   void MarkMoved();
   /// Like MarkMoved, but for an object with a new parent: always marks the descendants, too.
   void MarkReparented() {
@@ -76,7 +76,7 @@ class Transform {
     moved = false;
     MarkMoved();
   }
-  /// Changes whenever the object or something above it has moved.
+  /// A number that changes if the object or one of its ancestors moves after a call of ToWorld().
   std::uint32_t Version() const { return version; }
 
  private:
@@ -95,7 +95,7 @@ class Transform {
   Quat rotation{1, 0, 0, 0};
   ILayout* layout = nullptr;
   std::uint32_t version = 0;
-  mutable bool moved = true;  // the matrix is out of date here and in everything below
+  mutable bool moved = true;  // the matrices of this object and its descendants are out of date
   mutable Mat4 toWorld{1};
 };
 

@@ -16,8 +16,8 @@ namespace {
 // State ends, `Moved` resets some of them.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
-std::atomic<std::int64_t> followedSince;  // in microseconds
-// Since 1970. A simulated device counts as switched on in 1970, so this is also its time since boot.
+std::atomic<std::int64_t> followedSince;  // followedMicroseconds at the start of the simulation
+// Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
 std::atomic<std::int64_t> followedMicroseconds;
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();

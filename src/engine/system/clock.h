@@ -9,12 +9,12 @@ namespace Engine {
 /// May be read from any thread.
 class Clock {
  public:
-  /// Since the program started, also in the background.
+  /// Time since the program started, including time in the background.
   static double SecondsSinceStart();
   /// Like SecondsSinceStart, but Skip and Simulation don't affect it. For measurements and time-outs, not for
   /// the game's logic.
   static double RealSeconds();
-  /// Since the device was switched on, its sleep included.
+  /// Time since the device was switched on, including its sleep.
   static std::int64_t BootMilliseconds();
   /// Differs after every boot; empty where the system provides none.
   static std::string BootId();

@@ -28,7 +28,7 @@ std::string HmacSha256(std::string_view key, std::string_view bytes);
 bool SameSecret(std::string_view a, std::string_view b);
 /// 16 bytes. Only for formats that demand it: MD5 protects nothing.
 std::string Md5(std::string_view bytes);
-/// Two lower-case digits a byte.
+/// Returns the bytes as lower-case hexadecimal digits.
 std::string Hex(std::string_view bytes);
 
 /// PBKDF2 with HMAC-SHA1.

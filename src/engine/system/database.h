@@ -30,7 +30,7 @@ struct DatabaseDamaged : DatabaseError {
 /// DatabaseError.
 class Database {
  public:
-  /// A statement is a literal, so that nothing from outside can become part of one. Values are bound to "?".
+  /// An SQL statement. It must be a literal, so that no input can become part of it. Values are bound to "?".
   struct Sql {
     template <std::size_t length>
     consteval Sql(const char (&text)[length]) : text(text) {}
@@ -78,7 +78,8 @@ class Database {
   /// Throws if the file is newer. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
-  /// Adds ".broken" to a damaged file's name, to make room for a new one. The caller must hold its FileTurn.
+  /// Renames a damaged file to "….broken", so that a new one can be created. Call this during a FileTurn, as
+  /// other programs may use the file, too.
   static void PutAside(const std::string& path);
 
   /// Reads the whole file, and throws DatabaseDamaged if any part of it is damaged.

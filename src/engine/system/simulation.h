@@ -19,22 +19,23 @@ class Simulation {
     /// If set, this determines all values from Random and Crypto::RandomBytes, and so all ids and keys.
     std::optional<std::int32_t> seed = {};
   };
-  /// Call it after choosing the data folder, before anything else. The simulation ends with the engine's
-  /// State.
+  /// Call it after choosing the data folder, before anything else. The simulation ends when the engine's
+  /// State is destroyed.
   static void Begin(const Options& options);
-  /// From any thread.
+  /// Can be called from any thread.
   static bool Running();
 
   /// Simulates that the process is killed after `afterWrites` more files are written or deleted. From then on
   /// the data folder doesn't change, and no request is sent.
   static void Kill(int afterWrites = 0);
-  /// From any thread.
+  /// Can be called from any thread.
   static bool Killed();
-  /// Called by Files before each write or deletion, to count them. Returns false after the kill.
+  /// Called by Files before each write or deletion, to count them. Returns false after the simulated
+  /// process was killed.
   static bool AllowsWrite();
 
   static void FillDisk(bool full);
-  /// From any thread.
+  /// Can be called from any thread.
   static bool DiskIsFull();
 };
 

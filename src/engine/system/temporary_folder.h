@@ -1,4 +1,4 @@
-// A new, empty folder that is deleted with its object.
+// TemporaryFolder creates an empty folder, and deletes it in its destructor.
 #pragma once
 #include <string>
 

@@ -18,7 +18,7 @@ constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
 
 struct Table {
   std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
-  /// Prepared right-to-left texts, added when they are first requested.
+  /// Right-to-left texts with their letters in drawing order, added when they are first requested.
   std::map<std::string, std::string, std::less<>> fixed;
   std::vector<std::string> languages;
   std::size_t current = 0;

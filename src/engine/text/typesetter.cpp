@@ -8,7 +8,7 @@ namespace Engine {
 
 namespace {
 
-constexpr char32_t firstIdeograph = 0x2e80;  // from here on, lines may break after any character
+constexpr char32_t firstIdeograph = 0x2e80;  // lines may break after any character from this code on
 constexpr bool IsBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 constexpr bool BreaksAfter(char32_t c) {
   return c == '-' || c == 0x2013 || c == 0x2014 || c >= firstIdeograph;

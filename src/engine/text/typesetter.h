@@ -37,7 +37,7 @@ class Typesetter {
 
   std::span<const TextLetter> Letters() const { return {letters.data(), count}; }
   std::span<const Line> Lines() const { return lines; }
-  /// Of the longest line.
+  /// The width of the longest line.
   float Width() const;
   /// The distance from one baseline to the next.
   float Step() const { return step; }
@@ -46,7 +46,7 @@ class Typesetter {
  private:
   struct Break {
     std::size_t letter = 0;
-    float next = 0, width = 0;  // where the next word starts, and where the last one ends
+    float next = 0, width = 0;  // x of the next word, and the line's width without that word
   };
   TextLetter& Add(float width);
   bool TakeTag(std::string_view& text);

@@ -4,8 +4,9 @@
 
 namespace Engine {
 
-/// Places all active children that have a rectangle, in order, except those that fill the parent. If they
-/// need more room, the object grows. But a row's height and a column's width only grow if they are not set.
+/// Places all active children that have a rectangle, in order, except those that fill the parent. If the
+/// children need more room, the object grows. But a row's height and a column's width only grow if they are
+/// not set.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);
@@ -21,7 +22,7 @@ class Arrangement : public Behaviour {
   /// Calls ArrangeNow if any layout has changed since the last time.
   void Arrange();
   virtual void ArrangeNow() = 0;
-  /// The common length of all children. Empty: each has its own.
+  /// The length of each child, if all have the same. Empty if each has its own.
   virtual std::optional<float> LengthOfEach(int) const { return {}; }
   /// Whether children are placed along this axis, one after the other. Their anchors then have no effect
   /// along the axis.

@@ -103,7 +103,7 @@ class CanvasGroup : public Behaviour {
   bool hits = true;
 };
 
-/// Its descendants can be seen and tapped only inside this object's rectangle.
+/// Crops its object's descendants to the object's rectangle. Taps outside the rectangle don't reach them.
 class Crop : public Behaviour {
  public:
   static void Describe(Description<Crop>& d);

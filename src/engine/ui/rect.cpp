@@ -52,7 +52,7 @@ void Rect::Attached() {
   const Vec3 at = GetTransform().LocalPosition();
   place.position = at;
   place.z = at.z;
-  graphic = Get<Graphic>();  // may have been added before this Rect
+  graphic = Get<Graphic>();  // if it is added later, Graphic::Attached sets this
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
   ILayout::Change();

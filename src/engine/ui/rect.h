@@ -43,8 +43,8 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The pivot's position relative to the anchor. If LeastAnchor() and GreatestAnchor() differ, it is
-  /// relative to a point between them: halfway for a pivot of 0.5.
+  /// The pivot's position, relative to a point between the two anchors. For a pivot of 0 this point is
+  /// LeastAnchor(), and for a pivot of 1 it is GreatestAnchor().
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
@@ -130,8 +130,7 @@ class Rect : public Behaviour, public ILayout {
 
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this
   float length[2] = {0, 0};
-  // What ILayout::Changes() returned when `canvas`, `length` and the position were last calculated. They are
-  // up to date as long as it returns the same number.
+  // `canvas`, `length` and the position are up to date while ILayout::Changes() returns these numbers.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 

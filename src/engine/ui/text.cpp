@@ -27,7 +27,7 @@ void Text::Describe(Description<Text>& d) {
       .Changed<&Text::Touch>();
 }
 
-/// Called when content sets "text". Clears a key from the template, or the label would show the key's term.
+/// Called when content sets "text". Clears `key`, as a key from the template would override this text.
 void Text::ReadText(std::string_view value, const ReadContext&) {
   text = value;
   key.clear();
@@ -130,7 +130,8 @@ void Text::Build(const Box& area) {
   const Typesetter& set = Setter();
   const PackedFontHeader& header = face->Header();
   const float below = set.Height() - set.Step(), capital = header.capitalHeight * style.size;
-  // The baseline of the first line, for each alignment. In the middle, the capital letters are centred.
+  // The baseline of the first line for each vertical alignment. `middle` centres the text as if all its
+  // letters were capitals.
   const float top = area.Top() - header.ascent * style.size;
   const float middle = area.Centre().y + (below - capital) / 2;
   const float bottom = area.bottom + header.descent * style.size + below;
@@ -168,7 +169,7 @@ void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
           Multiplied(colour, Light()), style.font->OutlineShift(layer.fatter / 2));
 }
 
-/// Centres the sprite on the height of the capitals.
+/// Draws a sprite in the text. Its centre is at half the height of a capital letter.
 void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
   const Sprite& sprite = *letter.sprite;
   const float height = Typesetter::spriteHeight * style.size, scale = height / sprite.Size().y;

@@ -43,7 +43,8 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Seconds of frame time since the tap. A stall hardly counts, as the player sees nothing new during it.
+  /// Seconds since the tap. No frame counts for more than 0.1 s, as the player sees nothing new until it
+  /// ends.
   float passed = doubleTapTime;
 };
 
@@ -189,7 +190,6 @@ void Events::Hover() {
   Send(hover, &PointerTarget::PointerEnter);
 }
 
-/// Calls UIEvents::Update early in the frame.
 class UIEventsRunner : public Behaviour {
  public:
   static void Describe(Description<UIEventsRunner>& d) { d.Base<Behaviour>().Order(-150); }
