@@ -48,7 +48,7 @@ namespace {
 
 struct Bookkeeper {
   Ledger* ledger = nullptr;
-  int listeningSinceStart = 0;  // a value of Robot::Starts()
+  int listeningSinceStart = 0;  // Robot::Starts() when it began to listen
   bool atRest = false;
 
   void PetGave(Reward reward) {
