@@ -11,7 +11,7 @@ namespace Pack::Model {
 
 using Engine::Mat4, Engine::Vec2, Engine::Vec3, Engine::Vec4;
 
-/// For errors, its functions throw "file:line: what is wrong".
+/// Its functions throw errors with the text "file:line: what is wrong".
 struct Line {
   struct Pair {
     std::string key, value;  // a plain word has an empty key

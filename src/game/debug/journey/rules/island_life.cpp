@@ -83,7 +83,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
 });
 
 struct PetCoins {
-  int listeningSinceStart = 0;  // Robot::Starts() when it began to listen
+  int listeningSinceStart = 0;  // the value of Robot::Starts() when listening began
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;
