@@ -25,7 +25,7 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-// After this many seconds without progress, mishaps stop, as they could end a hang unnoticed.
+// After this many seconds without progress, random mishaps stop, as they could end a hang unnoticed.
 constexpr double suspiciousStall = 15;
 }  // namespace
 
