@@ -50,7 +50,8 @@ HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptio
   if (bound < 0) throw std::runtime_error("can't listen on port " + std::to_string(port));
   address = "http://" + std::string(loopback) + ':' + std::to_string(bound);
   listener = std::thread([this] { server->listen_after_bind(); });
-  while (!server->is_running()) std::this_thread::yield();  // until then, stop() does nothing
+  // Wait until the server runs: before that, stop() does nothing, and the destructor would hang.
+  while (!server->is_running()) std::this_thread::yield();
 }
 
 HttpServer::~HttpServer() {

@@ -19,7 +19,8 @@ struct Options {
   bool debug = false;
 };
 
-/// The server uses the same keys as this user's games. So it accepts what the games have signed.
+/// The server takes its keys from the game's default data folder. So it accepts what games with this folder
+/// have signed.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)

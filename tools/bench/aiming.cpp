@@ -31,13 +31,13 @@ class Fireballs : public Engine::Tracked {
  public:
   Fireballs() { level.Rack().OnBubbleHitRack().RegisterListener(Engine::Listen<&Fireballs::Hit>(this)); }
 
-  /// Returns the percentage of fireballs that land on the field marked for them while aiming.
+  /// Returns the percentage of fireballs that land on the field that the aim line has marked.
   double Foretold(int bounces, int shots) {
     Engine::Random aims;
     aims.Seed(1);
     int right = 0;
     for (int shot = 0; shot < shots; ++shot) {
-      // Shots at a nearly empty rack would all hit its top.
+      // Start a new rack after every eight shots, before the old one is nearly empty.
       if (shot % 8 == 0) Start(shot / 8);
       LoadFireball();
       right += Shoot(AngleWith(bounces, aims));

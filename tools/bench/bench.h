@@ -21,7 +21,7 @@ struct Bound {
 inline Bound AtMost(double value) { return {true, value}; }
 inline Bound AtLeast(double value) { return {false, value}; }
 
-/// Use `Own` for a figure that would change if other figures ran before it in the same process.
+/// `Own` measures the figure in a new process, so that earlier measurements can't change it.
 enum class Process { Shared, Own };
 
 /// A value to measure, such as a time. Registers itself. `measure` runs in an engine state of its own.

@@ -9,8 +9,8 @@ namespace {
 
 using Quillmoor::Log::Widget::ConsoleWidget;
 
-/// Returns the microseconds that a whole frame takes when a line is logged. The frame has the size of a
-/// phone's screen.
+/// Fills the log console with this many lines, and then logs one more in each frame. Returns the microseconds
+/// of such a frame at the size of a phone's screen.
 double FrameOfConsole(int lines) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);

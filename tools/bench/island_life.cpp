@@ -1,4 +1,5 @@
-// Measures the whole game on its islands: what trips and levels leave in memory, and how long players wait.
+// Measures the whole game on its islands: whether travelling and playing levels leaks memory, and how long
+// players wait.
 #include "bench/bench.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Every start of the game waits for this.
+/// Returns the seconds that it takes to pack unchanged content. ./play does this before it starts the game.
 double PackAgain() {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
   const std::string command = packer.string() + " --check > /dev/null";

@@ -12,7 +12,7 @@ namespace Bot {
 
 struct Result {
   int games = 0, won = 0;
-  int shots = 0, swaps = 0, sacrifices = 0;
+  int shots = 0, swaps = 0, sacrifices = 0;  // sacrifice: a bubble that is put into the charge bar
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns in which the loaded bubble's colour was no longer in the rack
   int disagreements = 0, errors = 0;
@@ -20,7 +20,7 @@ struct Result {
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
   int endings = 0;           // turns that began when the level was nearly won: see EndingBegins
-  int longestIdle = 0;       // turns in a row that freed nothing
+  int longestIdle = 0;       // length of the longest series of turns that freed nothing
 
   struct Turn {
     double seconds;  // of game time, from the shot until the launcher is ready again
@@ -57,7 +57,8 @@ class Game : public Engine::Tracked {
   /// the top row.
   bool EndingBegins() const;
   int BubblesInRack() const;
-  /// Makes swaps, then a shot or a sacrifice. Returns false when the game is stuck.
+  /// Makes swaps, then shoots the bubble or puts it into the charge bar. Returns false when the game is
+  /// stuck.
   bool PlayTurn(Result& result);
   void RackWasBuilt();
   void WatchTurn();

@@ -6,7 +6,8 @@
 
 namespace Journeys {
 
-/// Makes `runs` journeys with seeds from options.seed on, `jobs` at a time. Calls `take` when one ends.
+/// Makes `runs` journeys, `jobs` at a time. Their seeds are options.seed, options.seed + 1 and so on. Calls
+/// `take` when one ends.
 void Run(QIV::Debug::JourneyOptions options, int runs, int jobs,
          const std::function<void(const QIV::Debug::JourneyReport&)>& take);
 

@@ -40,7 +40,7 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
   void RemoveAvailableColor(BubbleColor color) { std::erase(availableColors, color); }
   void ClearAvailableColors() { availableColors.clear(); }
 
-  /// Gives each component setting a colour, which marks it in the editor.
+  /// Chooses a colour for each setting of a bubble's components. The colours mark the settings in the editor.
   void InitColors();
   /// Returns the colour that marks the first of these settings, or blue if it is unknown.
   Engine::Colour GetColor(const Gameplay::BubbleComponentDataList& settings);

@@ -8,8 +8,8 @@ namespace Levels {
 
 /// The results of 200 games that a robot played on a level.
 struct Figures {
-  std::string idea;     // the first line of the level's file
-  int shots = 0;        // number of shots in the level
+  std::string idea;  // the first line of the level's file
+  int shots = 0;
   int needed = 0;       // shots with which the robot wins half of the games
   int won = 0;          // percent
   int hardestSeed = 0;  // percent of games won with the hardest random seed
@@ -40,7 +40,7 @@ inline constexpr Aim shotsOfALevel{14, 26};
 
 /// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
 std::string LengthFault(const Figures& figures);
-/// One level in six may have a LengthFault, as some need a clever shot.
+/// One level in six may have a LengthFault, so that a clever shot can clear much of the rack at once.
 inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

@@ -97,8 +97,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   ReplaceInLevel(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Puts new seeds in place of those with which the robot wins too seldom. Returns false when there are no
-/// such seeds.
+/// Replaces the seeds with which the robot wins too seldom. Returns false if there is nothing to replace.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
   int next = highest;
@@ -132,7 +131,7 @@ static std::string Fault(int level, const Figures& figures) {
 }
 
 /// Writes these rows into the table's file, and removes the rows of deleted levels. Called after each level,
-/// so that a long run can be stopped.
+/// so that no results are lost when the run is stopped.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
   const auto levels = AllLevels();

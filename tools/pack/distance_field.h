@@ -7,8 +7,8 @@
 
 namespace Pack {
 
-/// A short straight piece of an outline, in texels, with y up. What is inside follows the non-zero winding
-/// rule.
+/// A short straight piece of an outline, in texels, with y up. The non-zero winding rule decides what is
+/// inside the outline.
 struct Stroke {
   Engine::Vec2 from, to;
 };

@@ -27,7 +27,7 @@ constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally
 struct FontPlan {
   struct File {
     std::string file, place, package;  // place: the line in fonts.tree, for errors
-    float thinner = 0;                 // fraction of the size taken off every side of the outline
+    float thinner = 0;                 // how far the outline moves inwards, as a fraction of the font size
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;

@@ -3,14 +3,14 @@
 //     truetype/quicksand/Quicksand-Bold.ttf package=fonts-quicksand
 //     truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core thinner=0.02
 // Fonts have these characters and all others in the game's texts, each from the first file that has it.
-// "thinner" is the fraction of the size taken off the outline, for letters that are bolder than the others.
+// "thinner" moves the outline inwards by this fraction of the font size, for letters that are too bold.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"
 
 namespace Pack {
 
-/// One job for each font of the file.
+/// Returns a job for each font that fonts.tree describes.
 std::vector<Job> PlanFonts(const Source& source, const Content& content);
 
 }  // namespace Pack

@@ -41,7 +41,7 @@ void WritePages(const std::string& folder, const Content& content, const std::ve
 
 Outcome Run(const Options& options) {
   fs::create_directories(options.work);
-  const Engine::FileTurn turn(options.work + "/turn");  // a second packer would write the same files
+  const Engine::FileTurn turn(options.work + "/turn");  // waits for other packers, which write the same files
   Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
   Mistakes mistakes;
   const Content content = ReadContent(options.content, mistakes);
@@ -55,7 +55,8 @@ Outcome Run(const Options& options) {
   Outcome outcome{false, mistakes.Sorted(), files.size(), 0};
   if (mistakes.Any()) return outcome;
 
-  // Prepare the bundles inside `assets`: on the same disk, a folder can be moved in one step.
+  // Prepare the bundles inside `assets`, as a folder can only be moved in one step if it stays on the same
+  // disk.
   const std::string fresh = options.assets + "/.new";
   LayOutRelease(fresh, content, files, stores.parts);
   outcome.passed = true;

@@ -16,7 +16,7 @@ struct Options {
 
 struct Outcome {
   bool passed = false;
-  std::vector<std::string> mistakes;  // found by the packer; the checkers print theirs
+  std::vector<std::string> mistakes;  // found by the packer. The checkers print their own
   std::size_t bundles = 0;
   std::uintmax_t bytes = 0;
 };

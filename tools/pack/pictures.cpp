@@ -80,7 +80,8 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
-  // A picture with a page of its own keeps its margins, as it may be tiled. Layers are never tiled.
+  // If a whole drawing has a page of its own, it keeps its empty margins, as it may be tiled. A layer
+  // doesn't, as it is never tiled.
   const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
                          (trimmed ? " trimmed" : " whole");

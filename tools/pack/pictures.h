@@ -3,8 +3,11 @@
 //   button size=480,192 borders=96,0      size on a screen 1080 wide, edges that are not stretched
 //     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing
 //     dim draws=[normal veil]             several layers in one picture
-// Also: pivot=0.5,0, raster=2 (texels a pixel), alone=yes (on a page of its own, for what is big or
-// repeated), fitted=yes (cropped to what is drawn, for a layer that shows one thing).
+// More settings:
+//   pivot=0.5,0   the point of the drawing that is placed at the object's position
+//   raster=2      texels per pixel
+//   alone=yes     gives the sprite a texture page of its own, for big drawings and repeated patterns
+//   fitted=yes    cuts off the empty space around the sprite
 #pragma once
 #include "engine/assets/packed_page.h"
 #include "engine/assets/packed_sprites.h"

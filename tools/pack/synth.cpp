@@ -90,8 +90,8 @@ void Sheet::Reverberate(float amount) {
     for (std::size_t length : {1687, 1601, 2053, 2251})
       combs.push_back({std::vector<float>(length + side * 29), 0, 0});
     for (std::size_t length : {556, 341}) blurs.push_back({std::vector<float>(length + side * 17), 0, 0});
-    // When a loop starts again, its end still echoes. So a loop passes the filters twice, and only the second
-    // pass is used.
+    // When a loop starts again, the echo of its end must still be heard. So a loop passes the filters twice:
+    // the first pass only fills them with this echo.
     for (int pass = loop ? 0 : 1; pass < 2; ++pass)
       for (std::size_t i = 0; i < Frames(); ++i) {
         const float in = (dry[i * 2] + dry[i * 2 + 1]) / 2;

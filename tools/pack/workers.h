@@ -11,7 +11,7 @@ namespace Pack {
 class Mistakes {
  public:
   void Add(const std::string& text);
-  /// Adds what the call throws, as one mistake for each line of its text.
+  /// Runs the call. If it throws, adds each line of the exception's text as a mistake.
   void Try(const std::function<void()>& call);
   bool Any() const { return !all.empty(); }
   /// If there are mistakes, throws one exception that lists them all.

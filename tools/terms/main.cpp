@@ -1,4 +1,4 @@
-// Makes a function for each term of a table, so that the game can't misspell one.
+// Makes a function for each term of a table, so that the compiler finds misspelt terms.
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -62,7 +62,7 @@ int main(int count, char** words) {
     return 2;
   }
   try {
-    // Leaves the header as it is while the keys are the same, so that a changed text recompiles nothing.
+    // Don't write an unchanged header, as that would recompile the game.
     const std::string text = Functions(words[1]);
     if (text != Read(words[2]) && !(std::ofstream(words[2], std::ios::binary) << text).flush())
       throw std::runtime_error(std::string("can't write ") + words[2]);

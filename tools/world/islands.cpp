@@ -62,8 +62,8 @@ void TellCosts(IslandShow& show) {
   std::printf("%s, built: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }
 
-/// The sheet NAME shows an island with pets, as on a phone. NAME-sides shows it built and neglected, from
-/// four sides.
+/// The sheet NAME shows an island with pets, as on a phone. NAME-sides shows it from four sides, first with
+/// all upgrades and then without any.
 void DrawIslands(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -86,8 +86,8 @@ void DrawIslands(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// The sheet NAME-upgrades shows each upgrade from nearby, neglected and built. NAME-icons shows the icons
-/// and the postcard.
+/// The sheet NAME-upgrades shows each upgrade from nearby, before and after it is built. NAME-icons shows the
+/// icons and the postcard.
 void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -155,7 +155,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// All islands, built, as black silhouettes.
+/// The sheet "outlines" shows the black silhouettes of all islands with all their upgrades.
 void DrawOutlines(Engine::TestWorld&, const Order& order) {
   std::vector<Bitmap> outlines;
   for (const auto& data : IslandShow::All()) {

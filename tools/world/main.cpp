@@ -1,4 +1,4 @@
-// Draws the islands and pets on sheets to look at: --picture FOLDER [--only KettleCove] [--sheets islands]
+// Saves pictures of the islands, pets and threats: --picture FOLDER [--only KettleCove] [--sheets islands]
 #include <cstdio>
 #include <filesystem>
 

@@ -1,4 +1,4 @@
-// Draws the pictures of pets for ./dev world: each family in light, in shadow and small, and each motion.
+// Draws the pictures of pets for ./dev world: how they look, and how they move.
 #include <map>
 
 #include "game/metagame/pets/pet_animation.h"

@@ -42,7 +42,7 @@ bool RobotPlayer::Ready() const {
   return !hand.IsPaused() && level.LauncherOfLevel().AllowInput() && !level.RackIsMoving();
 }
 
-/// Traces a shot at this angle as the game would: off the walls, up to the first contact.
+/// Traces a shot at this angle, with its bounces off the walls, to the first bubble or the top row.
 RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
   static const std::uint32_t layers =
       Engine::Layers::Mask({"Wall", "BubbleOnRack", "BubbleBarrier", "TopRow"});
@@ -237,8 +237,8 @@ RobotPlayer::Shot RobotPlayer::Choose() const {
   return BestShotOf(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
 
-/// Whether to put the loaded bubble into the charge bar. This pays if its best shot pops nothing, and it
-/// either can't reach its own colour or would fill the bar.
+/// Whether to put the loaded bubble into the charge bar. True if the bubble can't pop anything, and either
+/// can't reach its own colour or would fill the bar.
 bool RobotPlayer::SacrificePays(int worthOfShot) const {
   const Charger& bar = ChargeBar();
   if (worthOfShot >= worthOfAnyPop || bar.State() != Charger::States::FillingUp ||

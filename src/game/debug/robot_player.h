@@ -47,7 +47,7 @@ class RobotPlayer {
 
   /// Whether the launcher accepts a shot now, and the rack stands still.
   bool Ready() const;
-  /// After a swap, call this again once Ready().
+  /// After a swap, wait until Ready() is true, and call this again.
   Move Decide() const;
   void Make(const Move& move);
   /// The best shot for the active bubble.

@@ -12,7 +12,7 @@ struct Upgrade {
   int rarity = 0;
   int paint = -1;  // which of the island's paints it wears at first; -1: it can't be recoloured
   Line line;       // its children are the upgrade's things and places for pets
-  /// The `head` of these lines is empty if they are missing.
+  /// If the island's text lacks one of these lines, its `head` is empty.
   Line board, says;
   Line icon;
   int pets = 0;

@@ -20,8 +20,8 @@ Mat4 Rigid(const Mat4& place) {
 
 float SizeOf(const Mat4& place) { return glm::length(Vec3(place[1])); }
 
-/// Returns the radius of the thing that this bone moves. Returns 0 if it is so large that it must be a swarm
-/// of small things.
+/// Returns the radius of the thing that this bone moves. Returns 0 if the radius is large, as the bone then
+/// moves a whole swarm of small things.
 float RadiusOfThing(const Piece& piece, int bone) {
   constexpr float swarm = 2;
   Model::Bounds box;

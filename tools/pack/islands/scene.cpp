@@ -61,7 +61,7 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// Returns the scene's line that adds other upgrades to the icon, as in with=[major4 major7/old].
+/// If the icon has with=[major4 major7/old], returns the scene's line that adds these upgrades to it.
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -231,7 +231,8 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // `things` defines the colour "tint". The style is inside `things`, so it can use this colour: roof=tint.
+  // Put the island's style inside `things`, which defines the colour "tint". The style can then use this
+  // colour, as in roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;
@@ -254,7 +255,7 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   return piece;
 }
 
-/// Returns the text that turns the camera to the side that `view` sets, or else to the thing's front.
+/// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
 std::string Maker::CameraWords(std::string_view object, const Line& line, const std::string& more) const {
   return templates.Fill(object, "+CameraTarget",
                         "yAngle=" + Figure(-line.Number("view", line.Number("turn", 0))) + more);

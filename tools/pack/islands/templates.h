@@ -15,11 +15,12 @@ class Templates {
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
-  /// Returns a text for the keys of jobs. It changes whenever a result of Fill() does.
+  /// Returns a text that changes whenever a result of Fill() does. Job::key includes it, so that the islands
+  /// are then packed again.
   std::string Key() const;
 
   /// Checks that the state machines have the triggers and events that the code needs, and that the camera
-  /// stays until their animations have ended. Throws "file:line: what is wrong".
+  /// doesn't leave during an animation. Throws "file:line: what is wrong".
   void Check() const;
 
  private:

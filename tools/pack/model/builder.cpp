@@ -20,7 +20,7 @@ bool IsOneOf(std::string_view word, std::string_view list) {
 
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
-/// Whether the line has a $name to fill in. For a surface, this includes the lines below.
+/// Whether the line has a $name to fill in. If it is a surface, its child lines count, too.
 bool AsksForValue(const Line& line) {
   return std::ranges::any_of(line.pairs,
                              [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
@@ -72,8 +72,8 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// For a line `old worn`: builds the neglected look from the `new` blocks beside this line. They become dull,
-/// dark, still and incomplete.
+/// Builds the neglected look for a line `old worn`. Uses the `new` blocks beside this line, but in dull
+/// colours, without lights and movement, and with parts missing.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -119,7 +119,7 @@ Line Builder::Filled(const Line& line) const {
   return filled;
 }
 
-/// Builds a thing from the kit, and the lines below `line`, which are placed relative to the thing.
+/// Builds a thing from the kit. Then builds the child lines of `line`, and places them relative to the thing.
 void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
   const std::string name =
       Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
@@ -229,7 +229,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // Use the default from the kit. It may be the name of another role, which a caller may set.
+  // The callers haven't named anything that exists, so use the default from the kit. If the default is
+  // another role, ask the callers for that role, too.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

@@ -31,7 +31,7 @@ class Builder {
   explicit Builder(const Kit& kit) : kit(kit) {}
 
   bool built = true;                 // whether to build `new` blocks or `old` ones
-  std::map<std::string, int> bones;  // by name; mirrored copies of "arm" move with "armR"
+  std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
   const Shape* ground = nullptr;     // the surface for lines with `drop` or `cover`
   std::vector<Room> taken;
   bool metOld = false;  // some `old` block was built
@@ -72,7 +72,7 @@ class Builder {
   const Kit& kit;
   /// The lines that are being built, the outermost first. Settings such as roof=coral come from them.
   std::vector<const Line*> callers;
-  /// The things from the kit that are being built. They have the defaults of such settings.
+  /// The things from the kit that are being built. They have defaults for settings such as roof=coral.
   std::vector<const Line*> definitions;
   int bone = 0;  // the bone that moves what is being built
   /// How an upgrade looks before it is built: see `old worn` in content/README.md.

@@ -159,7 +159,8 @@ Shape Clay::Skin(float cell) const {
     });
   });
 
-  // Add a vertex for each cell that the skin crosses. A cell has the index of its highest corner.
+  // Add a vertex for each cell that the skin crosses. In `points`, a cell has the index of its corner with
+  // the highest coordinates.
   constexpr Index none = ~0u;
   Shape shape;
   std::vector<Index> points(grid.values.size(), none);

@@ -247,7 +247,7 @@ void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) cons
 /// hang over an edge.
 void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
   line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  std::vector<Vec2> outline, spine;  // triangles fill the mark from `spine` to `outline`
+  std::vector<Vec2> outline, spine;  // triangles fill the space between them
   if (line.head == "stroke") {
     const std::vector<Ring> path =
         RingsAlong(Soften(line.Points3("path"), WholeNumber(line, "soft", 3, 1), false), Radii(line));
@@ -280,7 +280,8 @@ void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
       const Vec2 point = glm::mix(spine[i % count], outline[i % count], float(i / count) / float(rings));
       auto vertex = near.Hit(Vec3(place * Vec4(point, 0, 1)), direction);
       if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) break;
-      if (i > 0 && glm::distance(vertex->at, flat.vertices[0].at) > reach * 4) break;  // across a cliff
+      // If this point is far from the first one, the mark would hang over an edge.
+      if (i > 0 && glm::distance(vertex->at, flat.vertices[0].at) > reach * 4) break;
       vertex->at += vertex->normal * lift;
       vertex->tone = tone;
       if (line.Has("bone"))

@@ -1,4 +1,4 @@
-// The colours, flat shapes and things that models are made of: all that stands in .kit files.
+// Reads .kit files. They define colours, flat shapes and ready-made things, such as trees, for use in models.
 #pragma once
 #include <map>
 #include <set>
@@ -36,7 +36,7 @@ class Kit {
   const Line* FindShape(std::string_view name) const;
   const Line* FindThing(std::string_view name) const;
 
-  /// Returns a digest of the line and of everything that it uses from the kit, as a key for jobs.
+  /// Returns a digest of the line and of everything that it uses from the kit, for Job::key.
   std::string Key(const Line& line) const;
 
  private:

@@ -11,7 +11,7 @@ namespace Pack::Model {
 
 using Engine::Mat4, Engine::Vec2, Engine::Vec3, Engine::Vec4;
 
-/// All errors throw "file:line: what is wrong".
+/// Its functions throw errors with the text "file:line: what is wrong".
 struct Line {
   struct Pair {
     std::string key, value;  // a plain word has an empty key
@@ -42,13 +42,14 @@ struct Line {
   const Line* Find(std::string_view head) const;
   /// Fails at keys and plain words that are in none of these lists.
   void Allow(std::initializer_list<std::string_view> lists) const;
-  /// The line and all below it as text without line numbers, for the keys of jobs.
+  /// Returns the line and all lines below it as text. Leaves out line numbers, so that the text stays the
+  /// same when the line only moves within its file.
   std::string Written() const;
   std::string Place() const { return file + ':' + std::to_string(number); }
   [[noreturn]] void Fail(std::string_view what) const;
 };
 
-/// Parses a file. Returns a line without a head, which has the file's lines below it.
+/// Parses a file. The result has an empty `head`, and the file's lines in `lines`.
 Line ReadLines(const Source& source);
 
 }  // namespace Pack::Model

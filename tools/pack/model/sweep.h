@@ -10,8 +10,8 @@ struct Ring {
   float size;
 };
 
-/// Puts a copy of the cross-section at each ring, and joins the copies to a surface. Two rings at the same
-/// place make a sharp edge.
+/// Puts a copy of the cross-section at each ring, and connects the copies to form a surface. Two rings at the
+/// same place make a sharp edge.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
 /// Returns a closed outline. With `square` 2 it is an oval, with 8 a box with round corners.

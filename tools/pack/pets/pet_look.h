@@ -34,8 +34,8 @@ class Look {
 
   const Line& OwnLine() const { return line; }
   const Facts& GetFacts() const { return facts; }
-  /// Returns a setting from the first of these that has it: the pet's own line, its breed, rarity and family,
-  /// its parts, its kind, and the line `every`.
+  /// Returns one of the pet's settings. Looks for it in this order: the pet's own line, breed, rarity,
+  /// family, parts, kind, and the line `every`.
   std::string Word(std::string_view key) const { return words.Text(key); }
   float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
   /// Returns the pet's "ears", "tail" or another part. Returns null if it has no such part.

@@ -20,7 +20,7 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // how far a jump moves a pet out of its mesh's box
-constexpr float leastSky = 0.6f;      // baked shadows are weak, as they don't change when limbs move
+constexpr float leastSky = 0.6f;      // keeps baked shadows weak, as they don't move when limbs do
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How finely a pet's model is built.
@@ -72,7 +72,8 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));
   }
   if (head == "paint") {
-    const bool level = !line.Has("r") && !line.Has("stripes");  // flat borders need no finer triangles
+    // Without these keywords, the painted area has straight borders, which need no finer triangles.
+    const bool level = !line.Has("r") && !line.Has("stripes");
     SetNumber(line, "detail",
               level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
@@ -108,7 +109,8 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// Simplify() may turn triangles inside out. Turns them back, as they would look like parts of the outline.
+/// Turns back triangles that Simplify() has turned inside out. Otherwise, they would look like parts of the
+/// outline.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],

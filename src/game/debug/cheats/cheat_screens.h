@@ -18,7 +18,7 @@ class CheatScreens : public Vexo::SceneBehaviour {
   static void Show(Gameplay::UI::GameplayUI::CheatMenu menu);
 };
 
-/// Switches a cheat button off outside debug builds.
+/// Shows a cheat button in debug builds only.
 class CheatButtonEnabler : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CheatButtonEnabler>& d) {

@@ -20,7 +20,7 @@ class MeasuringWidget : public HUDWidget {
   Engine::Ref<Engine::Text> text;
 };
 
-/// Shows the frame rate: yellow up to 10 frames per second, red below 30, green from 30.
+/// Shows the frame rate: green from 30 up, yellow up to 10, and red in between.
 class FpsWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }

@@ -6,7 +6,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory). An account can be connected with a person in the social network. To
+/// One per robot (see Robot::Memory). An account can be connected with a person in the social network. To
 /// return to the account, the robot logs in as this person.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
@@ -20,7 +20,7 @@ struct AccountPlan {
   bool IsHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
 };
 
-/// Kept per account (Robot::OfAccount).
+/// One per account (see Robot::OfAccount).
 struct ConnectedPerson {
   std::string id;  // empty until the account is connected for the first time
 };

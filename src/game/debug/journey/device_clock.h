@@ -4,9 +4,9 @@
 
 namespace QIV::Debug::DeviceClock {
 
-/// The player puts the game aside, sets the clock, right or wrong, and comes back.
+/// Pauses the game while the player sets the device's clock to the right time or to a wrong one.
 void Turn(Robot& robot, Engine::Random& random);
-/// Called at each start of the game. Keeps the device's clock as wrong as it was.
+/// Called at each start of the game. Restores the error that the device's clock had in the last run.
 void GameStarts(Robot& robot);
 /// Call this after GameStarts. Sometimes simulates that the device was switched off before this start. The
 /// clock may then show another time.

@@ -42,8 +42,8 @@ constexpr std::size_t longestNote = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
 constexpr double longestGuestsTurn = 150;  // seconds
 
-/// Writes crash reports into the robot's notes. They don't fail the journey, as the game also sends one when
-/// a network request fails.
+/// Writes the game's crash reports into the robot's notes. A report doesn't fail the journey, as the game
+/// also sends reports of failed network requests.
 class CrashReportNotes : public Platform::ICrashReports {
  public:
   explicit CrashReportNotes(Robot& robot) : robot(robot) {}
@@ -93,7 +93,7 @@ class Journey : public Engine::Tracked {
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
-  std::optional<double> savedAt;  // Robot::Time when IsLaidAside paused the game
+  std::optional<double> savedAt;  // Robot::Time when the game was paused to make it save
 };
 
 Journey::Journey(const JourneyOptions& options)
@@ -154,7 +154,7 @@ void Journey::RunGame(Robot& whose, Purpose why) {
     RunInWindow();
   else
     RunUnseen();
-  // Report a fault even if it was only logged while the game quit.
+  // Also report a fault that was found while the game quit.
   if (report.fault.empty() && !robot->Fault().empty()) report.fault = robot->Fault() + '\n';
   if (!report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ", profile " + robot->Profile() + ", start " +

@@ -36,7 +36,7 @@ class MishapDeck {
   static std::string AllNames();
 
   bool Has(Mishap mishap) const { return chosen.contains(mishap); }
-  /// Chooses the next mishap. Returns nullopt if all chosen mishaps apply to the whole journey.
+  /// Chooses one of the mishaps that happen at random moments. Returns nullopt if the deck has none of them.
   std::optional<Mishap> Draw(Engine::Random& random) const;
 
  private:

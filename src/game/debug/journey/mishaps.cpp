@@ -25,7 +25,8 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-constexpr double suspiciousStall = 15;  // seconds without progress; after that, a mishap could hide a hang
+// After this many seconds without progress, random mishaps stop, as they could end a hang unnoticed.
+constexpr double suspiciousStall = 15;
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -82,8 +83,8 @@ void Mishaps::GameEnds(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.afterFullDisk = earnings.areUnknown = true;
   });
-  // The robot can only return to its first account if a person is connected with it. Otherwise, its next
-  // account becomes its home.
+  // If the first account isn't connected with a person in the social network, the robot can't return to it.
+  // The next account then becomes its home.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
@@ -148,8 +149,8 @@ void Mishaps::GoOffline(Robot& robot, float longest) {
   Device::SetNetwork(Reachability::None);
 }
 
-/// Sometimes goes offline when a tutorial step begins. Later steps must still come in their levels: see
-/// checks/lessons.cpp.
+/// Sometimes goes offline when a tutorial step begins. checks/lessons.cpp checks that later steps still
+/// appear in the right levels.
 void Mishaps::DisturbLesson(Robot& robot) {
   constexpr float chanceAtEachLesson = 0.1f, longest = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
@@ -160,7 +161,7 @@ void Mishaps::DisturbLesson(Robot& robot) {
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
 }
 
-/// Sometimes pauses the game while something is for sale. Afterwards the player may no longer need it.
+/// Sometimes pauses the game while something is for sale. The offer may be outdated when the player returns.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
@@ -270,8 +271,8 @@ void Mishaps::WantWayBack(Robot& robot, double seconds) {
   plan.Want(robot, plan.homePerson);
 }
 
-/// Whether to avoid quits and long pauses. Usually true during a challenge that the journey's goal needs, as
-/// they could end the challenge.
+/// Whether to avoid quits and long pauses, which could end a challenge. Usually true while the robot plays a
+/// challenge to reach the journey's goal.
 bool Mishaps::ProtectsChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
   const auto& seen = robot.OfAccount<ChallengesSeen>();

@@ -99,7 +99,8 @@ void Robot::GameStarts(int number) {
   for (auto& [id, known] : accounts)
     if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
       known.lastDevice = KnownAccount::noDevice;
-  // Forget what the robot saw during a change of account. If the game was killed, the change may be undone.
+  // If the game was killed while it changed the account, it may have returned to the old one. So forget what
+  // the robot saw during the change.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();
@@ -130,7 +131,7 @@ void Robot::ForgetAccount() {
   ofNobody = {};
 }
 
-/// While the game loads, the robot goes on with the account that it played before.
+/// Updates `account` and `isBehind`. Does nothing while the game loads, or if it is killed.
 void Robot::WatchAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
@@ -162,7 +163,7 @@ void Robot::Act(bool errands) {
     return Rest();
   }
   if (aimedAt) return FollowTarget();
-  if (!view.empty() && !knownViews.contains(view)) return;  // the robot still reads a new view
+  if (!view.empty() && !knownViews.contains(view)) return;  // take time to look at a new view, as players do
   for (const Rule* rule : Rule::All()) {
     if (!errands && (rule->rank == Rule::Rank::Errand || rule->rank == Rule::Rank::Shot)) continue;
     if (rule->follow(*this)) return;

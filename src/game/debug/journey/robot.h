@@ -34,18 +34,18 @@ class Robot {
   /// Returns true with this probability. Uses the robot's own random numbers, not the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
-  /// What a rule or check remembers for this device, even after a restart.
+  /// What a rule or check remembers on this device, even after a restart.
   template <class T>
   T& Memory() {
     return memories.Of<T>();
   }
-  /// What rules and checks remember for the current account, on all devices. Blank while the game changes the
-  /// account, or until it has loaded the progress from another device.
+  /// What rules and checks remember for the current account, on all devices. What they store while
+  /// AccountId() is empty is soon forgotten.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while OfAccount is blank.
+  /// Empty while the game changes the account, and while it still lacks the progress from another device.
   const std::string& AccountId() const { return account.id; }
   /// Seconds of frame time on this device, including earlier runs of the game.
   double Time() const { return time; }
@@ -67,7 +67,7 @@ class Robot {
 
   // ---- For the journey
 
-  /// Whether to print notes to stderr at once.
+  /// Whether to print each new note to stderr.
   void Echo(bool on) { echo = on; }
   void GameStarts(int number);
   /// Makes every press last at least this long.
@@ -77,7 +77,7 @@ class Robot {
   /// Follows the first rule that fits, if the robot isn't busy. `errands` also allows errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Calls `change` with the memories of each account that was last played on this device.
+  /// Calls `change` with the memories of each account that no other device has played since this one.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
   /// Whether another device has played the account, and this one hasn't learnt of it yet.
   bool IsBehind() const { return isBehind; }

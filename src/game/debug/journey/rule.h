@@ -22,7 +22,8 @@ struct Rule {
     Popup,   // the top popup, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
   };
-  /// Returns true if the rule fits, even if the robot only waits.
+  /// Returns false if the rule doesn't fit, so that the robot tries the next one. Returns true if the robot
+  /// has acted, or should wait.
   using Follow = std::function<bool(Robot&)>;
   Rule(Rank rank, std::string name, Follow follow);
   static const std::vector<const Rule*>& All();

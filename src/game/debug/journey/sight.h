@@ -24,18 +24,18 @@ Vexo::UIContainer* OpenTopScreen();
 /// Null between levels.
 Gameplay::GameplayService* Level();
 
-// Whether these dialogs are open:
-/// Opened by the back key on a main screen.
+/// Whether the dialog for leaving the game is open. The back key opens it on a main screen.
 bool AsksWhetherToQuit();
-/// Warns that the login opens the game of another account, or a new game.
+/// Whether a dialog warns that the login opens the game of another account, or a new game.
 bool AsksWhetherToStartOver();
-/// Opened by a tap on a locked pet. Its button starts the next level, even if that skips tutorial steps.
+/// Whether the dialog for a locked pet is open. Its button starts the next level, even if that skips tutorial
+/// steps.
 bool OffersLevelForAPet();
 
 /// The name of the screen or window that the player sees, such as "SettingsUI". Also used as a file name.
 /// Empty while screens change.
 std::string NameOfView();
-/// Describes the state of the game for the report of a fault, such as the open screens and the action queue.
+/// Describes the state of the game, such as the open screens and the action queue, for the report of a fault.
 std::string Describe();
 
 }  // namespace QIV::Debug::Sight

@@ -4,7 +4,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory). The rules are in rules/thrift.cpp.
+/// One per robot (see Robot::Memory). The rules are in rules/thrift.cpp.
 struct Thrift {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
   bool on = false;

@@ -20,7 +20,7 @@ namespace {
 using Counts = std::map<std::string, int>;  // a missing count means 0
 
 constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
-// Fewer differences in a row are no fault: game and backend may add a new life at different times.
+// A single difference is no fault, as game and backend may add a new life at different times.
 constexpr int differencesForFault = 3;
 
 struct Audit {
@@ -114,7 +114,7 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)
     --backend["EN"];
-  // If the disk was full, the game may know of a win that it only reports to the backend with the next win.
+  // If the disk was full, the backend may not know of the last win. It learns of it with the next one.
   const auto& earnings = robot.OfAccount<Earnings>();
   if (earnings.afterFullDisk && earnings.levels.empty())
     backend["level"] = std::max(backend["level"], CountOf(asked, "level"));

@@ -17,7 +17,7 @@ namespace {
 constexpr double mostSecondsBehindTheCalendar = 2;
 
 struct CalendarWatch {
-  double lastAgreedAt = 0;  // last time at which no challenge was late to begin or end
+  double lastAgreedAt = 0;  // Robot::Time when the game's challenge last matched the date
 };
 
 /// The last progress seen while the true time was known. If a wrong clock starts another challenge, the game
@@ -47,7 +47,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (const auto& last = isNew ? confirmed.record : seen.record;
       last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
-    // A device that missed the end of a challenge keeps its older record of it.
+    // No fault if this challenge has ended: a device may keep an old record of it.
     if (!running || running->Id != now.Id) return;
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
@@ -71,8 +71,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. If the disk was full, the robot has started to count anew. It then leaves out
-/// rewards that are already claimed, as the balances include them.
+/// Remembers an offered reward. After a full disk, the robot starts again with the current balances. These
+/// include the rewards that are already claimed, so it must not count them again.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -87,7 +87,8 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // Also remember the reward that waits to be claimed. If the disk was full, the robot has forgotten it.
+  // Also remember the reward that waits to be claimed. After a full disk, Mishaps::GameEnds has made the
+  // robot forget it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {

@@ -10,9 +10,9 @@
 
 namespace QIV::Debug {
 
-/// Kept per account (Robot::OfAccount).
+/// One per account (see Robot::OfAccount).
 struct ChallengesSeen {
-  /// The last progress seen. Not updated when the game is killed, as the newest progress may not be saved.
+  /// The last progress seen. Doesn't include progress that may be lost because the game is killed.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.

@@ -5,7 +5,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory).
+/// One per robot (see Robot::Memory).
 struct Coverage {
   std::map<std::string, bool> met;  // copied into JourneyReport::met
 };

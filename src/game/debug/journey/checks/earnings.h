@@ -8,7 +8,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per account (Robot::OfAccount). The balances must equal the sum of these amounts, or something was
+/// One per account (see Robot::OfAccount). The balances must equal the sum of these amounts, or something was
 /// lost or counted twice.
 struct Earnings {
   struct Amounts {
@@ -21,17 +21,17 @@ struct Earnings {
   };
   std::optional<Amounts> first{};   // balances when counting began
   std::map<int, Amounts> levels{};  // by level number, so a level that is won again counts once
-  /// What was collected, minus what was spent. purchases.cpp counts purchases of items and coins.
+  /// All other earnings, minus what was spent.
   Amounts other{};
   Amounts linkReward{};  // for connecting with friends; paid once at most
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
   bool afterFullDisk = false;     // the disk was full once, so earlier earnings aren't counted
-  bool areUnknown = false;        // earnings may not have been saved to the full disk: count anew
-  /// The item that was bought last, until some of its contents have arrived.
+  bool areUnknown = false;        // after a full disk, until the robot starts to count again
+  /// The bundle that was bought last, until some of the things in it have arrived.
   struct {
     std::string itemId;
-    int owned = 0;  // how many of the item's contents the player had in the last frame
+    int owned = 0;  // how many things of these kinds the player had in the last frame
   } awaited{};
   std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
 

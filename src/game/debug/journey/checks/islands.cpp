@@ -16,7 +16,7 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// How much the player has built. Not updated when the game is killed, as the last upgrade may not be saved.
+/// How much the player has built. Doesn't include an upgrade that may be lost because the game is killed.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;
@@ -49,8 +49,8 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  // No fault in two cases: if the game is killed while it changes the account, or if the disk was full. Then
-  // the backend's older copy may have replaced what was built.
+  // No fault if the game is killed while it changes the account, or if the disk was full. In both cases, the
+  // game may have loaded older progress from the backend.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));

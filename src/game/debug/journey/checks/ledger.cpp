@@ -48,7 +48,7 @@ namespace {
 
 struct Bookkeeper {
   Ledger* ledger = nullptr;
-  int listeningSinceStart = 0;  // a value of Robot::Starts()
+  int listeningSinceStart = 0;  // the value of Robot::Starts() when listening began
   bool atRest = false;
 
   void PetGave(Reward reward) {

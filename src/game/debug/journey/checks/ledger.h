@@ -5,7 +5,7 @@
 
 namespace QIV::Debug {
 
-/// Kept per device (Robot::Memory).
+/// One per robot (see Robot::Memory).
 struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
   static constexpr int winsThatBuySomething = 3;
@@ -33,8 +33,8 @@ struct Ledger {
 
   Wins Today() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each limit that the player has missed, such as the first chest by level 12. Call this
-  /// at the end of the journey.
+  /// Returns a line for each target that the player has missed, such as the first chest by level 12. Call
+  /// this at the end of the journey.
   std::string BrokenPromises() const;
 };
 

@@ -12,11 +12,11 @@
 namespace QIV::Debug {
 
 namespace {
-/// Kept per account.
+/// One per account (see Robot::OfAccount).
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
   bool isNew = true;
-  bool isExcused = false;  // the player may miss the next lesson, for example when offline
+  bool isExcused = false;  // a missing lesson is no fault, for example because the player was offline
   int checkedLevels = 0;
 };
 

@@ -2,7 +2,7 @@
 
 namespace QIV::Debug {
 
-/// Switches the check in lessons.cpp on. Kept per device (Robot::Memory).
+/// Switches the check in lessons.cpp on. One per robot (see Robot::Memory).
 struct LessonWatch {
   bool on = false;
 };

@@ -13,7 +13,7 @@ namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double secondsOfPassingNeeds = 600;  // a heap that is too large has this long to shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // new islands may need more memory
+constexpr double mostGrowthForOtherGoals = 0.08;  // more, as the journey may end on a larger island
 
 using CountsByClass = std::map<std::string_view, int>;
 

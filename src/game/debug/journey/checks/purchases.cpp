@@ -1,5 +1,5 @@
-// Checks that a purchase needs a press of its own, costs what its dialog said, is paid for once and brings
-// something. Purchases are counted when they enter the queue, even those made by stray taps.
+// Checks purchases: the player must pay the price that the dialog showed, pay it once, and get something for
+// it. One press must never buy two items. Counts purchases when they enter the action queue.
 #include "engine/system/simulation.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
@@ -69,7 +69,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  // An interrupted order for a continue or a refill isn't always carried out, and then costs nothing.
+  // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
   const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
   const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
   if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");

@@ -26,7 +26,7 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
+// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;

@@ -25,7 +25,7 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
          robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
+// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
   return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
          robot.Tap("MetagameUI/Settings");

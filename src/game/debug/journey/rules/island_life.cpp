@@ -42,7 +42,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
 }
 
-/// The press may be too short to recolour the thing.
+/// Holds a finger on something that can be recoloured. Sometimes lifts the finger too early for that.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
@@ -50,7 +50,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
 }
 
-// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
+// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
@@ -83,7 +83,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
 });
 
 struct PetCoins {
-  int listeningSinceStart = 0;  // a value of Robot::Starts()
+  int listeningSinceStart = 0;  // the value of Robot::Starts() when listening began
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;
@@ -108,7 +108,7 @@ struct ChestsCounted {
   std::set<int> islands;
 };
 
-// A chest pays once, when the inventory first holds it.
+// Adds the contents of a chest to the Earnings as soon as the chest is in the inventory.
 const Check chestsCheck("chests", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {

@@ -16,7 +16,7 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account (Robot::OfAccount).
+/// One per account (see Robot::OfAccount).
 struct BadDay {
   int start = 0;  // value of Robot::Starts() on that day; the next start of the game ends the bad day
   int levelsToGiveUp = 0;
@@ -45,7 +45,7 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });
 
-/// A level that is left before its first shot costs no life.
+/// Leaves the level, but not before the first shot: that would cost no life.
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
   if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||

@@ -1,4 +1,4 @@
-// The settings: the robot plays with a switch, asks for help, leaves the level, or closes them.
+// The settings screen: the robot taps a switch, asks for help, leaves the level or closes the screen.
 #include "game/debug/journey/rule.h"
 #include "game/metagame/dialogs/settings_ui.h"
 

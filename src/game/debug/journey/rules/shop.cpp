@@ -25,13 +25,13 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Kept per account.
+/// One per account (see Robot::OfAccount).
 struct Possessions {
   std::set<std::string> pets;
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// Kept per device, like the embedded store's list of orders.
+/// One per robot (see Robot::Memory), as each device has an embedded store of its own.
 struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
@@ -43,7 +43,7 @@ void LeaveBy(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// Errands are sorted by name, so this one comes before the rule that taps Play on the island.
+// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
@@ -123,7 +123,8 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 
 // ---- what it all costs and brings
 
-/// Counts the price of each new pet, and checks that no pet is lost. Mythic pets have no price in coins.
+/// Subtracts the price of each new pet from the Earnings, and checks that no pet is lost. Mythic pets don't
+/// cost coins.
 void CountPets(Robot& robot) {
   auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())

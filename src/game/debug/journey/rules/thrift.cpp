@@ -186,7 +186,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
   else if (const auto* offer = dynamic_cast<const DailyChallengesDesperateBuyUIContainer*>(top))
     SaveChallengeWithGems(robot, *offer);
   else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
-    robot.Tap("Leave");  // asked after the robot has declined an offer that it can't pay for
+    robot.Tap("Leave");  // this dialog opens after the robot has declined an offer that it can't pay for
   else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
     robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
