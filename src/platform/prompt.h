@@ -51,8 +51,8 @@ struct Prompt {
   Pick pick = Pick::None;
   bool hasField = false;  // for a line of text
   std::vector<Choice> choices{};
-  /// The answer when `seconds` are over, or when there is no viewer. Always closes the window. Needn't be the
-  /// name of one of the `choices`.
+  /// The answer when `seconds` are over, or when there is no viewer. It needn't be one of the `choices`. The
+  /// window always closes after this answer.
   std::string defaultChoice{};
   /// The answer of the back key and the close button. If this is empty, the back key does nothing, and there
   /// is no close button.
@@ -74,18 +74,17 @@ class Prompts {
   static void Withdraw(Id id);
   static bool IsOpen(Id id);
 
-  // For the viewer, or for a test that answers in its place:
+  // For the viewer, which shows the prompts to the player, or for a test that answers them without a viewer:
   struct Shown {
     Id id;
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// While the viewer exists, it must answer all new prompts, even when their time is up. Without a viewer,
-  /// prompts answer themselves.
+  /// If there is a viewer, it must answer every new prompt. When a prompt's `seconds` are over, the viewer
+  /// must answer with `defaultChoice`. Without a viewer, prompts get this answer automatically.
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();
-  /// Answers the current prompt.
   static void Answer(Prompt::Answer answer);
   /// Answers with this choice, and with the items that were picked initially.
   static void Choose(std::string choice);

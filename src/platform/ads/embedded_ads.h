@@ -1,4 +1,5 @@
-// The embedded ad networks: an ad is a Prompt that shows pictures of our own for some seconds.
+// The embedded ad networks. Instead of a real ad, they open a Prompt that shows our own pictures for some
+// seconds.
 #pragma once
 #include <optional>
 #include <set>

@@ -9,9 +9,9 @@ namespace Platform {
 
 class NotificationAlarm;
 
-/// Stores notifications in notifications.json. While the game is minimised, each shows at its time if the
-/// desktop supports it. Without the permission IPermissions::postNotifications, nothing is stored, and there
-/// is no push token.
+/// Stores notifications in notifications.json. While the game is minimised, the desktop shows each
+/// notification at its time, if it supports this. Without the permission IPermissions::postNotifications,
+/// nothing is stored, and there is no push token.
 class EmbeddedNotifications : public Engine::Tracked, public INotifications {
  public:
   /// Null when another provider is in use.

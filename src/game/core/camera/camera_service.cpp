@@ -91,7 +91,8 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  // The flight starts at the visible distance, even during a zoom.
+  // During a zoom, the camera hasn't reached the orbit's distance yet. Start the flight where the camera is
+  // now.
   orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
@@ -167,7 +168,8 @@ void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   SetAnimationState(State::Idle);
 }
 
-// Moves the orbit's target back exactly, or every flight would leave the island a little off centre.
+// Moves the orbit's target back to its exact old position. Otherwise, the island would be a little further
+// off the centre after every flight.
 void CameraService::Settle() {
   Engine::Transform& middle = settling->GetTransform();
   middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));

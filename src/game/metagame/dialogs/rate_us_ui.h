@@ -1,4 +1,5 @@
-// Asks for one to five stars: many lead to the store's page, few to the support chat.
+// Asks the player to rate the game with one to five stars. For 4 or 5 stars, the store's page opens. For
+// fewer stars, the support chat opens.
 #pragma once
 #include "game/ui/ui_container.h"
 

@@ -6,7 +6,8 @@ namespace QIV {
 
 enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, InGame };
 
-/// The particle systems that a pet shows in each environment. One may be shown in several environments.
+/// The particle systems that a pet shows in each environment. A particle system can belong to several
+/// environments.
 class PetParticleSetups {
  public:
   class PetParticleSetup {

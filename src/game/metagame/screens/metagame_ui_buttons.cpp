@@ -113,7 +113,8 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. Otherwise, the camera would later return to the start of the zoom.
+// Waits until the intro zoom has begun. The camera flies to a pet, and then back to its old distance. Before
+// the zoom, this distance is too large.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

@@ -10,7 +10,8 @@ namespace QIV::Metagame {
 class MetagameFTUE : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameFTUE>& d);
-  /// Whether the island shows and no popup, camera flight, toaster or loading covers it.
+  /// Whether the player sees the island, and no popup, toaster, loading screen or camera flight is in the
+  /// way.
   static bool IslandIsAtRest();
 
   void Created() override;

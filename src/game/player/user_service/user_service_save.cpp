@@ -87,7 +87,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  if (accountChange && isCompletelyLoaded && accountChange->Commit())  // otherwise the next save tries again
+  if (accountChange && isCompletelyLoaded &&
+      accountChange->Commit())  // if this fails, the next save tries it again
     accountChange.reset();
   return written;
 }
@@ -128,7 +129,8 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  // Save now: the queued save, which contains the higher level, is deleted after it is sent.
+  // Save now. So far, only the queued save contains the higher level, and that save is deleted after it is
+  // sent.
   SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }

@@ -36,7 +36,7 @@ class DailyChallengeWelcomeUI : public ThemedContent {
 class DailyChallengeTeaserUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeTeaserUIContainer>& d) { d.Base<ThemedPopup>(); }
-  /// Opens in the theme of the tutorial challenge, which is a player's first.
+  /// Opens the popup with the theme of the tutorial challenge. This is the first challenge for every player.
   bool ShowTeaser();
 };
 
