@@ -60,7 +60,7 @@ struct Prompt {
   double seconds = 0;  // 0: as long as the player likes
 };
 
-/// The prompts that are open. One shows at a time, the oldest first. Main thread only.
+/// The open prompts. They are shown one at a time, the oldest first. Main thread only.
 class Prompts {
  public:
   using Id = int;  // never 0
@@ -70,7 +70,7 @@ class Prompts {
   static Id Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer);
   /// Replaces the contents of an open prompt, for example when a chat message arrives.
   static void Update(Id id, Prompt prompt);
-  /// Closes it without an answer.
+  /// Closes the prompt without an answer.
   static void Withdraw(Id id);
   static bool IsOpen(Id id);
 

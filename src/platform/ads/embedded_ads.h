@@ -1,5 +1,4 @@
-// The embedded ad networks. Instead of a real ad, they open a Prompt that shows our own pictures for some
-// seconds.
+// The embedded ad networks. Instead of a real ad, they show our own pictures in a Prompt.
 #pragma once
 #include <optional>
 #include <set>

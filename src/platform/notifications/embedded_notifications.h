@@ -1,4 +1,4 @@
-// Notifications on a desktop. They don't show after the game is closed, as no process stays behind.
+// Notifications on a desktop. They can't be shown after the game is closed, as no part of it keeps running.
 #pragma once
 #include <vector>
 

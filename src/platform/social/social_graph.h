@@ -50,9 +50,9 @@ class SocialGraph {
   SocialPerson OwnPerson() const;
   /// Adds the profile to the social network. All profiles in the network are friends.
   void Join(const SocialPerson& profile);
-  /// Returns this profile, and then the others in the network.
+  /// Returns this profile, and then the others in the social network.
   std::vector<SocialPerson> Profiles();
-  /// Returns all profiles in the network except `id`, and then the game's characters.
+  /// Returns all profiles in the social network except `id`, and then the game's characters.
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 

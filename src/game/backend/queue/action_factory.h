@@ -13,7 +13,8 @@ class ActionFactory {
   /// Restores an action from the queue file. Throws if its type isn't registered or the JSON doesn't fit.
   static QIV::Backend::ActionPtr CreateActionForVO(QIV::Backend::SerializedActionVO record);
 
-  /// Declare this beside a persisted action, so that it can be restored from the queue file:
+  /// Declare this in the source file of a persisted action, so that the action can be restored from the queue
+  /// file:
   ///   static const ActionFactory::Registered<PlayFabAddCoinsVO> persistedCoins;
   template <class... VO>
   struct Registered {

@@ -91,8 +91,7 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  // During a zoom, the camera hasn't reached the orbit's distance yet. Start the flight where the camera is
-  // now.
+  // During a zoom, the camera hasn't reached the orbit's distance yet. The flight starts from where it is.
   orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
@@ -168,8 +167,8 @@ void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   SetAnimationState(State::Idle);
 }
 
-// Moves the orbit's target back to its exact old position. Otherwise, the island would be a little further
-// off the centre after every flight.
+// Moves the orbit's target back to its exact old position. Otherwise, the island would get further off the
+// centre with every flight.
 void CameraService::Settle() {
   Engine::Transform& middle = settling->GetTransform();
   middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));

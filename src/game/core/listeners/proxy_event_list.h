@@ -2,9 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling one of the two lists calls the listeners of both. The order of
-/// the proxy's listeners counts only within the proxy. The proxy keeps its listeners when the actual list
-/// changes.
+/// While an actual list is attached, calling either list calls the listeners of both. The order of the
+/// proxy's listeners counts only within the proxy. If the actual list changes, the proxy keeps its listeners.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

@@ -22,8 +22,7 @@ class DailyChallengeConfigThemeVO {
   const std::string& RewardItemId() const { return rewardItemId; }
   /// Ids, in the order of play.
   const std::vector<int>& Levels() const { return levels; }
-  /// Returns a copy of this theme. If `entry` has its own reward or levels for the theme, the copy contains
-  /// those.
+  /// Returns a copy of this theme, in which the reward and the levels from `entry` replace the usual ones.
   DailyChallengeConfigThemeVO ApplyOverrides(const DailyChallengeConfigEntryVO& entry) const;
 
  private:

@@ -46,8 +46,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  /// With `off`, there is no notification. With any other value, the notification comes when the event
-  /// starts.
+  /// The player is notified when the event starts, whatever the number. `off` prevents this.
   int notifyBeforeTheStartInSeconds = 0;
 };
 

@@ -1,5 +1,5 @@
-// Asks the player to rate the game with one to five stars. For 4 or 5 stars, the store's page opens. For
-// fewer stars, the support chat opens.
+// Asks the player to rate the game with one to five stars. 4 or 5 stars open the store's page, and fewer
+// stars open the support chat.
 #pragma once
 #include "game/ui/ui_container.h"
 

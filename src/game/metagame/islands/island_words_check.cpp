@@ -1,5 +1,4 @@
-// Checks that each text a character says on an island has a tutorial step. A text without a step would never
-// be shown.
+// Checks that each text a character says on an island has a tutorial step. Only the step shows the text.
 #include "engine/assets/bundle_file.h"
 #include "engine/scene/content_check.h"
 #include "game/core/ids/ftue_step.h"

@@ -28,7 +28,7 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
-  // If the player had unlimited lives when the level began, it cost no life, even if they have ended since.
+  // True even if the unlimited lives have ended since the level began.
   const bool unlimited =
       Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
   const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;

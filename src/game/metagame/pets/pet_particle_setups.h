@@ -6,8 +6,7 @@ namespace QIV {
 
 enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, InGame };
 
-/// The particle systems that a pet shows in each environment. A particle system can belong to several
-/// environments.
+/// The particle systems that a pet shows in each environment. Some belong to several environments.
 class PetParticleSetups {
  public:
   class PetParticleSetup {

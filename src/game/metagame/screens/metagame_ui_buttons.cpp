@@ -113,8 +113,7 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. The camera flies to a pet, and then back to its old distance. Before
-// the zoom, this distance is too large.
+// Waits until the intro zoom has begun. Before that, the camera is far away, and would return there later.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

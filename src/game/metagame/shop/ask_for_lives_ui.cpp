@@ -23,8 +23,7 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Shows the offline notice if there is no network. Doesn't check the login to the backend, as Facebook works
-/// without it.
+/// Shows the offline notice if there is no network. Facebook works without a login to the backend.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();

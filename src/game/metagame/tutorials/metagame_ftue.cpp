@@ -126,9 +126,9 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // Skip this lesson if the player has already won the level that it leads to, for example while offline.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
+  // Skip this lesson if the player has already won the level that it leads to, for example while offline.
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;

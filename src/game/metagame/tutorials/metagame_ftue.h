@@ -10,8 +10,7 @@ namespace QIV::Metagame {
 class MetagameFTUE : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameFTUE>& d);
-  /// Whether the player sees the island, and no popup, toaster, loading screen or camera flight is in the
-  /// way.
+  /// Whether the player sees the island, with no popup, toaster, loading screen or camera flight.
   static bool IslandIsAtRest();
 
   void Created() override;

@@ -38,8 +38,7 @@ int* TodaysCounter(ItemType item) {
   return item == ItemType::Coins ? &user.TodaysCoins : item == ItemType::XP ? &user.TodaysXP : nullptr;
 }
 
-/// Whether taps can still bring this item today. Taps only bring coins and XP, so this is false for other
-/// items.
+/// Whether taps can still bring this item today. Taps bring only coins and XP, so other items return false.
 bool IsBelowDailyLimit(const DooberingTapDetails& tap) {
   const int* today = TodaysCounter(tap.item);
   return today && *today < tap.dailyLimit;

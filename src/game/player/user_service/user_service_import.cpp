@@ -223,8 +223,7 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
   if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  // Set the balances before listeners are called. A listener may save, which writes the balances to the
-  // inventory.
+  // Set the balances first: listeners may save, which writes the balances to the inventory.
   SetCurrenciesToInventoryValues();
   OnPetsUpdated.CallListeners();
   isCompletelyLoaded = true;

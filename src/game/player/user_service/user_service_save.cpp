@@ -87,9 +87,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  if (accountChange && isCompletelyLoaded &&
-      accountChange->Commit())  // if this fails, the next save tries it again
-    accountChange.reset();
+  // If Commit fails, the next save calls it again.
+  if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
   return written;
 }
 
@@ -129,8 +128,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  // Save now. So far, only the queued save contains the higher level, and that save is deleted after it is
-  // sent.
+  // Save the higher level now. Only the queued save contains it, and that is deleted after it is sent.
   SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }

@@ -98,8 +98,8 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// Counts down until the shown challenge is over. Also compares the ids, as the next challenge may begin
-/// immediately.
+/// Counts down until the shown challenge is over. Also compares the ids, as the next challenge may follow
+/// without a break.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {

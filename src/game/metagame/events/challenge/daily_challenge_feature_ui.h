@@ -83,7 +83,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   State state = State::Default;
   bool isGamePlayActive = false;
   Step stepAfterPopup = nullptr;
-  int failedAnimationsLeft = 2;  // animations after a failed challenge: the chest's and the rewards'
+  int failedAnimationsLeft = 2;  // animations to wait for after a failure: the chest's and the rewards'
 };
 
 }  // namespace QIV::DailyChallenge
