@@ -367,8 +367,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // Older versions of the game stored the purchase of a continue as an ordinary one. AsRestored converts
-      // it.
+      // Older versions stored the purchase of a continue as an ordinary purchase. AsRestored converts it.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

@@ -91,7 +91,7 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  // During a zoom, the camera hasn't reached the orbit's distance yet. The flight starts from where it is.
+  // A zoom may still be under way. Start the flight from the camera's current distance.
   orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);

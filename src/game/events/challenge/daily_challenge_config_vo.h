@@ -22,7 +22,7 @@ class DailyChallengeConfigThemeVO {
   const std::string& RewardItemId() const { return rewardItemId; }
   /// Ids, in the order of play.
   const std::vector<int>& Levels() const { return levels; }
-  /// Returns a copy of this theme, in which the reward and the levels from `entry` replace the usual ones.
+  /// Returns a copy of this theme. If `entry` sets another reward or other levels, the copy contains these.
   DailyChallengeConfigThemeVO ApplyOverrides(const DailyChallengeConfigEntryVO& entry) const;
 
  private:

@@ -1,4 +1,4 @@
-// Data about levels, which the servers send to the game.
+// Data about levels. The servers send it to the game.
 #pragma once
 #include "engine/describe/description.h"
 
