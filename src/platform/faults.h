@@ -26,7 +26,7 @@ struct Fault {
   double answerDelay = 0;  // how many seconds late the answer comes; only for services called over HTTP
 };
 
-/// One service's faults, kept in Engine::State. Main thread only.
+/// The simulated faults of one service, kept in Engine::State. Main thread only.
 class Faults {
  public:
   static Faults& Of(Service service);

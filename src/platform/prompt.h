@@ -51,8 +51,8 @@ struct Prompt {
   Pick pick = Pick::None;
   bool hasField = false;  // for a line of text
   std::vector<Choice> choices{};
-  /// The answer when `seconds` are over, or when there is no viewer. Always closes the window. Needn't be the
-  /// name of one of the `choices`.
+  /// The answer when `seconds` are over, or when there is no viewer. It needn't be one of the `choices`. The
+  /// window always closes after this answer.
   std::string defaultChoice{};
   /// The answer of the back key and the close button. If this is empty, the back key does nothing, and there
   /// is no close button.
@@ -60,7 +60,7 @@ struct Prompt {
   double seconds = 0;  // 0: as long as the player likes
 };
 
-/// The prompts that are open. One shows at a time, the oldest first. Main thread only.
+/// The open prompts. They are shown one at a time, the oldest first. Main thread only.
 class Prompts {
  public:
   using Id = int;  // never 0
@@ -70,22 +70,21 @@ class Prompts {
   static Id Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer);
   /// Replaces the contents of an open prompt, for example when a chat message arrives.
   static void Update(Id id, Prompt prompt);
-  /// Closes it without an answer.
+  /// Closes the prompt without an answer.
   static void Withdraw(Id id);
   static bool IsOpen(Id id);
 
-  // For the viewer, or for a test that answers in its place:
+  // For the viewer, which shows the prompts to the player, or for a test that answers them without a viewer:
   struct Shown {
     Id id;
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// While the viewer exists, it must answer all new prompts, even when their time is up. Without a viewer,
-  /// prompts answer themselves.
+  /// If there is a viewer, it must answer every new prompt. When a prompt's `seconds` are over, the viewer
+  /// must answer with `defaultChoice`. Without a viewer, prompts get this answer automatically.
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();
-  /// Answers the current prompt.
   static void Answer(Prompt::Answer answer);
   /// Answers with this choice, and with the items that were picked initially.
   static void Choose(std::string choice);

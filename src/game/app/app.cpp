@@ -65,8 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// Keep "backend events" before "user events". Listeners are called in reverse order, so a pause saves the
-/// player's record first, and then the action queue.
+/// Start "user events" after "backend events", as the newest listener is called first. When the game is
+/// paused, "user events" must save the player's record before "backend events" saves the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},

@@ -8,7 +8,7 @@
 
 namespace QIV {
 
-/// Restarts always repeat the last level. Declines the continue offer, and saves nothing.
+/// Declines the continue offer, and saves nothing. If a level is restarted, the same level begins again.
 class RobotHost : public Engine::Tracked,
                   public Gameplay::ILevelHost,
                   public Gameplay::ITriggerPreGameBoostAction {

@@ -154,8 +154,8 @@ void BackendService::HandleFailedPlayfabLogin() {
     FinishProgression();
 }
 
-/// Reports the error, and shows it on the loading bar. But if the player's data has been imported and allows
-/// offline play, starts the game: a retry would fail again.
+/// Reports the error. If the player's data has been imported and the player may play offline, starts the
+/// game. Otherwise, shows the error on the loading bar.
 void BackendService::GoToErrorState(const std::string& message) {
   if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
     FinishProgression();

@@ -22,9 +22,9 @@ namespace QIV::Backend {
 
 class UserService;
 
-/// While its part of the loading bar fills, logs in, sends the queued actions, migrates old accounts, runs
-/// the live-ops hooks, imports the player's data, and loads catalog, drop tables, currency details and
-/// tuning. ServiceLocator::GetBackendService returns it.
+/// While its part of the loading bar fills, this service logs in, sends the queued actions, migrates old
+/// accounts, runs the live-ops hooks, imports the player's data, and loads catalog, drop tables, currency
+/// details and tuning. ServiceLocator::GetBackendService returns it.
 class BackendService : public Vexo::LoadingScreenProgressPart {
  public:
   using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
@@ -74,7 +74,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     std::function<void()> onAccountNotFound{};  // called instead when no account belongs to the token
     std::function<void(const CombinedInfo&)> onImported{};
   };
-  /// Logs in to another account, whose data wins over the player's record.
+  /// Logs in to another account. The data of that account replaces the player's record on this device.
   void SwitchToFacebookAccount(AccountSwitch change);
   /// Does nothing offline, while logged in, while a login runs, or before the game root exists.
   void ReLoginToPlayFab(bool showSpinner);
@@ -92,7 +92,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // how many ended inventory changes the answer includes
+    int changesBefore = 0;                      // EndedInventoryChanges() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };

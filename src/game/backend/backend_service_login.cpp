@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // The game is still loading, so count a lost session as a failed login. With `showSpinner`, no session
-    // was lost: the player has only returned to the game.
+    // While the game is loading, a lost session counts as a failed login. If `showSpinner` is true, no
+    // session was lost: the player has only returned to the game.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -255,8 +255,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // The save from the queue may have overwritten newer data from another device. The login's answer
-        // still contains that data.
+        // A queued save may have overwritten newer data from another device. If so, take the newer data from
+        // the answer to the login.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
@@ -310,8 +310,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // Load the drop tables before the catalog. The loading bar waits for the catalog, so it then waits for
-  // both.
+  // The queue sends these requests one after another. Load the drop tables first, as the loading bar only
+  // waits for the other requests.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

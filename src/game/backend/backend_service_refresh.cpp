@@ -74,8 +74,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // `info` may even lack a change that has already ended: the backend may have handled the request for `info`
-  // before that change.
+  // `info` may be older than a change that has already ended, so also compare the number of ended changes.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

@@ -7,7 +7,7 @@ namespace Vexo::Device {
 struct DeviceInfo {
   bool fps60 = true;
   Engine::Vec2 resolution{0}, renderedPixels{0}, renderedPixelsZoom{0};
-  Engine::Vec2 pysicalScreenSize{14.82f, 8.33f};  // centimetres; the same for all devices
+  Engine::Vec2 pysicalScreenSize{14.82f, 8.33f};  // centimetres; a fixed value, not measured
   float aspectRatio = 0;                          // width / height
   float pysicalScreenSizeDiagonal = 17;
   float dpi = 0;

@@ -72,7 +72,6 @@ class IGameService {
   /// Whether a level was won that the island has not celebrated yet.
   virtual bool LevelFinishedEventNeedsFiring() const = 0;
   virtual void SetLevelFinishedEventNeedsFiring(bool value) = 0;
-  /// Whether the level was started from the collection event's screen.
   virtual bool StartedGameplayFromCollectionUI() const = 0;
   virtual void SetStartedGameplayFromCollectionUI(bool value) = 0;
 };

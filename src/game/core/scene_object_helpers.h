@@ -20,7 +20,7 @@ class KeepRelativePositionToParent : public SceneBehaviour {
   Engine::Vec3 offset{0};
 };
 
-/// Activates and deactivates `target` together with its own object.
+/// Activates and deactivates `target` together with the object that this component belongs to.
 class MirrorActiveState : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MirrorActiveState>& d) {

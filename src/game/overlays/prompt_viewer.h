@@ -14,7 +14,7 @@ class PromptViewer : public Vexo::SceneBehaviour {
   void Update() override;
 
  private:
-  Engine::Ref<PromptWindow> window;  // null when no window is open
+  Engine::Ref<PromptWindow> window;
 };
 
 }  // namespace QIV::Overlays

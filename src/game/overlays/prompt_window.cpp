@@ -20,8 +20,8 @@ ENGINE_REGISTER(PromptWindow);
 namespace {
 constexpr float widestButton = 480, gapBetweenButtons = 28;
 
-/// Whether the terms of service or a loading screen cover the game. The prompt then has no backdrop, as that
-/// would hide them.
+/// Whether the terms of service or a loading screen cover the game. They must stay visible, so the window
+/// then has no backdrop.
 bool IsGameCovered() {
   return !ServiceLocator::GetUIService() || Vexo::LoadingScreen::IsActive() ||
          Vexo::LoadingScreenProgress::IsActive();
@@ -121,7 +121,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     Engine::Button& button =
         (index == 0 ? firstButton : otherButton).Instantiate({.parent = &buttons->Object()});
     button.Object().SetName(choice.name);
-    button.Object().SetIndex(0);  // the first button ends up at the right
+    button.Object().SetIndex(0);  // to the left of the earlier buttons
     Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
     auto& label = *button.Object().GetBelow<Engine::Text>();
     label.SetWraps(false);

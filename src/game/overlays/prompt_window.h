@@ -40,7 +40,7 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void Answer(std::string choice);
 
   Engine::Ref<Engine::Animator> animator;
-  /// The blurred game. Sets this window apart from a popup behind it.
+  /// A blurred picture of the game behind this window, so that an open popup doesn't distract the player.
   Engine::Ref<Engine::RawImage> backdrop;
   Engine::Ref<Engine::Text> headline;  // shows the prompt's title if the field `title` is null
   Engine::Ref<Engine::Text> title, text, detail;

@@ -1,4 +1,4 @@
-// The embedded ad networks: an ad is a Prompt that shows pictures of our own for some seconds.
+// The embedded ad networks. Instead of a real ad, they show our own pictures in a Prompt.
 #pragma once
 #include <optional>
 #include <set>

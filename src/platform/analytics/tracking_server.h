@@ -1,4 +1,4 @@
-// The embedded analytics service. It receives records over HTTP, but inside the process.
+// The embedded analytics service. It runs inside the game, and receives records as HTTP requests.
 #pragma once
 #include <deque>
 

@@ -30,10 +30,10 @@ class Arguments {
   bool Has(const char* key) const { return Find(key) != nullptr; }
   /// Refuses an empty or missing text.
   const std::string& Text(const char* key, std::size_t longest = longestId) const;
-  /// Empty when it is absent.
+  /// Returns an empty text if the key is absent.
   std::string OptionalText(const char* key) const;
   int Int(const char* key, Range range) const;
-  /// False when it is absent.
+  /// Returns false if the key is absent.
   bool Flag(const char* key) const;
   /// These two return an empty result when the key is absent.
   std::vector<std::string> Texts(const char* key, std::size_t most) const;

@@ -26,7 +26,7 @@ std::string GetVirtualCurrencyDetails(Call& call) {
   return Json{{"VirtualCurrencies", std::move(details)}}.dump();
 }
 
-/// Trusts the game: the backend can't check what levels and pets pay.
+/// Trusts the game: the backend can't check what the player has earned in levels and from pets.
 std::string AddCurrency(Call& call) {
   const std::string& code = call.arguments.Text("Currency");
   const int amount = call.arguments.Int("Amount", saneAmount);

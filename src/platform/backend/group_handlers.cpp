@@ -9,7 +9,7 @@ namespace Platform::Backend {
 namespace {
 
 constexpr const char* groupMessageType = "CollectionEvent";
-/// Far more than a level brings.
+/// How many collected items the game may submit at a time. A level contains far fewer than 1000.
 constexpr Arguments::Range submittedItems{.least = 1, .most = 1000};
 
 /// A row of the table group_members. Each account has at most one row where `finished` is false.

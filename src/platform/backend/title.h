@@ -53,7 +53,7 @@ struct CatalogItem {
   std::vector<Amount> items{}, currencies{};  // the contents
   bool kept = false;  // an instance stays in the inventory, to show that it was granted
   std::vector<std::string> tags{};
-  std::string customData{};  // JSON for the game; may repeat the next two fields
+  std::string customData{};  // JSON for the game; may also contain the next two values
   bool grantableByClient = false;
   int inventoryLimit = 0;
 };

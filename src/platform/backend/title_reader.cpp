@@ -1,4 +1,5 @@
-// Reads a title from content. Each file in content/game/backend/ explains its format at the top.
+// Reads the backend's data, such as the catalog, from content. Each file in content/game/backend/ explains
+// its format at the top.
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -26,7 +27,7 @@ constexpr std::pair<const char*, const char*> islandTitleData[] = {
     {"islandUpgradeRarities", "islands/rarities.json"},
     {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
 
-// The game knows each name by its index.
+// Keep the order of these names: the game receives a name's index, not the name.
 constexpr std::array<std::string_view, 4> rarityNames{"Common", "Uncommon", "Rare", "Mythic"};
 constexpr std::array<std::string_view, 5> animalNames{"Cat", "Dog", "Bear", "Goat", "Sheep"};
 constexpr std::array<std::string_view, 10> offerKindNames{

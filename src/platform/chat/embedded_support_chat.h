@@ -10,7 +10,7 @@ namespace Platform {
 
 /// Questions, answers and keywords are the terms "Support/Question1", "Support/Answer1", "Support/Keywords1",
 /// and so on. A message gets the answer with the most matching keywords. Conversations are kept in
-/// support.json. Of the Faults of Service::Chat, only the delay has an effect.
+/// support.json. The Faults of Service::Chat can delay the answers, but not make them fail.
 class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
  public:
   static constexpr double replySeconds = 6;
@@ -41,7 +41,7 @@ class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
   struct Message {
     static void Describe(Engine::Description<Message>& d) { d.Fields<&Message::text, &Message::own>(); }
     std::string text;
-    bool own = false;  // the player's
+    bool own = false;  // written by the player
   };
   struct Conversation {
     static void Describe(Engine::Description<Conversation>& d) {

@@ -14,7 +14,7 @@ class ISupportChat {
   /// These functions are called in a later frame, never inside a call to ISupportChat.
   class Receiver {
    public:
-    /// The receiver should then call UpdateMetadata.
+    /// Asks the receiver to call UpdateMetadata.
     virtual void MetadataWanted() = 0;
     virtual void NewConversationStarted() = 0;
     virtual void ConversationEnded() = 0;

@@ -1,4 +1,4 @@
-// Notifications on a desktop. They don't show after the game is closed, as no process stays behind.
+// Notifications on a desktop. They can't be shown after the game is closed, as no part of it keeps running.
 #pragma once
 #include <vector>
 
@@ -9,9 +9,9 @@ namespace Platform {
 
 class NotificationAlarm;
 
-/// Stores notifications in notifications.json. While the game is minimised, each shows at its time if the
-/// desktop supports it. Without the permission IPermissions::postNotifications, nothing is stored, and there
-/// is no push token.
+/// Stores notifications in notifications.json. While the game is minimised, the desktop shows each
+/// notification at its time, if it supports this. Without the permission IPermissions::postNotifications,
+/// nothing is stored, and there is no push token.
 class EmbeddedNotifications : public Engine::Tracked, public INotifications {
  public:
   /// Null when another provider is in use.

@@ -17,7 +17,7 @@ struct Notification {
   int id = 0;
   std::int64_t localTime = 0;  // on the player's clock, milliseconds since 1970
   std::string title{}, text{};
-  bool onlyOnTime = false;  // not shown later if the device was asleep at that time
+  bool onlyOnTime = false;  // dropped if the device is asleep at `localTime`
 };
 
 class INotifications {

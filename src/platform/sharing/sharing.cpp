@@ -37,7 +37,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
             .backChoice = "close"};
   }
 
-  /// Saves a copy of the picture for the player. Returns the new name of the save button, such as "saved".
+  /// Saves a copy of the picture for the player. Returns the result, such as "saved", for the save button.
   static std::string KeepPicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {

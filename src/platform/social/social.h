@@ -28,7 +28,7 @@ struct SocialRequest {
 
 struct SocialResult {
   bool Succeeded() const { return error.empty() && !cancelled; }
-  /// Empty when it is missing.
+  /// Returns an empty text if `dictionary` lacks the key.
   std::string Value(std::string_view key) const {
     const auto found = dictionary.find(key);
     return found == dictionary.end() ? "" : found->second;

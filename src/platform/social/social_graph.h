@@ -38,7 +38,7 @@ class SocialGraph {
  public:
   struct Request {
     std::string id, sender, receiver, data;
-    int timesAnswered = 0;  // by a character of the game
+    int timesAnswered = 0;  // how often a character of the game has answered the request
   };
 
   SocialGraph();
@@ -48,11 +48,11 @@ class SocialGraph {
   /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
   /// profile's files.
   SocialPerson OwnPerson() const;
-  /// Makes the profile a friend of all others that have joined.
+  /// Adds the profile to the social network. All profiles in the network are friends.
   void Join(const SocialPerson& profile);
-  /// This profile, then the others that have joined.
+  /// Returns this profile, and then the others in the social network.
   std::vector<SocialPerson> Profiles();
-  /// Returns the joined profiles except `id`, then the game's characters.
+  /// Returns all profiles in the social network except `id`, and then the game's characters.
   std::vector<SocialPerson> FriendsOf(const std::string& id);
   std::optional<SocialPerson> Find(const std::string& id);
 

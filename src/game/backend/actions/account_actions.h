@@ -64,7 +64,8 @@ class PlayFabLoginFacebookAction : public LoginAction {
   bool tokenWasRejected = false;
 };
 
-/// The error text is the backend's error code, such as "1012", so that the caller can tell conflicts apart.
+/// Listeners for errors get the backend's error code as text, such as "1012" for an account that is already
+/// linked to another player.
 template <class VO>
 class LinkAction : public QIV::Backend::PersistedAction<VO> {
  public:

@@ -19,8 +19,8 @@ using ItemInstances = std::vector<PlayFab::ItemInstance>;
 /// The answer of backend functions that grant items.
 struct ItemResponse {
   static void Describe(Engine::Description<ItemResponse>& d);
-  /// Returns nullopt if the grant was refused. The answer then contains the key "Status", whose value doesn't
-  /// matter.
+  /// Returns nullopt if the backend has refused to grant the items. In this case, `result` contains the key
+  /// "Status".
   static std::optional<ItemResponse> Read(const ExecuteCloudScriptResult& result);
 
   ItemInstances Items;

@@ -10,8 +10,8 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// After a restart, the level of a continue offer is gone, so its order is stored as a
-  /// PlayFabLateContinueVO.
+  /// Stores the purchase of a continue as a PlayFabLateContinueVO, as there is no level to continue after a
+  /// restart of the game.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 

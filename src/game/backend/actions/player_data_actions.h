@@ -69,7 +69,7 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// True, so that an outdated answer can't restore a message whose life the player has already accepted.
+  /// True, so that an outdated answer can't bring a removed message back.
   bool ChangesInventory() const override { return true; }
 
  private:

@@ -93,8 +93,7 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // If the import of the player's data waits for this action, go on waiting only if the action is
-    // persisted.
+    // After a failure, the import of the player's data keeps waiting only for persisted actions.
     holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {

@@ -72,7 +72,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool CanExecute() const { return !IsOffline(); }
   /// Whether BackendService::Execute starts it at once.
   virtual bool Prioritize() const { return false; }
-  /// Whether BackendService::GetAction may create it.
+  /// Whether BackendService::GetAction can create actions of this class.
   virtual bool IsStandalone() const { return false; }
   /// Whether a new action replaces a waiting one of the same class.
   virtual bool OverrideExistingActionOnEnqueue() const { return false; }
@@ -144,7 +144,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Ends the run as neither success nor failure. Removes the listeners unless retries are left.
   void GiveUp();
 
-  /// Tries left, for actions that limit them.
+  /// How often the action may still be sent again. Only some actions have such a limit.
   int retry = 0;
   int timeout = 0;
   ActionListeners<const std::string&> onError;
@@ -170,7 +170,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
 
 using ActionPtr = std::shared_ptr<ActionBaseGeneric>;
 
-/// An action that passes values of these types to its done listeners.
+/// An action that passes values of these types to the listeners of OnDone().
 template <class... Payload>
 class ActionBase : public ActionBaseGeneric {
   template <class T>

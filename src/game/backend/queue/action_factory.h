@@ -13,7 +13,7 @@ class ActionFactory {
   /// Restores an action from the queue file. Throws if its type isn't registered or the JSON doesn't fit.
   static QIV::Backend::ActionPtr CreateActionForVO(QIV::Backend::SerializedActionVO record);
 
-  /// Declare this beside a persisted action, so that it can be restored from the queue file:
+  /// To restore a persisted action from the queue file, declare this in the action's source file:
   ///   static const ActionFactory::Registered<PlayFabAddCoinsVO> persistedCoins;
   template <class... VO>
   struct Registered {

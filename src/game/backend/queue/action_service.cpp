@@ -201,7 +201,7 @@ void ActionService::Finished(const Action& action) {
 void ActionService::PutBack(const ActionPtr& action) {
   TakeOutOfRunning(*action);
   FollowAccount();
-  if (action->sequence == 0)  // Execute was called directly
+  if (action->sequence == 0)  // the action was executed without the queue
     EnqueueAction(action);
   else if (isServiceRunning && IsForeign(*action))
     LayAside(action);
@@ -367,7 +367,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // Call AsRestored, as older versions stored the order for a continue offer as an ordinary purchase.
+      // Older versions stored the purchase of a continue as an ordinary purchase. AsRestored converts it.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

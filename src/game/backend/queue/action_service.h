@@ -100,8 +100,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void SaveChanges() {
     if (fileIsStale) Save();
   }
-  /// Called when the game quits. Saves the queue file and stops the service. But if there was nothing to
-  /// save, or saving failed, the service keeps running.
+  /// Called when the game quits. Saves the queue file. If a file was written, also stops the service.
   void Destroy();
 
  private:
@@ -131,8 +130,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether the action may be sent only for another account.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
-  /// Returns the action as it would be after a restart: the order for a continue offer becomes a
-  /// PlayFabLateContinueAction.
+  /// Returns the action in the form that it has after a restart of the game: the purchase of a continue
+  /// becomes a PlayFabLateContinueAction.
   static ActionPtr AsRestored(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
@@ -147,8 +146,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   std::vector<ActionPtr> actionQueue, runningActions;
   std::vector<ActionPtr> laidAside;  // of other accounts; no listener waits for these
   std::string account;               // the account that owns the queue; empty before the very first login
-  /// The action that the pump has started for the backend, and the one for the level server. While such an
-  /// action runs, the pump only sends inventory changes to that server.
+  /// The running actions from the queue: one for the backend, and one for the level server. While such an
+  /// action runs, other queued actions for the same server must wait, except for inventory changes.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
   /// The newest `sequence` of each class and account, for actions that replace older ones.

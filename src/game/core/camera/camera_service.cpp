@@ -91,7 +91,7 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
-  // The flight starts at the visible distance, even during a zoom.
+  // A zoom may still be under way. Start the flight from the camera's current distance.
   orbit.SetDistance(orbit.SmoothedDistance());
   orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
@@ -167,7 +167,8 @@ void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   SetAnimationState(State::Idle);
 }
 
-// Moves the orbit's target back exactly, or every flight would leave the island a little off centre.
+// Moves the orbit's target back to its exact old position. Otherwise, the island would get further off the
+// centre with every flight.
 void CameraService::Settle() {
   Engine::Transform& middle = settling->GetTransform();
   middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));

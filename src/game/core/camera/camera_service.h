@@ -93,7 +93,8 @@ class CameraService : public Vexo::SceneBehaviour {
   float animationSpeed = 0, originalMinDistance = 0;
   float secondsOnWay = 0;
   Engine::Listener<State> flightOwner;
-  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target while it glides back to its old place
+  /// Set after a flight, while the orbit's target glides back to its old position.
+  Engine::Ref<Engine::SceneObject> settling;
   View target;
   std::optional<View> original;  // the view before the last AnimateIn
 };

@@ -1,4 +1,4 @@
-// The orbit camera: a finger turns it, two fingers or the wheel zoom.
+// The orbit camera. Turn it with one finger, and zoom with two fingers or the mouse wheel.
 #pragma once
 #include "engine/ui/ui_events.h"
 #include "game/core/scene_behaviour.h"

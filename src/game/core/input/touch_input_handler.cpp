@@ -24,7 +24,7 @@ ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 
-constexpr float maximumTapLength = 0.3f;  // seconds. While the finger doesn't move, press time counts double
+constexpr float maximumTapLength = 0.3f;  // seconds; only half as long if the finger doesn't move
 
 /// Whether there is exactly one touch, in this phase.
 bool Primary(Touch::Phase phase) {
@@ -252,7 +252,7 @@ void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
   const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
   if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();
 }
-// Ends the pauses that destroyed objects have requested.
+// Ends each pause whose requester has been destroyed.
 void TouchInputHandler::DropLostRequesters() {
   ReleaseUI(nullptr);
   if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&

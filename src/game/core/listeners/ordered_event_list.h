@@ -1,4 +1,4 @@
-// Listener lists with an order, in which a listener may halt the call.
+// Listener lists that call their listeners in a given order. A listener can skip the remaining ones.
 #pragma once
 #include "game/core/listeners/event_list.h"
 
@@ -11,8 +11,8 @@ class OrderedEventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit OrderedEventList(int capacity = 4) : Base(capacity) {}
 
-  /// Ignores a listener that is already registered, even with another order. A listener added during a call
-  /// takes part in that call only if a listener with a higher order is still to be called.
+  /// Ignores a listener that is already registered, even with another order. If a listener is added during a
+  /// call, this call may already reach it.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
   /// Removes the listener before calling it.
   void RegisterOnce(const Listener& listener, int order = -1) {

@@ -2,8 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list reaches the listeners of both. The actual list calls
-/// the proxy's listeners as one group. The proxy keeps its own listeners when the actual list changes.
+/// While an actual list is attached, calling either list calls the listeners of both. The order of the
+/// proxy's listeners counts only within the proxy. If the actual list changes, the proxy keeps its listeners.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

@@ -27,7 +27,7 @@ Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::ConnectionTimeOu
 /// Download may report an error before it returns.
 class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  /// Called with the error and, for a WebRequestError, a description.
+  /// Called with the error and its description, which is empty for most errors.
   EventList<WebRequestErrorEnum, const std::string&> OnError{1};
   /// 0 to 1.
   EventList<float> OnProgressChange{1};

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/core/singleton.h"
 
-/// Creates empty scene objects in containers. There is one container for each type.
+/// Creates scene objects for a C++ type, such as Bubble. All objects for one type have the same parent.
 class DynamicObjects : public Vexo::SceneSingleton<DynamicObjects> {
  public:
   static void Describe(Engine::Description<DynamicObjects>& d) { d.Base<SceneSingleton>(); }

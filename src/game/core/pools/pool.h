@@ -8,7 +8,7 @@
 namespace Vexo::PoolSystem {
 
 /// The common part of ScenePool and Pool: the active and the inactive items, and growth. A full pool doubles
-/// its size, but adds at most 64 items. Destroyed items no longer count.
+/// its size, but adds at most 64 items.
 template <class T>
 class PoolCore : public Engine::Tracked {
  public:

@@ -10,7 +10,7 @@ class PooledItemFadeHelper : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PooledItemFadeHelper>& d);
 
-  /// Throws std::invalid_argument if the material lacks the colour that content has named.
+  /// Throws std::invalid_argument if the material has no colour with the name `nameOfField`.
   Engine::Colour CurrentColor() const;
   void SetAlpha(float newAlpha);
   void StartFading();

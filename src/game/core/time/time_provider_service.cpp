@@ -64,7 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Rounds the uptime down: if the stored boot time were too early, the next start could assume a reboot.
+  // Stores the boot time up to 1 s too late. If it were a little too early, the next start of the game could
+  // assume that the device was rebooted.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

@@ -21,10 +21,10 @@ using Vexo::DateTime;
 struct TimeProviderServiceVO {
   static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
-  std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
-  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from the last exchange to the last reboot, or 0
+  std::int64_t SystemUptimeOffsetMillis = 0;             // uptime at the last server answer; 0 after a reboot
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from the last answer to the last reboot, or 0
   std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
-  std::int64_t BaseServerTimeUtcMillis = 0;              // server time at the last exchange, since 1900
+  std::int64_t BaseServerTimeUtcMillis = 0;              // server time at the last answer, since 1900
 };
 
 /// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
@@ -42,7 +42,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   /// back, even without an answer.
   void Initialize(const std::function<void()>& onTimeServiceInitComplete = {});
 
-  /// Before the first exchange ever it is the device's own time.
+  /// Uses the device's clock until the time server has answered for the first time.
   DateTime ServerTimeUtc() const;
   /// The server time in the player's time zone.
   DateTime DeviceTimeNow() const;

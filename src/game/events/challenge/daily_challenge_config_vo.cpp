@@ -48,7 +48,7 @@ void DailyChallengeConfigEntryVO::AfterRead() {
   }
 }
 
-/// If the start date is broken, ignores the end date, too, so that the challenge never runs.
+/// If a date is broken, the end date becomes minDateTime. This is in the past, so the challenge never runs.
 void DailyChallengeConfigEntryVO::ReadDates() {
   if (startDateUtc.empty() && endDateUtc.empty()) return;
   start = Vexo::ParseDateTime(startDateUtc);

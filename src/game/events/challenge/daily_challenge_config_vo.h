@@ -22,7 +22,7 @@ class DailyChallengeConfigThemeVO {
   const std::string& RewardItemId() const { return rewardItemId; }
   /// Ids, in the order of play.
   const std::vector<int>& Levels() const { return levels; }
-  /// Returns a copy with the entry's own reward and levels for this theme, if it has any.
+  /// Returns a copy of this theme. If `entry` sets another reward or other levels, the copy contains these.
   DailyChallengeConfigThemeVO ApplyOverrides(const DailyChallengeConfigEntryVO& entry) const;
 
  private:

@@ -95,7 +95,7 @@ void DailyChallengeService::ResumeRecord() {
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
   // Keep the resumable record until the server's time is known and the calendar has a challenge for today. A
   // wrong clock may have caused a wrong calendar, which the backend will replace. Don't use `current` here:
-  // it was created for the resumable record, not for the latest one.
+  // it was created while playerData was the resumable record.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;

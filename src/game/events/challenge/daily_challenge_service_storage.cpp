@@ -54,8 +54,7 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // Don't send a failure that a wrong clock may have caused. Otherwise, the next import would bring it back
-    // after the clock has been corrected.
+    // Don't send a failure to the backend if a wrong clock may have caused it. The challenge may still go on.
     const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
     if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
@@ -85,8 +84,8 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
          (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
-/// Whether this device's record must replace `remote`, the backend's record. The tutorial is a player's first
-/// challenge, so its record never replaces the record of another challenge.
+/// Whether this device's record must replace `remote`, the backend's record. A record of the tutorial
+/// challenge never replaces the record of another challenge, as the tutorial challenge comes first.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

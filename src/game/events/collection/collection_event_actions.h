@@ -33,7 +33,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// Replaces the player's messages with those in the answer, if any, and then calls the done listeners.
+/// Replaces the player's messages with those in the answer, if any, and then calls the listeners of OnDone().
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:
@@ -85,7 +85,7 @@ class PlayFabUpdateCollectionEventMessageCollectedItemsAction : public QIV::Back
   void OnScriptError(const std::string&) override { Succeed(); }
 };
 
-/// The answer replaces the inventory and the balances before the done listeners are called.
+/// Before the listeners of OnDone() are called, the answer replaces the inventory and the balances.
 class CollectionEventInventoryAction : public QIV::Backend::ActionBase<> {
  public:
   bool ChangesInventory() const override { return true; }

@@ -13,7 +13,7 @@ struct CollectionEventConfigRewardVO {
   std::string ToString() const;
 
   std::string itemId{};  // a bundle in the catalog, different for each reward of an event
-  int cost = 0;          // the group's total at which it unlocks
+  int cost = 0;          // unlocks when the group has collected this many items
 
   // Filled by CollectionEventService.
   QIV::Reward Reward{};  // the first in the bundle
@@ -35,7 +35,8 @@ struct CollectionEventVO {
   // Both are minDateTime if startDateUtc or endDateUtc isn't a valid date.
   Vexo::DateTime StartDateUtc = Vexo::minDateTime, EndDateUtc = Vexo::minDateTime;
   QIV::Metagame::CollectionEventThemeId ThemeId = QIV::Metagame::CollectionEventThemeId::None;
-  /// The last reward as read, even if the fallback replaces it. Empty in an event without rewards.
+  /// The original last reward, even if fallbackRewardIfPetAlreadyOwned replaces it in `rewards`. Empty in an
+  /// event without rewards.
   std::optional<CollectionEventConfigRewardVO> LastReward;
 };
 
@@ -45,7 +46,8 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  int notifyBeforeTheStartInSeconds = 0;  // any value but `off` notifies when the event starts
+  /// The player is notified when the event starts, whatever the number. `off` prevents this.
+  int notifyBeforeTheStartInSeconds = 0;
 };
 
 struct CollectionEventConfigVO {

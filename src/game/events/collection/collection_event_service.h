@@ -134,7 +134,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// A copy of the group and its item total. Made before an event is finished, as the backend then sets the
+  /// A copy of the group and its item total. Made before an event is finished, because finishing sets the
   /// player's item count to 0.
   struct Finish {
     Payload group;
@@ -184,7 +184,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// Invitations that the player couldn't accept yet. An invitation's link usually opens the game before the
   /// player has joined a group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
-  int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
+  /// Clear increases this number. An answer is ignored if the number has changed since the request.
+  int account = 0;
   bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
   bool isJoining = false;         // one join at a time
   std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again

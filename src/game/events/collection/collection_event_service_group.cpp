@@ -93,7 +93,7 @@ void CollectionEventService::TryToJoinCollectionEvent() {
   ActionService::Instance().ExecuteImmediate(join);
 }
 
-/// Sets the player's item count to 0, as the backend has done for the new group.
+/// Sets the player's item count to 0. The backend did the same when the player joined the group.
 void CollectionEventService::OnJoinedEvent() {
   isJoining = false;
   if (!HoldsGroupOfCurrentEvent()) return;

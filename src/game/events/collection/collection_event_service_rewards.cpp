@@ -88,7 +88,8 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   ActionService::Instance().ExecuteImmediate(grant);
 }
 
-/// Also marks the reward as claimed in the stored message, which may be read again before the next pull.
+/// Marks the reward as claimed, both here and in the stored message. The game may read that message again
+/// before the next pull.
 void CollectionEventService::RewardWasGranted(int index) {
   messagePayload->collectedRewards.push_back(index);
   if (finish) finish->group = *messagePayload;

@@ -54,7 +54,7 @@ class CollectionEventThemeConfig : public Engine::Resource {
   /// Null, with an error in the log, when the theme has no asset. Only one theme stays loaded at a time.
   static Engine::Asset<CollectionEventThemeConfig> GetConfigById(ThemeId id);
   static bool TryGetConfigById(ThemeId id, Engine::Asset<CollectionEventThemeConfig>& config);
-  /// Called when another theme's asset has been loaded.
+  /// Called after a theme's asset has been loaded.
   static EventList<ThemeId>& OnEventIdChanged();
 
   const EventGeneralThemeConfig& General() const { return general; }

@@ -22,7 +22,8 @@ struct EventThemeSheet {
   Engine::Colour glow;
 };
 
-/// A text material is just a colour: that of the text's outline. Content may replace any value:
+/// The sprites and colours of one screen in an event theme. A name with "Material" stands for the colour of a
+/// text's outline. Content can replace the default values:
 ///
 ///   welcomeScreen
 ///     sprites ForegroundImage=events/donut/tray
@@ -44,7 +45,8 @@ class EventThemePart {
   /// the table lacks, or when a sprite is missing.
   void Complete(std::span<const Row> table, const EventThemeSheet& sheet);
 
-  /// Returns null if the theme doesn't have the sprite. Logs an error if the part has no such name.
+  /// Returns null if the theme doesn't have the sprite. Logs an error if `name` isn't in the table that was
+  /// passed to Complete().
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
   /// Whether content removes the sprite, as in `sprites HeaderBackground=`.
   bool OmitsSprite(std::string_view name) const;

@@ -16,8 +16,8 @@ class IReskinnable {
   virtual void Reskin(CollectionEventThemeId themeId) = 0;
 };
 
-/// Belongs beside an Image or a Text. Values that the theme lacks stay as in the template. An image without a
-/// sprite is hidden.
+/// Gives the Image or Text on the same object the look of the event's theme. Values that the theme lacks stay
+/// as in the template. An image without a sprite is hidden.
 class ThemedGraphic : public Vexo::SceneBehaviour {
  public:
   using Part = EventThemePart;
@@ -43,7 +43,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
 
   // Names of values in an EventThemePart, such as "HeadlineTextColor".
   std::string sprite, colour, material;
-  std::string hardColour, hardMaterial;  // for a hard level, where they differ
+  std::string hardColour, hardMaterial;  // replace `colour` and `material` in hard levels, unless empty
   std::string term;
 
   std::optional<Look> templateLook;  // the original look, while the theme replaces it

@@ -1,4 +1,5 @@
-// Asks for one to five stars: many lead to the store's page, few to the support chat.
+// Asks the player to rate the game with one to five stars. 4 or 5 stars open the store's page, and fewer
+// stars open the support chat.
 #pragma once
 #include "game/ui/ui_container.h"
 

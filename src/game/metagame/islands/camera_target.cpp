@@ -61,7 +61,7 @@ void CameraTarget::EndPopupAndAnimateOut() {
 void CameraTarget::OnStateChanged(State state) {
   hasCamera = state == State::AnimatingIn || state == State::OnTarget;
   autoLeaveAfterSeconds.Reset(/*restartDirectly=*/state == State::OnTarget && LeavesByItself() && !stays);
-  const Engine::Listener<State> onState = listener;  // a copy, as the call may begin another flight
+  const Engine::Listener<State> onState = listener;  // copied, as the call may replace `listener`
   onState(state);
 }
 

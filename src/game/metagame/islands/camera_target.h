@@ -27,12 +27,12 @@ class CameraTarget : public Vexo::SceneBehaviour {
   /// Returns false and does nothing during another flight. `onState` is called with each state of this
   /// flight, up to Idle.
   bool AnimateIn(const Flight& flight, const Engine::Listener<State>& onState = {});
-  /// Nothing happens unless the camera is here, or on its way here.
+  /// Flies the camera back if it is at this target, or on its way to it.
   void AnimateOut();
 
   /// Hides the letterbox and lets screens take taps, for a popup in the middle of a flight.
   static void BeginPopup();
-  /// Undoes BeginPopup, and flies back.
+  /// Undoes BeginPopup, and flies the camera back.
   void EndPopupAndAnimateOut();
 
   void Update() override;

@@ -7,8 +7,7 @@
 
 namespace QIV::Metagame {
 
-/// The particle systems are in content/game/islands/DooberEmitter.tree. An item type without one shows
-/// nothing.
+/// Shows particles for the item types that have a particle system in content/game/islands/DooberEmitter.tree.
 class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<DooberEmitter>& d);

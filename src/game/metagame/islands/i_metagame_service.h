@@ -24,7 +24,7 @@ class IMetagameService {
 
   /// The island screen; null before Initialize.
   virtual UI::MetagameUI* UI() const = 0;
-  /// Call its listeners to run the welcome chain.
+  /// To run the welcome chain, call the listeners of this list.
   virtual EventList<>& OnMetagameReadyForInteraction() = 0;
   virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
   /// Called when the island's scene has begun to load.

@@ -93,7 +93,7 @@ void IslandService::Deactivate() {
 void IslandService::Leave() {
   Deactivate();
   if (upgradeToasterIsOpen)
-    CloseUpgradeToasterAtOnce();  // the next island would ignore the tap that should close it
+    CloseUpgradeToasterAtOnce();  // on the next island, a tap wouldn't close the toaster
   leaving = true;
 }
 

@@ -16,8 +16,8 @@ namespace QIV::Metagame {
 
 class MetaGameElementPools;
 
-/// Pets stand on the island while it is in view, and go back to their pools for a level. Each heading below
-/// names the source file of its functions.
+/// Shows the island with its upgrades and pets. While the player is in a level, the pets are back in their
+/// pools. Each heading below names the source file of its functions.
 class IslandService : public Vexo::SceneBehaviour, public IIslandService {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -65,7 +65,7 @@ void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
       allAvailablePetSpawnPoints.push_back(point);
 }
 
-/// Marks the point as occupied. Returns null when none is free.
+/// Returns a random free point, and marks it as occupied. Returns null if no point is free.
 PetSpawnPoint* IslandService::GetRandomSpawnPoint() {
   SpawnPoints& free = allAvailablePetSpawnPoints;
   if (free.empty()) return nullptr;
@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // new pets show their coins, so the view isn't clear
+  viewIsClear = false;  // pets show their coins until KeepViewClear hides them
 }
 
 // ---- Pets

@@ -69,7 +69,7 @@ Engine::Routine IslandUpgrade::CameraStateOnTarget() {
   if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
 
   const double latest = Vexo::Time::Now() + secondsToLeaveIdle;
-  // The animator only leaves its old state in the next frame.
+  // The animator doesn't leave its old state before the next frame.
   co_await Engine::NextFrame();
   co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= latest; });
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);

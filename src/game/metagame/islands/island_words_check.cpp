@@ -1,4 +1,4 @@
-// Checks that each text a character says on an island has a tutorial step. Without one it would never show.
+// Checks that each text a character says on an island has a tutorial step. Only steps show such texts.
 #include "engine/assets/bundle_file.h"
 #include "engine/scene/content_check.h"
 #include "game/core/ids/ftue_step.h"

@@ -10,8 +10,7 @@ using Vexo::PoolSystem::PFX::ParticlePoolItem;
 ENGINE_REGISTER(MetaGameElementPools);
 
 namespace {
-/// Gives the item the position, rotation and scale of its parent. The item's pool has placed it in world
-/// space.
+/// Gives the item the position, rotation and scale of its parent.
 template <class Item>
 Item& FitToParent(Item& item) {
   Engine::Transform& transform = item.GetTransform();

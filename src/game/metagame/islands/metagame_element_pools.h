@@ -38,14 +38,14 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
   Metagame::PetGraphicsPools& PetGraphicsPools() const { return *petGraphicsPool; }
   Vexo::PoolSystem::EmptySceneObjectPool& EmptySceneObjectPool() const;
 
-  /// Returns null for a pet without a model, and logs an error unless the pet is known.
+  /// Returns null for a pet without a model. Also logs an error if the pet isn't in PetConfiguration.
   Pet* SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation);
   /// Returns all pets and their parts to the pools.
   void Clear();
 
   /// Spawns one effect from every pool of that kind.
   void SpawnParticle(ParticleKind kind, Engine::Vec3 position);
-  /// Returns the last pool of that kind, or null.
+  /// Returns the last pool of that kind in `metagameParticlePools`, or null if there is none.
   ParticlePool* GetParticlePool(ParticleKind kind);
   /// Calls back once, when the flash is over.
   void SpawnCameraFlash(std::function<void()> onDespawn, Engine::Vec3 position);

@@ -3,7 +3,7 @@
 #include "engine/ui/text.h"
 #include "game/core/pools/pool.h"
 
-/// Currently invisible, as PetSpawnPoint::PlacePet hides it.
+/// The player never sees speech bubbles at present, as PetSpawnPoint::PlacePet hides them.
 class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<SpeechBubble>& d);

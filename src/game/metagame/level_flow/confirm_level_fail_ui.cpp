@@ -28,7 +28,7 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
-  // Unlimited lives may have ended during the level, which took none then.
+  // True even if the unlimited lives have ended since the level began.
   const bool unlimited =
       Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
   const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;

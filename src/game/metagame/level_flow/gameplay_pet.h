@@ -9,8 +9,8 @@
 namespace QIV::Gameplay {
 
 /// Jumps in when the player can see the level, and cheers for good shots. Also brings a reward, unless this
-/// pet is resting. A pet starts to rest after the first turn, so the reward isn't lost if the player leaves
-/// before.
+/// pet is resting. After the reward, the pet must rest, but not before the end of the first turn. So a player
+/// who leaves earlier doesn't lose the reward.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -41,7 +41,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // end of the rest that follows a reward, in server time; 0: none
+  std::int64_t restsUntil = 0;  // server time when the pet's next rest will end; 0: no rest is due
 };
 
 }  // namespace QIV::Gameplay

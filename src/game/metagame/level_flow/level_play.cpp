@@ -183,7 +183,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch wholeWin;  // one write for the rewards and the next level
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // for the tutorials; event levels have the index -1
+  else  // an event level, which has the index -1
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);

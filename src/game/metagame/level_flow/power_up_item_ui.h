@@ -30,7 +30,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   int RemainingUses() const;
   Vexo::UIMask* Mask() const { return uiMask.Get(); }
 
-  /// Limits the free uses of a tutorial. After them, the player needs power-ups from the inventory.
+  /// Sets how often the player can still use the power-up for free in a tutorial. At 0, the player needs
+  /// power-ups from the inventory.
   void SetTutorialUses(int uses);
   void UpdateRemainingUses();
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
@@ -43,7 +44,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void HideFromPowerUpInfo();
   /// Shows the button in the bar again.
   void ReturnFromPowerUpInfo();
-  /// Returns the button to its place without animation.
+  /// Moves the button back to its place in the bar, without animation.
   void Clear();
   void Clicked();
 

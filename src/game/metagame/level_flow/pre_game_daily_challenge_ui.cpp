@@ -54,7 +54,8 @@ void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeCon
   background->SetSprite(look.background);
   background->SetColour(look.backgroundColor);
   closeButtonImage->SetSprite(look.closeButton);
-  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // SetActive would show it in hard levels
+  // Don't activate the banner's object here: in hard levels it is inactive, and another banner is shown.
+  headerBanner->SetEnabled(bool(look.headerBannerSprite));
   headerBanner->SetSprite(look.headerBannerSprite);
   paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
   if (headerLevelObjectiveText)

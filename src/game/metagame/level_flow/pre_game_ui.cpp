@@ -37,7 +37,8 @@ namespace {
 constexpr int lastLevelToStartAtOnce = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
-/// Calls `play` at once when there is a life, else once the out-of-lives dialog has provided one.
+/// Calls `play` if the player has a life. Otherwise, opens the out-of-lives dialog, and calls `play` only if
+/// the player gets new lives there.
 void WithALife(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
     if (MayPlayAfter(action)) play();
@@ -83,7 +84,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
                                                                     : mode;
   LevelPlay::Current().PreGameBoost().ClearCurrentlyActivePreGameBoosts();
   const Engine::Asset<LevelData> levelData = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
-  if (!levelData) {  // its event is over
+  if (!levelData) {  // the daily challenge or the collection event is over
     if (!game.IsMetagameActive()) QIV::UI::UIHelper::LeaveFinishedLevel(game, /*levelWon=*/false);
     return;
   }
@@ -263,7 +264,7 @@ void PreGameUI::OnStartGameplay() {
 
 void PreGameUI::UpdateButtonSetup() {
   const auto& ads = *ServiceLocator::GetAdService();
-  // Offline the ad button stays, and a tap on it says why there is no ad.
+  // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool offered = offline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int cooldown = ads.GetAdCooldown(AdId::LevelFailed);

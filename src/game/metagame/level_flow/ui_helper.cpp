@@ -49,7 +49,7 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
   if (!game.StartedGameplayFromCollectionUI()) return game.StartMetagame(levelWon);
-  if (IEventScreens::Get().ShowCollectionMain())  // the event's screen plays the island's music, too
+  if (IEventScreens::Get().ShowCollectionMain())  // this screen has the same music as the island
     return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();

@@ -14,7 +14,7 @@ using CurrencyValuePair = Vexo::Data::KeyValuePair<Currency, std::int32_t>;
 struct PetConfig {
   static constexpr std::string_view ItemClass = petItemClass;
 
-  std::string name;  // for designers; players read PetIdExtension::ToTranslation
+  std::string name;  // for designers; players see the text that PetIdExtension::ToTranslation returns
   Engine::Template<Engine::SceneObject> graphicsTemplate;  // its root has a PetGraphicsTemplate; may be empty
   PetRarity rarity = PetRarity::Common;
   PetAnimalType animalType = PetAnimalType::Cat;

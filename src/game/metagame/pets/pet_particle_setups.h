@@ -6,7 +6,7 @@ namespace QIV {
 
 enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, InGame };
 
-/// The particle systems that a pet shows in each environment. One may be shown in several environments.
+/// The particle systems that a pet shows in each environment. Some belong to several environments.
 class PetParticleSetups {
  public:
   class PetParticleSetup {

@@ -8,8 +8,8 @@ namespace QIV::UI {
 ENGINE_REGISTER(PetUIDisplay);
 
 namespace {
-constexpr float modelHeight = 2;    // units, with a small hat
-constexpr float modelDepth = 0.9f;  // from the middle to the back, when the pet leans back
+constexpr float modelHeight = 2;    // units; includes a small hat
+constexpr float modelDepth = 0.9f;  // how far a pet reaches behind its middle when it leans backwards
 constexpr std::string_view sleepingParameter = "sleeping";
 }  // namespace
 

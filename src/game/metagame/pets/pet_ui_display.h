@@ -3,7 +3,7 @@
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //
-// The gallery's page "Pets" shows it. For smooth edges the camera needs samples=4, or +SmoothEdges beside it.
+// The gallery's page "Pets" shows it. For smooth edges, give the camera samples=4 or a component SmoothEdges.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/i_gameplay_component.h"

@@ -12,7 +12,7 @@ ENGINE_REGISTER(MetagameBarToaster);
 
 namespace {
 
-constexpr float secondsBeforeTapsCount = 0.1f;  // the tap that opened it must not close it
+constexpr float secondsBeforeTapsCount = 0.1f;  // so that the tap that opens the toaster doesn't close it
 
 std::string_view TermOf(MetagameProgressState state) {
   switch (state) {

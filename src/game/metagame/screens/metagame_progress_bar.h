@@ -9,8 +9,8 @@
 
 namespace QIV::Metagame::UI {
 
-/// Belongs on the island screen, beside a MetagameProgress. In UpdateWidth and StarsGained, a null `island`
-/// stands for the bar's current island.
+/// Belongs on the island screen, on the same object as a MetagameProgress. In UpdateWidth and StarsGained, a
+/// null `island` stands for the bar's current island.
 class MetagameProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameProgressBar>& d);

@@ -79,7 +79,7 @@ class MetagameUI : public Vexo::UIContainer {
   /// Shows the button of the first running promotion that has one.
   void UpdatePromotionButtons();
   bool HasPromotionButton() const { return shownPromotion.has_value(); }
-  /// Allows one offer to open by itself after the start of the game, then one every eight hours.
+  /// Whether an offer may open by itself: once after the start of the game, and then every eight hours.
   bool IsAllowedToShowPromotionPopup() const {
     return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
   }

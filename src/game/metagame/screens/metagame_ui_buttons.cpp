@@ -113,7 +113,7 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. Otherwise, the camera would later return to the start of the zoom.
+// Waits until the intro zoom has begun. Before that, the camera is far away, and would return there later.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

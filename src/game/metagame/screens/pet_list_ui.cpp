@@ -25,7 +25,7 @@ namespace {
 constexpr float pageDelay = 0.2f;  // seconds
 constexpr float swipeLength = 50;  // after a shorter swipe, the page slides back
 
-/// Gives the item the position, rotation and scale of its parent. The pool has placed it in world space.
+/// Gives the item the position, rotation and scale of its parent.
 template <class T>
 T& SpawnOnCanvas(Vexo::PoolSystem::ScenePool<T>& pool, Engine::SceneObject& parent) {
   T& item = pool.Spawn(&parent);

@@ -24,7 +24,7 @@ class PetListUI : public QIV::UI::UIContainer {
   /// Opens the page of the pets that are unlocked at the level `sectionToJumpTo`. If there is no such page,
   /// opens the first one.
   void Show(IGameService& game, int sectionToJumpTo);
-  /// Null without drop tables.
+  /// Null if the backend's lists of pets haven't been loaded.
   const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }
 
   // ---- from the controls

@@ -93,7 +93,8 @@ PetOffer PetOffer::For(PetId pet) {
     offer.item = *item;
     offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
   } else {
-    offer.data.rarity = PetRarity::Mythic;  // without a catalog entry, it isn't for sale, like Mythic pets
+    // Mythic pets aren't for sale. Treat a pet without a catalog entry in the same way.
+    offer.data.rarity = PetRarity::Mythic;
   }
   return offer;
 }

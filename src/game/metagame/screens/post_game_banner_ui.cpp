@@ -62,7 +62,7 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  // Waits until all popups are closed. A popup below the banner could be tapped, but not closed.
+  // Waits until all popups are closed. Only the topmost popup can close, so the banner must not cover others.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());

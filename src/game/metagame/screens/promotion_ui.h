@@ -88,7 +88,7 @@ class PromotionUI : public UI::UIContainer {
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;
   Engine::Ref<Engine::Image> PetBonusItem;
   std::vector<Item> items;
-  // Both show the same rewards, one in the chest of chestContent and one in that of petContent.
+  // The same rewards in two places: in the chest of chestContent, and in the chest of petContent.
   std::vector<Engine::Ref<Engine::Image>> chestRewards, petChestRewards;
   std::vector<Engine::Ref<Engine::Animator>> chestAnimationStateMachines;
   float physicalThickness = 1.2f;

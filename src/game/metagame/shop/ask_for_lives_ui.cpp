@@ -23,7 +23,7 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Only checks the network: friends are reached without the backend's session.
+/// Shows the offline notice if there is no network. Facebook works without a login to the backend.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();

@@ -26,8 +26,8 @@ class AskForLivesUI : public UI::UIContainer {
   static void Describe(Engine::Description<AskForLivesUI>& d);
 
   using UIContainer::Show;
-  /// With `autoAskForLives`, asks friends or connects to Facebook without opening the dialog. The dialog
-  /// still opens if lives are full or can be accepted. `source` is for analytics.
+  /// With `autoAskForLives`, asks friends or connects to Facebook without opening the dialog. But if the
+  /// lives are full, or friends have already sent some, the dialog opens. `source` is for analytics.
   void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
 
   // ---- from the controls

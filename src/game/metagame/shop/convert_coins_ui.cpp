@@ -96,7 +96,8 @@ void ConvertCoinsUI::Confirm() {
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
   const UserService& user = UserService::Instance();
-  if (user.Coins.Value() >= coinPrice) return Converted(showings);  // another device has earned the coins
+  // The player may have earned the missing coins on another device.
+  if (user.Coins.Value() >= coinPrice) return Converted(showings);
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;

@@ -1,4 +1,4 @@
-// Tells whether a purchase has worked.
+// A screen that tells the player whether a purchase has worked.
 #pragma once
 #include <functional>
 

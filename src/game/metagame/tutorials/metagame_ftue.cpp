@@ -126,10 +126,9 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A player who was offline may already have won the level that this lesson leads to. If so, skips the
-  // lesson.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
+  // Skip this lesson if the player has already won the level that it leads to, for example while offline.
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;
@@ -138,7 +137,7 @@ void MetagameFTUE::Update() {
   if (beforeTheDeed && lesson->isDone && lesson->isDone())
     return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
   if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
-  // A player who comes back from a level knows the way to the play button.
+  // Repeat a lesson about the play button only once, and not after the player has played a level.
   if (!lesson->isDone && (playedALevel || repairs.ContainsKey(lesson->first))) return;
   secondsAtRest = 0;
   Resume(*lesson);

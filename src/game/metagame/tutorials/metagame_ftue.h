@@ -10,7 +10,7 @@ namespace QIV::Metagame {
 class MetagameFTUE : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameFTUE>& d);
-  /// Whether the island shows and no popup, camera flight, toaster or loading covers it.
+  /// Whether the player sees the island, with no popup, toaster, loading screen or camera flight.
   static bool IslandIsAtRest();
 
   void Created() override;

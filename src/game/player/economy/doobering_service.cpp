@@ -38,7 +38,7 @@ int* TodaysCounter(ItemType item) {
   return item == ItemType::Coins ? &user.TodaysCoins : item == ItemType::XP ? &user.TodaysXP : nullptr;
 }
 
-/// Always false for items other than coins and XP, as taps grant nothing else.
+/// Whether taps can still bring this item today. Taps bring only coins and XP, so other items return false.
 bool IsBelowDailyLimit(const DooberingTapDetails& tap) {
   const int* today = TodaysCounter(tap.item);
   return today && *today < tap.dailyLimit;

@@ -163,8 +163,8 @@ void LivesService::OnInventoryCacheToDisk() {
 
 void LivesService::ApplicationPause(bool pause) {
   if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
-  // If the wait for the next life is too long, shorten it before the pause, so that it can end during the
-  // pause.
+  // A wrong clock may have made the wait for the next life too long. Correct this now, so that the life can
+  // recharge during the pause.
   LimitWait();
   ScheduleFullLivesNotification();
 }

@@ -49,7 +49,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// `amount` is clamped to between 0 and MaxLives.
   void SetLives(int amount) { SetLives(amount, SetOptions{}); }
   void SetLives(int amount, SetOptions options);
-  /// Takes the number of lives from the inventory. With `calculateLocalOnly`, only adds the recharged lives.
+  /// Sets `Lives` to the number in the inventory. With `calculateLocalOnly`, only adds the recharged lives.
   void RecalculateLives(bool calculateLocalOnly);
 
   /// Call it in every frame of a screen that shows the countdown. `unlimitedSymbol` is shown while lives are

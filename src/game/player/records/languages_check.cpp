@@ -23,7 +23,7 @@ bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck:
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
       tell(std::string(file.source) + ":1: nobody can choose " + name +
            ", which lacks a line below languages");
-  return false;  // the packer continues with its usual checks
+  return false;  // so that the packer also runs its usual checks on this file
 }
 
 const Engine::ContentCheck languagesCheck(&CheckLanguages);

@@ -1,4 +1,4 @@
-// Data about levels that the servers provide.
+// Data about levels. The servers send it to the game.
 #pragma once
 #include "engine/describe/description.h"
 
@@ -22,7 +22,7 @@ namespace QIV::Backend {
 struct TunedHopperData {
   static void Describe(Engine::Description<TunedHopperData>& d);
   int LevelId() const { return l; }
-  /// The number of bubbles in the hopper; 0 for the level's own number.
+  /// The number of bubbles in the hopper. If this is 0, the level keeps its usual number.
   int Hopper() const { return h; }
   int l = 0, h = 0;
 };

@@ -37,7 +37,7 @@ struct MessageVO {
   bool ReadPayload(void* to, const Engine::ValueType& payloadType) const;
 
   std::string messageType, id;
-  std::string payload;  // JSON inside a JSON string
+  std::string payload;  // JSON text
   gen::message::enums::MessageType type{};
   mutable std::any deserializedPayload;
 };

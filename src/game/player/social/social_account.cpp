@@ -216,7 +216,8 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
 }
 
-/// Waits until the backend has all changes of the old account. The player may continue it on another device.
+/// Waits until the backend has all changes of the old account. Otherwise, they would be missing if the player
+/// used the old account on another device.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();

@@ -19,7 +19,7 @@ struct InAppPurchase {
   bool IsPaid() const { return !receipt.orderId.empty(); }
   PurchaseStatus Status() const { return IsPaid() ? PurchaseStatus::Paid : PurchaseStatus::JustTriggered; }
 
-  Platform::Receipt receipt;       // has only the product's id until it is paid
+  Platform::Receipt receipt;       // contains only the product's id until the player has paid
   Vexo::DateTime statusChangedAt;  // server time
   bool playerIsWaiting = false;
 };

@@ -23,7 +23,7 @@ class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult>
  public:
   explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
   bool ChangesInventory() const override { return true; }
-  /// If the player changes to another account, that account gets the purchase, as it would after a restart.
+  /// If the player changes to another account, that account gets the purchase.
   bool IsForAnyAccount() const override { return true; }
 
  private:

@@ -130,7 +130,7 @@ void UserService::RegisterPlayFabPush(const std::string& token) {
   BackendClient::Instance().Call(
       "AndroidDevicePushNotificationRegistration", {{"DeviceToken", token}},
       [](const Engine::Json&) { Engine::Log::Info("PlayFab push notifications registered successfully"); },
-      [](const PlayFabError&) {});  // the next login registers it again
+      [](const PlayFabError&) {});  // an error does no harm: each login registers the token again
 }
 
 void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
@@ -181,8 +181,8 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // Fill up the lives, so that none can recharge before the new account's data is imported. Otherwise the
-  // game would send the old account's number of lives to the new account.
+  // Fill up the lives. If a life recharged before the new account's data is imported, the game would send the
+  // old account's number of lives to the new account.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();

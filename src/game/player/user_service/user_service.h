@@ -104,7 +104,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void SaveUserData() { SaveUserData(SaveOptions{}); }
   void SaveUserData(SaveOptions options);
   void ReadUserDataFromFile();
-  /// TodaysXP, TodaysCoins and TodaysPowerUps go back to 0 at midnight (UTC): call it before using them.
+  /// Sets TodaysXP, TodaysCoins and TodaysPowerUps to 0 if a new day (UTC) has begun. Call this function
+  /// before you use these numbers.
   void RefreshDayCounters();
   /// Downloads the tuning file, unless a download is already running. If that fails, the stored values stay.
   void FetchTuning();
@@ -216,7 +217,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void CheckItemBeforeAddingToInventory(ItemVO& item, bool upload);
   void AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload);
   void AssignPetToIslandLocal(const ItemVO& item);
-  /// Clears the exhausted pets when they have rested long enough.
+  /// Lets all exhausted pets bring rewards again when they have rested long enough.
   void CheckPetRefresh();
   /// One of the rarest pets that aren't exhausted; if all are, the latest pet.
   PetId GetNextRestedPet();

@@ -223,7 +223,8 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
   if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  SetCurrenciesToInventoryValues();  // before a listener saves and writes the old balances to the inventory
+  // Set the balances first: listeners may save, which writes the balances to the inventory.
+  SetCurrenciesToInventoryValues();
   OnPetsUpdated.CallListeners();
   isCompletelyLoaded = true;
   OnInventoryLoaded.CallListeners();

@@ -87,8 +87,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  if (accountChange && isCompletelyLoaded && accountChange->Commit())  // otherwise the next save tries again
-    accountChange.reset();
+  // If Commit fails, the next save calls it again.
+  if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
   return written;
 }
 
@@ -128,7 +128,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  // Save now: the queued save, which contains the higher level, is deleted after it is sent.
+  // Save the higher level now. Only the queued save contains it, and that is deleted after it is sent.
   SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }

@@ -19,7 +19,7 @@ class AdProvider : public Engine::Tracked {
   virtual void PlayAd(AdId adId) = 0;
 
  protected:
-  /// An ad counts as watched if the player leaves the game after `minAdViewSeconds`.
+  /// If the player leaves the game during an ad, the ad only counts as watched after `minAdViewSeconds`.
   explicit AdProvider(float minAdViewSeconds) : minAdViewDuration(minAdViewSeconds) {}
 
   bool AdIsShowing() const { return adIsShowing; }

@@ -17,7 +17,7 @@ namespace com::kvib::lib::ads {
 using QIV::Backend::UserService;
 
 namespace {
-/// Bypasses the action queue, as losing an event does no harm.
+/// Sends an event to the backend, but not through the action queue. It does no harm if such an event is lost.
 void WritePlayerEvent(const char* name, std::optional<AdId> adId = {}) {
   auto& client = QIV::Backend::BackendClient::Instance();
   if (!client.IsClientLoggedIn()) return;

@@ -37,7 +37,7 @@ class AdService : public Engine::Tracked {
 
   /// Whether the daily limit is not reached yet.
   bool IsAllowedToWatchAd(AdId adId) const;
-  /// Seconds until the player may watch this ad again; -1 if the daily limit isn't reached.
+  /// Seconds until the player may watch this ad again; -1 if that is allowed now.
   int GetAdCooldown(AdId adId) const;
   /// Whether an ad is allowed, the device is online, and a provider has an ad ready.
   bool IsAdAvailable(AdId adId) const;

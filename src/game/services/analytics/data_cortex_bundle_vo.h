@@ -33,7 +33,8 @@ struct DataCortexBundleVO {
   /// Logs and returns the removed records.
   std::vector<DataCortexEventVO> RemoveMalformedEvents();
 
-  /// The JSON to post. Empty, with a report, if there are no records or one of the basic facts is missing.
+  /// Returns the JSON to post. If there are no records or one of the basic facts is missing, reports the
+  /// mistake and returns nullopt.
   std::optional<std::string> ToJson() const;
   /// For logs and reports.
   std::string ToJsonWithoutKey() const;

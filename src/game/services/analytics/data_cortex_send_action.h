@@ -5,7 +5,7 @@
 
 namespace com::kvib::qiv::action {
 
-/// Tries again until the analytics service accepts the bundle, or the bundle contains no valid record.
+/// Tries again until the analytics service accepts the bundle. Drops a bundle without valid records.
 class DataCortexSendAction : public QIV::Backend::PersistedAction<vo::impl::DataCortexBundleVO> {
  public:
   static constexpr std::chrono::seconds SEND_RETRY_MIN_WAIT_IN_SEC{30};

@@ -133,7 +133,7 @@ Engine::Routine Sender::SendBatches() {
   }
 }
 
-/// Returns events of one app version and one player, as a bundle has only one field for each.
+/// Returns events with the same app version and the same player, as a bundle can't mix them.
 std::vector<Sender::Event> Sender::TakeBatch() {
   const auto playerOf = [](const Event& event) {
     return event.userTag.empty() ? QIV::Backend::UserService::Instance().PlayFabUserId() : event.userTag;

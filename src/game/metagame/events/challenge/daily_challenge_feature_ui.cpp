@@ -98,8 +98,8 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// Counts down until the shown challenge is over. Compares the ids as well as the time, as the next challenge
-/// may begin in the second in which this one ends.
+/// Counts down until the shown challenge is over. Also compares the ids, as the next challenge may follow
+/// without a break.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {

@@ -83,7 +83,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   State state = State::Default;
   bool isGamePlayActive = false;
   Step stepAfterPopup = nullptr;
-  int failedAnimationsLeft = 2;  // one for the chest, one for the rewards
+  int failedAnimationsLeft = 2;  // animations to wait for after a failure: the chest's and the rewards'
 };
 
 }  // namespace QIV::DailyChallenge

@@ -36,7 +36,7 @@ class DailyChallengeWelcomeUI : public ThemedContent {
 class DailyChallengeTeaserUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeTeaserUIContainer>& d) { d.Base<ThemedPopup>(); }
-  /// Opens in the theme of the tutorial challenge, which is a player's first.
+  /// Shows the theme of the tutorial challenge, which is the player's first challenge.
   bool ShowTeaser();
 };
 

@@ -21,7 +21,7 @@ void CollectionEventIconView::Describe(Engine::Description<CollectionEventIconVi
 }
 
 void CollectionEventIconView::Created() {
-  ServiceLocator::GetRoutineService()->StartRoutine(DataPolling());  // it ends with this behaviour
+  ServiceLocator::GetRoutineService()->StartRoutine(DataPolling());  // stops when this component is destroyed
   CollectionEventService::Instance().OnCollectionEventStarted.RegisterListener(
       Listen<&CollectionEventIconView::Refresh>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(

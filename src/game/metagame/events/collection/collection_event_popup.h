@@ -13,7 +13,7 @@ class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
   using Callback = std::function<void(CollectionEventPopup&)>;
   static void Describe(Engine::Description<CollectionEventPopup>& d);
 
-  /// Calls the button's callback, which must close the popup; without one, closes the popup.
+  /// Calls the button's callback, which must close the popup. If there is no callback, closes the popup.
   virtual void PlayButtonClicked() { Answer(playCallback); }
   virtual void CloseButtonClicked() { Answer(closeCallback); }
   void Close() override;
