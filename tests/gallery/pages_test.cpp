@@ -1,4 +1,5 @@
-// Every page of the gallery: its look, and that it allocates nothing. Needs the packed content.
+// Tests the look of every page of the gallery, and that each page except Play makes no heap allocations once
+// it runs. Needs the packed content.
 #include <gtest/gtest.h>
 
 #include <filesystem>

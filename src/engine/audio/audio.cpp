@@ -63,7 +63,8 @@ class Player {
     Apply(bus, seconds);
   }
 
-  /// Reads all events again, after bundles were opened or closed. Sounds continue, and can still be stopped.
+  /// Reads all events again, after bundles were opened or closed. Sounds continue, and can still be stopped
+  /// if their event still exists. Music fades out if its event is gone.
   void Reload() {
     const auto before = std::exchange(events, {});
     const SoundEvent* playing = std::exchange(list, nullptr);

@@ -1,4 +1,4 @@
-// Lets UserService talk to the tutorials, which are in a higher layer.
+// Lets the services in game/player talk to the tutorials, which are in a higher layer.
 #pragma once
 #include "game/player/records/ftue_step_save_data.h"
 

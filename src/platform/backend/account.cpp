@@ -18,7 +18,8 @@ std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
 
-/// Parses the id of an item instance. Returns 0 if the id is invalid. Valid ids begin at 1.
+/// Parses the id of an item instance. Returns 0, which no instance has, unless the text is a plain whole
+/// number.
 std::int64_t InstanceNumber(std::string_view instanceId) {
   std::int64_t number = 0;
   std::from_chars(instanceId.data(), instanceId.data() + instanceId.size(), number);

@@ -164,7 +164,7 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   return whole;
 }
 
-/// Returns the kit's palette. The coats of rare pets get more gloss and glow.
+/// Returns the kit's palette. The coat gets at least the gloss and glow that the pet's rarity sets.
 std::vector<Model::Tone> PaletteOf(const Pets::Look& look, const Model::Kit& kit) {
   std::vector<Model::Tone> palette = kit.Palette();
   for (const char* role : {"fur", "second", "wool", "hair", "earfur", "tailfur"}) {

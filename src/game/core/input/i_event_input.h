@@ -9,8 +9,9 @@ namespace Vexo::Input {
 class IInputInformation {
  public:
   virtual ~IInputInformation() = default;
-  virtual int Finger() const = 0;                  // id of the first finger; the same until it is lifted
-  virtual bool IsUIInput() const = 0;              // over any element of a screen
+  virtual int Finger() const = 0;  // id of the first finger; the same until it is lifted
+  /// Whether the finger is on an element of a screen that taps can hit, or on an Engine::Volume in the world.
+  virtual bool IsUIInput() const = 0;
   virtual bool IsInteractableUIInput() const = 0;  // over an element that can be pressed
   virtual Engine::Vec3 SingleInputScreenPosition() const = 0;
   virtual Engine::Vec3 SingleInputWorldPosition() const = 0;
@@ -41,7 +42,7 @@ class IEventInput {
   virtual Gesture& OnInputUpdated() = 0;
   virtual Gesture& OnLastingInputReleased() = 0;  // after a press longer than a tap
   virtual Gesture& OnTapInputReleased() = 0;
-  virtual Gesture& OnUnpausableTapInputReleased() = 0;  // every release, also while paused
+  virtual Gesture& OnUnpausableTapInputReleased() = 0;  // after a tap or a longer press, also while paused
   virtual Gesture& OnTapAndHold() = 0;
   virtual Gesture& OnMultiTouchInputUpdated() = 0;
   virtual EventList<>& OnBackButtonPressed() = 0;

@@ -1,6 +1,6 @@
 // The backend calls of a collection event. The backend stores the player's item count as a currency. So
-// actions that change or need the count return true from ChangesInventory: they are sent in order, and no
-// older pull overwrites the count.
+// actions that change the count or grant rewards for it return true from ChangesInventory: they are sent in
+// order, and no older pull overwrites the count.
 #pragma once
 #include "game/backend/queue/action_factory.h"
 

@@ -75,7 +75,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
-  // Initial pool sizes of the kinds that are often needed in large numbers.
+  // Initial pool sizes of the kinds that appear in large numbers.
   Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;
   Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;
 

@@ -1,4 +1,4 @@
-// The base of special powers and power-ups: whatever can put a special bubble into the launcher.
+// The base of special powers and power-ups, which usually put a special bubble into the launcher.
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"

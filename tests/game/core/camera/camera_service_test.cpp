@@ -140,7 +140,7 @@ TEST(ScreenRatio, ShowsTheWholeRackOnEveryScreen) {
              .Get<Engine::Camera>();
     const auto& thing = world.Place("Thing scale=2,2 +RatioScaler").GetTransform();
     world.Step();
-    Engine::Screen::SetSize(c.width, c.height);  // the window had another size at first
+    Engine::Screen::SetSize(c.width, c.height);  // the window was 1080 x 1920 until now
     EXPECT_NEAR(camera.HalfHeight(), c.seen, 1e-3);
     EXPECT_NEAR(thing.LocalScale().x, 2 * c.scale, 1e-3);
   }
