@@ -21,7 +21,8 @@ enum class Ease {
 };
 // clang-format on
 
-/// Returns the progress of a movement when the fraction `part` of its time has passed. Both go from 0 to 1.
+/// Returns the progress of a movement when the fraction `part` of its time has passed. Both go from 0 to 1,
+/// but with some eases the progress leaves this range on the way.
 float Eased(Ease ease, float part);
 
 struct EaseNames : Enum<Ease::Linear, Ease::InOutBounce> {

@@ -19,7 +19,8 @@ class Control : public PointerTarget {
   enum class Transition { Colours, None };
   static void Describe(Description<Control>& d);
 
-  /// If false, the control stays visible in another colour, but reacts to nothing.
+  /// If false, the control stays visible, but reacts to nothing. Its colour changes, too, unless the
+  /// transition is None.
   bool Interactable() const { return interactable; }
   void SetInteractable(bool value);
   State GetState() const { return state; }

@@ -24,7 +24,7 @@ class EmbeddedLevelServer {
     std::string databasePath;
     LevelTuning tuning;
     std::string liveSecret, devSecret;
-    /// False for robots, whose clock doesn't show the real time.
+    /// False in a server with --debug, which also serves robots: their clock doesn't show the real time.
     bool checksTimeOfReports = true;
   };
 

@@ -32,8 +32,8 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   void SetAppLink(std::string url) { appLink = std::move(url); }
 
  private:
-  /// Imitates a request to a server: runs the call in a later frame, or fails if there is no network or a
-  /// Fault is set.
+  /// Imitates a request to a server: runs the call in a later frame. `then` gets an error if there is no
+  /// network, or if Faults makes the request fail or loses its answer.
   void Serve(Then then, std::function<SocialResult()> call);
   void Refuse(Then then, std::string error);
   /// Like Serve, for the user who is logged in.

@@ -136,7 +136,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
 
   // ---- a run ends with Succeed, or with one of these
   void Fail(const std::string& text);
-  /// Puts the action back into the queue, with a delay that doubles each time.
+  /// Puts the action back into the queue, with a delay that doubles each time, up to a limit.
   void Retry();
   /// Calls the timeout listeners, then Retry.
   void RetryAfterTimeout();

@@ -34,7 +34,7 @@ struct PetOffer {
   int missingLevels = 0;  // to win before the pet is for sale; may be negative
 };
 
-/// Whether all islands are completely built, and have no free place for a pet. The shop then still sells
+/// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
 /// Whether the player may buy a pet. This needs a free place on the current island, unless

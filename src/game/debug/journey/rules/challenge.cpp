@@ -48,7 +48,7 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
 
 const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule([](Robot& robot, auto&) {
   constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f;
-  if (!Engine::TapTargets::Find("Overview/Continue")) return;  // the chest's animation is running
+  if (!Engine::TapTargets::Find("Overview/Continue")) return;  // an animation is running
   if (!robot.Chance(chanceOfChest) || !robot.Tap("Chest")) GoOnOrClose(robot, "Continue", chanceOfClosing);
   if (robot.Chance(0.2f)) robot.NoteDelicateMoment();
 });

@@ -70,7 +70,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   void Despawned(IBubble*);
 
   int coverRadius = 3;                               // 1: the centre alone
-  BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a new colour in each field
+  BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a random colour in each field
   bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
 

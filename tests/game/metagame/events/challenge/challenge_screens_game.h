@@ -19,7 +19,7 @@ class ChallengeScreensGame : public IslandGame {
     std::vector<int> levels{1006, 1007};
     int levelIndex = 0, themeIndex = 0;
     std::optional<double> nextStartsAt = 5;  // hours; this one ends after two
-    int playerLevel = 20;                    // challenges begin with 14, the sign post with 10
+    int playerLevel = 20;                    // an index: challenges begin with 13, the sign post with 9
     bool online = false;                     // until the next regular pull, which brings the real calendar
   };
 

@@ -256,7 +256,7 @@ Island +DailyChallengeThreatController spawnpointsRoot=.
   island.Get<DailyChallengeThreatController>()->SetThreatVisibility(false);
   Play(5);
   EXPECT_FALSE(threats[0]->Child("Body")->Active());
-  island.Child("Spot")->SetActive(false);  // must not bring it back when it is switched on again
+  island.Child("Spot")->SetActive(false);  // a threat must be removed even from an inactive spot
   ASSERT_TRUE(PlayLevel(/*won=*/false));
   EXPECT_EQ(threats.size(), 0u);
 }
