@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <memory>
@@ -148,7 +149,9 @@ enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x
 /// keeps the order, a digest of its content, the Change, and the name of the file to change.
 constexpr const char* freshBeginning = "fresh.";
 constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
-constexpr std::size_t digestAt = 16, digestLength = 16, changeAt = digestAt + digestLength;
+constexpr std::size_t numberAt = 6, numberLength = 10;
+constexpr std::size_t digestAt = numberAt + numberLength, digestLength = 16;
+constexpr std::size_t changeAt = digestAt + digestLength;
 
 std::string ShortDigest(std::string_view bytes) {
   return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
@@ -199,27 +202,32 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   Folders* const folders = WriterOf(path);
   std::string fresh = path + ".new";
   if (folders)
-    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes++) +
+    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes) +
             ShortDigest(bytes) + static_cast<char>(change) + path.substr(folders->data.size() + 1);
   File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file.Open() || !file.Write(bytes) || !file.Close()) return FailToWrite(path, fresh);
   if (!folders) return PutInPlace(path, fresh, change);
+  ++folders->writes;
   if (change == Change::WriteKeepingOlderCopy) folders->unfinished[OlderCopy(path)] = Read(path);
   folders->unfinished[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
   folders->writer.Run([=] { PutNextInPlace(*folders, path, fresh, change); });
   return true;
 }
 
-/// Makes the changes that were left when the game was killed. If a fresh file is damaged, as after a power
-/// cut, it is deleted, and so are all later ones.
+/// Makes the changes that were left when the game was killed. If a fresh file is damaged or missing, as after
+/// a power cut, all later ones are deleted.
 void FinishSaves(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(freshBeginning)) names.insert(name);
+  std::int64_t next = 0;
   const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
-    return name.size() <= changeAt + 1 ||
+    const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
+    const bool follows = next == 0 || number == next;
+    next = number + 1;
+    return !follows || name.size() <= changeAt + 1 ||
            ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.

@@ -65,7 +65,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
 }
 
 // A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
-// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged.
+// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged or missing.
 TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
   const TemporaryFolder home;
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
@@ -100,7 +100,11 @@ TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
       if (entry.path().filename().string().starts_with("fresh.") && entry.file_size() > 0)
         fresh.push_back(entry);
     unfinished += !fresh.empty();
-    if (losesPower && !fresh.empty()) std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
+    std::ranges::sort(fresh);
+    if (losesPower && round % 4 == 1 && fresh.size() > 2)
+      std::filesystem::remove(fresh[fresh.size() - 2]);
+    else if (losesPower && !fresh.empty())
+      std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
 
     const State next;
     open();
