@@ -168,11 +168,11 @@ bool FailToWrite(const std::string& path, const std::string& fresh) {
 
 /// Makes the change. This may wait for the disk, and can be repeated if it was interrupted.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
+  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::Delete) {
     ::unlink(path.c_str());
     return ::unlink(fresh.c_str()) == 0;
   }
-  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::WriteKeepingOlderCopy) {
     const std::string older = OlderCopy(path), kept = older + ".new";
     std::error_code error;
@@ -254,6 +254,10 @@ bool FinishTransaction(const std::string& folder) {
   return Delete(list);
 }
 
+/// Waits until the disk has all renames and deletions in the folder. Some file systems forget them in a power
+/// cut, but keep files that were flushed later.
+void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
+
 bool IsProfileName(const std::string& name) {
   return !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
 }
@@ -302,6 +306,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   folders.writer.Run([&] {
     if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
     FinishSaves(folders);
+    FlushNames(data);  // else a power cut could bring back fresh files with the numbers that we use now
   });
   folders.Finish();
   return ProfileResult::Opened;
@@ -402,7 +407,9 @@ bool Transaction::Commit() {
       list += (content ? '+' : '-') + path.substr(folders.data.size() + 1) + '\n';
       if (content && !Write(path + stagedEnding, *content)) return;
     }
-    done = Write(folders.data + transactionName, list) && FinishTransaction(folders.data);
+    if (!Write(folders.data + transactionName, list)) return;
+    FlushNames(folders.data);  // else a power cut could undo the transaction, but not what came after it
+    done = FinishTransaction(folders.data);
   });
   folders.Finish();
   if (!done) return false;
