@@ -175,15 +175,15 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
   }
   if (change == Change::WriteKeepingOlderCopy) {
     const std::string older = OlderCopy(path), kept = older + ".new";
-    std::error_code error;
-    fs::remove(kept, error);
+    std::error_code error, ignored;
+    fs::remove(kept, ignored);
     fs::create_hard_link(path, kept, error);
-    if (error && fs::exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
-    if (fs::exists(kept))
-      fs::rename(kept, older, error);
-    else
-      fs::remove(older, error);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, error);     // still there if `older` was the same file already
+    if (error) fs::copy_file(path, kept, error);  // phones forbid links
+    if (!error)
+      fs::rename(kept, older, ignored);
+    else if (error == std::errc::no_such_file_or_directory)
+      fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
+    fs::remove(kept, ignored);     // still there if copying failed, or if `older` was the same file already
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
