@@ -91,19 +91,26 @@ using Changes = std::map<std::string, std::optional<std::string>>;
 
 struct Folders {
   ~Folders() {
-    Finish();
+    writer.Finish();
     failedToSave = false;
   }
-  /// Waits until all changes are made, so that the files themselves are read again.
+  /// Waits until all changes are made, so that the files themselves can be read and changed.
   void Finish() {
     writer.Finish();
     unfinished.clear();
+    DeleteFailed();
+  }
+  /// If the folder is locked for a moment, a failed change can't be deleted at once. It must be gone before
+  /// the next change is made, or the next start would put it over newer ones.
+  void DeleteFailed() {
+    std::erase_if(failed,
+                  [](const std::string& fresh) { return ::unlink(fresh.c_str()) == 0 || errno == ENOENT; });
   }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
   Changes unfinished;               // what the writer may not have done yet, for Read and Exists
-  std::vector<std::string> failed;  // fresh files that the writer must delete
+  std::vector<std::string> failed;  // fresh files that couldn't be deleted; the writer's while it works
   int writes = 0;
   Worker writer;
 };
@@ -188,11 +195,9 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
-/// For the writer. If the folder is locked for a moment, a failed change can't be deleted at once. It must be
-/// gone before the next change is made, or the next start would put it over newer ones.
+/// For the writer.
 void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
-  std::erase_if(folders.failed,
-                [](const std::string& file) { return ::unlink(file.c_str()) == 0 || errno == ENOENT; });
+  folders.DeleteFailed();
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
@@ -396,11 +401,12 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// Lets the writer make the changes after all earlier ones, and waits until it has finished.
+/// Lets the writer make the changes, as its thread has no open Transaction.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;
   auto& folders = ChosenFolders();
+  folders.Finish();  // earlier changes come first
   folders.writer.Run([&] {
     std::string list;
     for (const auto& [path, content] : changes) {
@@ -411,7 +417,7 @@ bool Transaction::Commit() {
     FlushNames(folders.data);  // else a power cut could undo the transaction, but not what came after it
     done = FinishTransaction(folders.data);
   });
-  folders.Finish();
+  folders.writer.Finish();
   if (!done) return false;
   waiting = nullptr;
   changes.clear();

@@ -144,21 +144,27 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
 
 TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
   if (geteuid() == 0) GTEST_SKIP() << "root can write to every folder";
-  const TemporaryFolder home;
   const auto path = [] { return Files::DataFolder() + "/player.dat"; };
-  {
-    const State game;
+  for (const bool inTransaction : {false, true}) {
+    SCOPED_TRACE(inTransaction);
+    const TemporaryFolder home;
+    {
+      const State game;
+      ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
+      Log::Quiet(true);
+      Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
+      chmod(Files::DataFolder().c_str(), 0500);
+      Files::Saved().wait();
+      chmod(Files::DataFolder().c_str(), 0700);
+      std::optional<Files::Transaction> transaction;
+      if (inTransaction) transaction.emplace();
+      Files::Write(path(), "new");
+      if (transaction) ASSERT_TRUE(transaction->Commit());
+    }
+    const State next;
     ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
-    Log::Quiet(true);
-    Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
-    chmod(Files::DataFolder().c_str(), 0500);
-    Files::Saved().wait();
-    chmod(Files::DataFolder().c_str(), 0700);
-    Files::Write(path(), "new");
+    EXPECT_TRUE(Files::Read(path()) == "new");
   }
-  const State next;
-  ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
-  EXPECT_TRUE(Files::Read(path()) == "new");
 }
 
 TEST(Files, OnlyAFullDiskIsAWarning) {
