@@ -379,7 +379,11 @@ bool Delete(const std::string& path) {
     (*changes)[path].reset();
     return existed;
   }
-  if (WriterOf(path)) return Exists(path) && Save(path, "", Change::Delete);
+  if (Folders* const folders = WriterOf(path)) {
+    if (!Exists(path)) return false;
+    if (Save(path, "", Change::Delete)) return true;
+    folders->Finish();  // a full disk may have no room for a fresh file, not even for an empty one
+  }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
 
