@@ -322,6 +322,29 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
   EXPECT_FALSE(Settings::Has("int"));
 }
 
+TEST_F(Profile, KeepsSettingsWhileTheDiskIsBusyAndAfterAFailedSave) {
+  const auto levelSaved = [] {
+    return Files::Read(Files::DataFolder() + "/settings.json").value_or("").find("\"level\": 2") !=
+           std::string::npos;
+  };
+  Settings::SetInt("level", 1);
+  Settings::Save();
+  Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
+  Settings::SetInt("frame", 1);
+  Settings::EndFrame();
+  Settings::SetInt("level", 2);
+  for (int frame = 0; frame < 10; ++frame) Settings::EndFrame();
+  EXPECT_TRUE(levelSaved());
+
+  Log::Quiet(true);
+  for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
+    if (entry.path().filename().string().starts_with("fresh.")) std::filesystem::remove(entry);
+  Files::Saved().wait();
+  EXPECT_TRUE(Settings::Save());
+  Files::Saved().wait();
+  EXPECT_TRUE(levelSaved());
+}
+
 TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
   const struct {
     const char* name;
