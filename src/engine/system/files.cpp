@@ -101,7 +101,8 @@ struct Folders {
     DeleteFailed();
   }
   /// If the folder is locked for a moment, a failed change can't be deleted at once. It must be gone before
-  /// the next change is made, or the next start would put it over newer ones.
+  /// the next change is made, or the next start would put it over newer ones. The writer must be idle, or
+  /// call this itself.
   void DeleteFailed() {
     std::erase_if(failed,
                   [](const std::string& fresh) { return ::unlink(fresh.c_str()) == 0 || errno == ENOENT; });
@@ -110,7 +111,7 @@ struct Folders {
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
   Changes unfinished;               // what the writer may not have done yet, for Read and Exists
-  std::vector<std::string> failed;  // fresh files that couldn't be deleted; the writer's while it works
+  std::vector<std::string> failed;  // fresh files, and the list of a transaction. Only the writer adds any
   int writes = 0;
   Worker writer;
 };
@@ -309,11 +310,14 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   folders.data = data;
   folders.shared = shared;
   folders.writer.Run([&] {
-    if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
+    if (!FinishTransaction(data)) {
+      Log::Error("what was saved last in " + data + " can't be completed");
+      folders.failed.push_back(data + transactionName);
+    }
     FinishSaves(folders);
     FlushNames(data);  // else a power cut could bring back fresh files with the numbers that we use now
   });
-  folders.Finish();
+  folders.writer.Finish();
   return ProfileResult::Opened;
 }
 

@@ -227,6 +227,26 @@ TEST(Files, ADamagedListOfATransactionEndsNoStart) {
   EXPECT_FALSE(Files::Exists(path("transaction")));
 }
 
+TEST(Files, ATransactionThatCannotBeFinishedIsNotPutOverNewerFiles) {
+  const TemporaryFolder home;
+  const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+  const auto open = [&] { return TestWorld(TestWorld::Options{.home = home.Path()}); };
+  {
+    const TestWorld world = open();
+    Files::Write(path("record.staged"), "old");
+    Files::Write(path("transaction"), "+record\n");
+    std::filesystem::create_directory(path("record"));  // stands in the way
+  }
+  {
+    Log::Quiet(true);
+    const TestWorld world = open();
+    std::filesystem::remove(path("record"));
+    Files::Write(path("record"), "new");
+  }
+  const TestWorld world = open();
+  EXPECT_EQ(Files::Read(path("record")), "new");
+}
+
 TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
   const std::string path = Files::DataFolder() + "/player.dat";
   Files::Write(path, "old");
