@@ -109,11 +109,13 @@ TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
     const State next;
     open();
     const int first = number(path("first")), second = number(path("second"));
-    if (!losesPower) EXPECT_GE(second, done);
+    EXPECT_TRUE(losesPower || second >= done) << second << ' ' << done;
     EXPECT_TRUE(first == second || first == second + 1) << first << ' ' << second;
-    if (Files::Exists(path("task"))) EXPECT_EQ(number(path("task")), second + 1);
+    if (Files::Exists(path("task"))) {
+      EXPECT_EQ(number(path("task")), second + 1);
+    }
     // The same number if the kill came between the copy and the next change.
-    if (second > 0) EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
+    EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
     done = second;
   }
   EXPECT_GT(unfinished, 0) << "the disk was never behind";
@@ -159,7 +161,7 @@ TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
       std::optional<Files::Transaction> transaction;
       if (inTransaction) transaction.emplace();
       Files::Write(path(), "new");
-      if (transaction) ASSERT_TRUE(transaction->Commit());
+      ASSERT_TRUE(!transaction || transaction->Commit());
     }
     const State next;
     ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
