@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <memory>
@@ -90,19 +91,27 @@ using Changes = std::map<std::string, std::optional<std::string>>;
 
 struct Folders {
   ~Folders() {
-    Finish();
+    writer.Finish();
     failedToSave = false;
   }
-  /// Waits until all changes are made, so that the files themselves are read again.
+  /// Waits until all changes are made, so that the files themselves can be read and changed.
   void Finish() {
     writer.Finish();
     unfinished.clear();
+    DeleteFailed();
+  }
+  /// If the folder is locked for a moment, a failed change can't be deleted at once. It must be gone before
+  /// the next change is made, or the next start would put it over newer ones. The writer must be idle, or
+  /// call this itself.
+  void DeleteFailed() {
+    std::erase_if(failed,
+                  [](const std::string& fresh) { return ::unlink(fresh.c_str()) == 0 || errno == ENOENT; });
   }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
   Changes unfinished;               // what the writer may not have done yet, for Read and Exists
-  std::vector<std::string> failed;  // fresh files that the writer must delete
+  std::vector<std::string> failed;  // fresh files, and the list of a transaction. Only the writer adds any
   int writes = 0;
   Worker writer;
 };
@@ -148,7 +157,9 @@ enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x
 /// keeps the order, a digest of its content, the Change, and the name of the file to change.
 constexpr const char* freshBeginning = "fresh.";
 constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
-constexpr std::size_t digestAt = 16, digestLength = 16, changeAt = digestAt + digestLength;
+constexpr std::size_t numberAt = 6, numberLength = 10;
+constexpr std::size_t digestAt = numberAt + numberLength, digestLength = 16;
+constexpr std::size_t changeAt = digestAt + digestLength;
 
 std::string ShortDigest(std::string_view bytes) {
   return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
@@ -165,31 +176,29 @@ bool FailToWrite(const std::string& path, const std::string& fresh) {
 
 /// Makes the change. This may wait for the disk, and can be repeated if it was interrupted.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
+  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::Delete) {
     ::unlink(path.c_str());
     return ::unlink(fresh.c_str()) == 0;
   }
-  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::WriteKeepingOlderCopy) {
     const std::string older = OlderCopy(path), kept = older + ".new";
-    std::error_code error;
-    fs::remove(kept, error);
+    std::error_code error, ignored;
+    fs::remove(kept, ignored);
     fs::create_hard_link(path, kept, error);
-    if (error && fs::exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
-    if (fs::exists(kept))
-      fs::rename(kept, older, error);
-    else
-      fs::remove(older, error);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, error);     // still there if `older` was the same file already
+    if (error) fs::copy_file(path, kept, error);  // phones forbid links
+    if (!error)
+      fs::rename(kept, older, ignored);
+    else if (error == std::errc::no_such_file_or_directory)
+      fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
+    fs::remove(kept, ignored);     // still there if copying failed, or if `older` was the same file already
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
-/// For the writer. If the folder is locked for a moment, a failed change can't be deleted at once. It must be
-/// gone before the next change is made, or the next start would put it over newer ones.
+/// For the writer.
 void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
-  std::erase_if(folders.failed,
-                [](const std::string& file) { return ::unlink(file.c_str()) == 0 || errno == ENOENT; });
+  folders.DeleteFailed();
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
@@ -199,27 +208,32 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   Folders* const folders = WriterOf(path);
   std::string fresh = path + ".new";
   if (folders)
-    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes++) +
+    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes) +
             ShortDigest(bytes) + static_cast<char>(change) + path.substr(folders->data.size() + 1);
   File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file.Open() || !file.Write(bytes) || !file.Close()) return FailToWrite(path, fresh);
   if (!folders) return PutInPlace(path, fresh, change);
+  ++folders->writes;
   if (change == Change::WriteKeepingOlderCopy) folders->unfinished[OlderCopy(path)] = Read(path);
   folders->unfinished[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
   folders->writer.Run([=] { PutNextInPlace(*folders, path, fresh, change); });
   return true;
 }
 
-/// Makes the changes that were left when the game was killed. If a fresh file is damaged, as after a power
-/// cut, it is deleted, and so are all later ones.
+/// Makes the changes that were left when the game was killed. If a fresh file is damaged or missing, as after
+/// a power cut, all later ones are deleted.
 void FinishSaves(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(freshBeginning)) names.insert(name);
+  std::int64_t next = 0;
   const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
-    return name.size() <= changeAt + 1 ||
+    const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
+    const bool follows = next == 0 || number == next;
+    next = number + 1;
+    return !follows || name.size() <= changeAt + 1 ||
            ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
@@ -245,6 +259,10 @@ bool FinishTransaction(const std::string& folder) {
   }
   return Delete(list);
 }
+
+/// Waits until the disk has all renames and deletions in the folder. Some file systems forget them in a power
+/// cut, but keep files that were flushed later.
+void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
 bool IsProfileName(const std::string& name) {
   return !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
@@ -292,10 +310,14 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   folders.data = data;
   folders.shared = shared;
   folders.writer.Run([&] {
-    if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
+    if (!FinishTransaction(data)) {
+      Log::Error("what was saved last in " + data + " can't be completed");
+      folders.failed.push_back(data + transactionName);
+    }
     FinishSaves(folders);
+    FlushNames(data);  // else a power cut could bring back fresh files with the numbers that we use now
   });
-  folders.Finish();
+  folders.writer.Finish();
   return ProfileResult::Opened;
 }
 
@@ -361,7 +383,11 @@ bool Delete(const std::string& path) {
     (*changes)[path].reset();
     return existed;
   }
-  if (WriterOf(path)) return Exists(path) && Save(path, "", Change::Delete);
+  if (Folders* const folders = WriterOf(path)) {
+    if (!Exists(path)) return false;
+    if (Save(path, "", Change::Delete)) return true;
+    folders->Finish();  // a full disk may have no room for a fresh file, not even for an empty one
+  }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
 
@@ -383,20 +409,23 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// Lets the writer make the changes after all earlier ones, and waits until it has finished.
+/// Lets the writer make the changes, as its thread has no open Transaction.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;
   auto& folders = ChosenFolders();
+  folders.Finish();  // earlier changes come first
   folders.writer.Run([&] {
     std::string list;
     for (const auto& [path, content] : changes) {
       list += (content ? '+' : '-') + path.substr(folders.data.size() + 1) + '\n';
       if (content && !Write(path + stagedEnding, *content)) return;
     }
-    done = Write(folders.data + transactionName, list) && FinishTransaction(folders.data);
+    if (!Write(folders.data + transactionName, list)) return;
+    FlushNames(folders.data);  // else a power cut could undo the transaction, but not what came after it
+    done = FinishTransaction(folders.data);
   });
-  folders.Finish();
+  folders.writer.Finish();
   if (!done) return false;
   waiting = nullptr;
   changes.clear();

@@ -27,17 +27,20 @@ class Stored {
   }
 
   bool Save() {
-    if (!changed && !failed) return true;
+    const bool mayBeLost = !path.empty() && Files::HasFailedToSave();  // even if the last save returned true
+    if (!changed && !mayBeLost) return true;
     const Files::PastTransaction past;
     changed = false;
-    failed = !Files::WriteKeepingOlderCopy(path, Text());
+    framesHeldBack = 0;
+    const bool written = Files::WriteKeepingOlderCopy(path, Text());
     saved = Files::Saved();
-    return !failed;
+    return written;
   }
-  /// Does nothing while the disk is busy with the last save. Changes made meanwhile are then saved together.
+  /// While the disk is busy with the last save, holds changes back for some frames, to save them together.
   void SaveInTurn() {
-    if (changed && (!saved.valid() || saved.wait_for(std::chrono::seconds(0)) == std::future_status::ready))
-      Save();
+    if (!changed) return;
+    const bool busy = saved.valid() && saved.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (!busy || ++framesHeldBack == mostFramesHeldBack) Save();
   }
 
   Value values = Value::object();
@@ -53,8 +56,9 @@ class Stored {
   }
   std::string Text() const { return values.dump(2, ' ', false, Value::error_handler_t::replace); }
 
+  static constexpr int mostFramesHeldBack = 10;  // a kill loses what is held back
   std::string path;
-  bool failed = false;
+  int framesHeldBack = 0;
   std::shared_future<void> saved;
 };
 

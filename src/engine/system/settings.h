@@ -21,7 +21,7 @@ class Settings {
 
   /// Writes changes at once. False when they can't be written.
   static bool Save();
-  /// Called at the end of each frame. Saves changes, unless the disk is still busy with the last ones.
+  /// Called at the end of each frame. Saves changes, but waits some frames if the disk is still busy.
   static void EndFrame();
 };
 

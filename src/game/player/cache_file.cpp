@@ -39,7 +39,8 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
 
 bool CacheFile::Write(std::string json) {
   const std::string digest = JsonDigest::Append(json), path = Path();
-  if (digest == digestOnDisk && Engine::Files::Exists(path)) return true;
+  // A write may have failed after its return.
+  if (digest == digestOnDisk && !Engine::Files::HasFailedToSave() && Engine::Files::Exists(path)) return true;
   const bool written =
       WriteSaltedBase64JsonFile(json, Platform::ServiceSettings::Text(salt.setting, salt.fallback), path);
   digestOnDisk = written ? digest : "";

@@ -65,7 +65,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
 }
 
 // A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
-// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged.
+// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged or missing.
 TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
   const TemporaryFolder home;
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
@@ -100,16 +100,22 @@ TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
       if (entry.path().filename().string().starts_with("fresh.") && entry.file_size() > 0)
         fresh.push_back(entry);
     unfinished += !fresh.empty();
-    if (losesPower && !fresh.empty()) std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
+    std::ranges::sort(fresh);
+    if (losesPower && round % 4 == 1 && fresh.size() > 2)
+      std::filesystem::remove(fresh[fresh.size() - 2]);
+    else if (losesPower && !fresh.empty())
+      std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
 
     const State next;
     open();
     const int first = number(path("first")), second = number(path("second"));
-    if (!losesPower) EXPECT_GE(second, done);
+    EXPECT_TRUE(losesPower || second >= done) << second << ' ' << done;
     EXPECT_TRUE(first == second || first == second + 1) << first << ' ' << second;
-    if (Files::Exists(path("task"))) EXPECT_EQ(number(path("task")), second + 1);
+    if (Files::Exists(path("task"))) {
+      EXPECT_EQ(number(path("task")), second + 1);
+    }
     // The same number if the kill came between the copy and the next change.
-    if (second > 0) EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
+    EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
     done = second;
   }
   EXPECT_GT(unfinished, 0) << "the disk was never behind";
@@ -140,21 +146,27 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
 
 TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
   if (geteuid() == 0) GTEST_SKIP() << "root can write to every folder";
-  const TemporaryFolder home;
   const auto path = [] { return Files::DataFolder() + "/player.dat"; };
-  {
-    const State game;
+  for (const bool inTransaction : {false, true}) {
+    SCOPED_TRACE(inTransaction);
+    const TemporaryFolder home;
+    {
+      const State game;
+      ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
+      Log::Quiet(true);
+      Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
+      chmod(Files::DataFolder().c_str(), 0500);
+      Files::Saved().wait();
+      chmod(Files::DataFolder().c_str(), 0700);
+      std::optional<Files::Transaction> transaction;
+      if (inTransaction) transaction.emplace();
+      Files::Write(path(), "new");
+      ASSERT_TRUE(!transaction || transaction->Commit());
+    }
+    const State next;
     ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
-    Log::Quiet(true);
-    Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
-    chmod(Files::DataFolder().c_str(), 0500);
-    Files::Saved().wait();
-    chmod(Files::DataFolder().c_str(), 0700);
-    Files::Write(path(), "new");
+    EXPECT_TRUE(Files::Read(path()) == "new");
   }
-  const State next;
-  ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
-  EXPECT_TRUE(Files::Read(path()) == "new");
 }
 
 TEST(Files, OnlyAFullDiskIsAWarning) {
@@ -215,6 +227,26 @@ TEST(Files, ADamagedListOfATransactionEndsNoStart) {
   const TestWorld world(TestWorld::Options{.home = home.Path()});
   EXPECT_EQ(Files::Read(path("added")), "5");
   EXPECT_FALSE(Files::Exists(path("transaction")));
+}
+
+TEST(Files, ATransactionThatCannotBeFinishedIsNotPutOverNewerFiles) {
+  const TemporaryFolder home;
+  const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+  const auto open = [&] { return TestWorld(TestWorld::Options{.home = home.Path()}); };
+  {
+    const TestWorld world = open();
+    Files::Write(path("record.staged"), "old");
+    Files::Write(path("transaction"), "+record\n");
+    std::filesystem::create_directory(path("record"));  // stands in the way
+  }
+  {
+    Log::Quiet(true);
+    const TestWorld world = open();
+    std::filesystem::remove(path("record"));
+    Files::Write(path("record"), "new");
+  }
+  const TestWorld world = open();
+  EXPECT_EQ(Files::Read(path("record")), "new");
 }
 
 TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
@@ -310,6 +342,29 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
   const State other;
   ASSERT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
   EXPECT_FALSE(Settings::Has("int"));
+}
+
+TEST_F(Profile, KeepsSettingsWhileTheDiskIsBusyAndAfterAFailedSave) {
+  const auto levelSaved = [] {
+    return Files::Read(Files::DataFolder() + "/settings.json").value_or("").find("\"level\": 2") !=
+           std::string::npos;
+  };
+  Settings::SetInt("level", 1);
+  Settings::Save();
+  Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
+  Settings::SetInt("frame", 1);
+  Settings::EndFrame();
+  Settings::SetInt("level", 2);
+  for (int frame = 0; frame < 10; ++frame) Settings::EndFrame();
+  EXPECT_TRUE(levelSaved());
+
+  Log::Quiet(true);
+  for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
+    if (entry.path().filename().string().starts_with("fresh.")) std::filesystem::remove(entry);
+  Files::Saved().wait();
+  EXPECT_TRUE(Settings::Save());
+  Files::Saved().wait();
+  EXPECT_TRUE(levelSaved());
 }
 
 TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {

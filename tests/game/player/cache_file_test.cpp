@@ -104,5 +104,22 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
   Engine::Log::Quiet(false);
 }
 
+TEST(CacheFile, IsWrittenAgainIfTheLastWriteFailedAfterItsReturn) {
+  namespace Files = Engine::Files;
+  const auto make = [] { return CacheFile("record.dat", {"record_salt", "salt"}, "The record is damaged"); };
+  CacheFile file = make();
+  file.Write(R"({"level":1})");
+  Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
+  file.Write(R"({"level":2})");
+  Engine::Log::Quiet(true);
+  for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
+    if (entry.path().string().ends_with("=record.dat")) std::filesystem::remove(entry);
+  Files::Saved().wait();
+  file.Write(R"({"level":2})");
+  std::string level;
+  make().Read([&](std::string_view json) { level = Engine::Json::parse(json)["level"].dump(); });
+  EXPECT_EQ(level, "2");
+}
+
 }  // namespace
 }  // namespace QIV::Backend

@@ -1,0 +1,169 @@
+// How long a frame waits for the disk while the whole game saves coins, a building and a won level. A
+// Simulation would skip the flushes, so the game runs in real time, and each flush takes 25 ms.
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <ctime>
+#include <fstream>
+#include <thread>
+
+#include "bench/bench.h"
+#include "engine/app/app.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/tap_targets.h"
+#include "engine/scene/scenes.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/events/live_events.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service/user_service.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/ui/loading_screen.h"
+#include "platform/service_settings.h"
+
+namespace {
+std::atomic<bool> flushesAreSlow = false;
+std::atomic<int> slowFlushes = 0;
+}  // namespace
+
+/// Replaces the function of the C library.
+extern "C" int fsync(int file) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(25);
+  const int result = static_cast<int>(syscall(SYS_fsync, file));
+  if (flushesAreSlow) {
+    std::this_thread::sleep_until(end);
+    ++slowFlushes;
+  }
+  return result;
+}
+
+namespace SavingFigures {
+
+namespace {
+
+using QIV::IslandUpgradeService;
+using QIV::ServiceLocator;
+using QIV::Backend::UserService;
+
+constexpr double frame = 1 / 60.;
+constexpr std::chrono::milliseconds pace(4);  // between frames, which makes the game four times as fast
+
+/// Measures how long this thread sleeps. Waiting for a processor that other programs use doesn't count.
+class SleepMeter {
+ public:
+  double Milliseconds() const { return Now() - Awake() - start; }
+
+ private:
+  static double Now() {
+    const std::chrono::duration<double, std::milli> now = std::chrono::steady_clock::now().time_since_epoch();
+    return now.count();
+  }
+  static double Awake() {
+    timespec worked{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+    double ran = 0, waitedForProcessor = 0;  // in nanoseconds, like tv_nsec
+    std::ifstream("/proc/thread-self/schedstat") >> ran >> waitedForProcessor;
+    return double(worked.tv_sec) * 1e3 + (double(worked.tv_nsec) + waitedForProcessor) / 1e6;
+  }
+  double start = Now() - Awake();
+};
+
+class Game {
+ public:
+  Game() {
+    using com::kvib::lib::time::TimeProviderService;
+    Platform::ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");  // asks no real server
+    Engine::OpenContent();
+    QIV::FTUE::FTUEService::SwitchOff();
+    QIV::LiveEvents::Instance().SwitchChallengesOff();
+    Engine::LoadScene("PreBoot");
+    PlayUntil([] {
+      if (const auto accept = Engine::TapTargets::Find("Terms/Accept"))
+        Engine::TapTargets::Tap(accept->pixel);
+      return ServiceLocator::GetMetagameService() && !Vexo::LoadingScreen::IsActive();
+    });
+    Play(3);
+  }
+  ~Game() { Engine::App::End(); }
+
+  void GetCoins() {
+    Step([] { UserService::Instance().AddCoins(1000); });
+    Play(1);
+  }
+  void Build() {
+    Step([] {
+      IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+      for (const auto& major : upgrades.GetIslandUpgradeData()->Major)
+        if (upgrades.IsUpgradeAvailable(major.Id, /*isMajor=*/true))
+          return upgrades.UnlockUpgrade(major.Id, /*isMajor=*/true);
+      throw std::runtime_error("there is nothing to build");
+    });
+    Play(1);
+  }
+  void WinLevelAndReturn() {
+    QIV::IGameService& game = *ServiceLocator::GetGameService();
+    const int level = UserService::Instance().CurrentLevel;
+    game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+    PlayUntil([&] {
+      using States = QIV::Gameplay::IGameplayService::States;
+      return game.Gameplay()->State() == States::Playing && !Vexo::LoadingScreen::IsActive();
+    });
+    Play(1);
+    Step([&] { game.Gameplay()->InstantWin(); });
+    PlayUntil([&] { return UserService::Instance().CurrentLevel > level; });
+    Play(1);
+    game.StartMetagame(/*levelWon=*/true);
+    PlayUntil([] { return Vexo::LoadingScreen::IsActive(); });
+    PlayUntil([] { return !Vexo::LoadingScreen::IsActive(); });
+    Play(1);
+  }
+  double TakeLongestSleep() { return std::exchange(longestSleep, 0); }
+
+ private:
+  void Step(const std::function<void()>& playersAction = [] {}) {
+    const SleepMeter sleep;
+    playersAction();
+    Engine::StepFrame(frame, /*draw=*/false);
+    longestSleep = std::max(longestSleep, sleep.Milliseconds());
+    std::this_thread::sleep_for(pace);
+  }
+  void Play(double seconds) {
+    for (double past = 0; past < seconds; past += frame) Step();
+  }
+  void PlayUntil(const std::function<bool()>& holds) {
+    for (int frames = 0; !holds(); ++frames) {
+      if (frames > 3600) throw std::runtime_error("the game is stuck");
+      Step();
+    }
+  }
+
+  double longestSleep = 0;  // of a frame, in milliseconds
+};
+
+/// The median of three rounds: another program that uses the disk may disturb one of them.
+double LongestWait() {
+  setenv("TMPDIR", "/var/tmp", /*overwrite=*/1);  // on a disk, while /tmp may be in memory
+  Game game;
+  game.TakeLongestSleep();
+  flushesAreSlow = true;
+  std::array<double, 3> longest{};
+  for (double& ofRound : longest) {
+    game.GetCoins();
+    game.Build();
+    game.WinLevelAndReturn();
+    ofRound = game.TakeLongestSleep();
+    if (slowFlushes.exchange(0) < 10) throw std::runtime_error("the game has hardly saved");
+  }
+  std::ranges::sort(longest);
+  return longest[1];
+}
+
+const Bench::Figure wait("saving: the longest that a frame waits for the disk", "ms", Bench::AtMost(2),
+                         LongestWait, Bench::Process::Own);
+
+}  // namespace
+
+}  // namespace SavingFigures
