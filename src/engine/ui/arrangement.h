@@ -5,8 +5,8 @@
 namespace Engine {
 
 /// Places all active children that have a rectangle, in order, except those that fill the parent. If the
-/// children need more room, the object grows. But a row's height and a column's width only grow if they are
-/// not set.
+/// children need more room, this object grows. But if the height of a row or the width of a column is set, it
+/// stays as it is.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);

@@ -26,7 +26,8 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
+// The robot tries errands in the order of their names. This name must come before "MetagameUI", as that
+// errand always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
