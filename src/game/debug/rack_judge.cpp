@@ -49,7 +49,7 @@ void DropJudge::Watch(const Rack& watched) {
 }
 
 /// Counts a drop as wrong if the bubble is in the top row, or next to a bubble that could hold it.
-/// See-through ghosts can't hold other bubbles.
+/// See-through ghosts don't count, as they only hold each other.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;

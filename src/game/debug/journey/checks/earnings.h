@@ -31,7 +31,7 @@ struct Earnings {
   /// The bundle that was bought last, until some of the things in it have arrived.
   struct {
     std::string itemId;
-    int owned = 0;  // how much the player had in the last frame of what is in the bundle
+    int owned = 0;  // how much of the bundle's contents the player had in the last frame
   } awaited{};
   std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
 

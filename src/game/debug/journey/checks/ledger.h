@@ -24,7 +24,7 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // one for each won main level, from the start of the next level
+  std::vector<Standing> levels;  // one for each won main level, added when the next level begins
   std::vector<Standing> days;    // at the end of each day
   int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;

@@ -42,7 +42,8 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
 }
 
-/// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colours appear.
+/// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colour picker
+/// opens.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);

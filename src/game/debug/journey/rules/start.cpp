@@ -15,7 +15,7 @@ static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& 
 });
 
 /// While the robot does no errands, it doesn't follow startScreenRule. So this rule taps Play after 20
-/// seconds, as the game only grants open store orders after that.
+/// seconds, as the game only grants open store orders after this tap.
 static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
   constexpr double patience = 20;  // seconds
   return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
