@@ -5,8 +5,8 @@
 namespace Engine {
 
 /// Places all active children that have a rectangle, in order, except those that fill the parent. If the
-/// children need more room, this object grows. But if the height of a row or the width of a column is set, it
-/// stays as it is.
+/// children need more room, this object grows. But a row only grows in height if its own height is 0, and a
+/// column only grows in width if its own width is 0.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);

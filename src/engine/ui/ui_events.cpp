@@ -43,8 +43,8 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Seconds since the tap. A long frame counts as 0.1 s at most, as the player can't see a new screen before
-  /// it ends.
+  /// Seconds since the tap. A long frame counts as 0.1 s at most, as the player can't see a new screen during
+  /// the frame.
   float passed = doubleTapTime;
 };
 

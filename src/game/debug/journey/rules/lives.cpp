@@ -32,8 +32,8 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// The robot tries rules of the same rank in the order of their names. So "A bad day" is the first errand, and
-// "Give up" comes before the rule "shot".
+// The robot tries rules of the same rank in alphabetical order. So "A bad day" is the first errand, and "Give
+// up" comes before the rule "shot".
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))

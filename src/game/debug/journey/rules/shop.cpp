@@ -43,8 +43,8 @@ void LeaveBy(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// The robot tries errands in the order of their names. This name must come before "MetagameUI", as that
-// errand always finds something to tap.
+// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
+// must come before it.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
