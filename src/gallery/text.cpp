@@ -9,7 +9,7 @@ namespace Gallery {
 
 using namespace Engine;
 
-/// Writes a new number in every frame.
+/// Shows a new number in its object's Text in every frame.
 class Counting : public Behaviour {
  public:
   static void Describe(Description<Counting>& d) { d.Base<Behaviour>(); }

@@ -80,7 +80,7 @@ double MegabytesAfterFortyLevels() {
       Engine::Graphics::Wait();  // without this, frames pile up in the driver
     }
   };
-  play(10);  // for a new player, the island opens without a tap
+  play(10);  // waits for the island, which opens by itself for a new player
   ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
   play(10);
   auto& level = dynamic_cast<QIV::Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());

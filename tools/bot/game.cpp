@@ -199,7 +199,8 @@ bool Game::PlayTurn(Result& result) {
   happened.degrees = move.shot.degrees;
   happened.sacrificed = move.kind == Move::Kind::Sacrifice;
   WatchTurn();
-  // Also count an older bubble that stays in the launcher: it came from the hopper, too.
+  // Count the active bubble. If an older one stays in the launcher, count it, too: it was also taken from the
+  // hopper.
   if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
     result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
 

@@ -53,8 +53,8 @@ class Game : public Engine::Tracked {
   /// Returns false when the turn hasn't ended after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
-  /// Whether the level is nearly won: at most a quarter of its animals are left, or at most three fields of
-  /// the top row.
+  /// Whether the level is nearly won: at most a quarter of its goal is left. If the goal is to clear the top
+  /// row, at most three fields are left to clear.
   bool EndingBegins() const;
   int BubblesInRack() const;
   /// Makes swaps, then shoots the bubble or puts it into the charge bar. Returns false when the game is

@@ -1,4 +1,4 @@
-// Plays levels without a window, as fast as the machine can: --level N --seed S --shots N --log FILE
+// Plays levels without a window, as fast as possible. Options: --level N --seed S --shots N --log FILE
 #include <chrono>
 #include <cstdio>
 

@@ -1,4 +1,4 @@
-// A robot plays the whole game from its first start: --until level:10 --mishaps --runs N --seed S --watch
+// Lets a robot play the whole game. Options: --until level:10 --mishaps --runs N --seed S --watch
 #include <cstdio>
 
 #include "engine/app/command_line.h"

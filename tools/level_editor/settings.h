@@ -85,7 +85,7 @@ class LevelEditorSpriteConfig : public Engine::Resource {
     d.Base<Resource>().Fields<&LevelEditorSpriteConfig::levelEditorBubbleSprites>();
   }
 
-  /// Resizes the list of sprites of each range: one sprite per bubble type, but ten at most.
+  /// Resizes each list of sprites, so that it has one for each bubble type in its range, but ten at most.
   void Validate();
 
   std::vector<BubbleyTypeSprite> levelEditorBubbleSprites;

@@ -14,7 +14,7 @@ struct Figures {
   int won = 0;          // percent
   int hardestSeed = 0;  // percent of games won with the hardest random seed
   int goneEarly = 0;    // percent of the level's bubbles that are gone after three shots, on average
-  double ending = 0;    // turns after the level is nearly won (see Game::EndingBegins), on average
+  double ending = 0;    // turns played while the level is nearly won (see Game::EndingBegins), on average
   double idle = 0;      // length of a game's longest series of shots that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file
@@ -40,7 +40,8 @@ inline constexpr Aim shotsOfALevel{14, 26};
 
 /// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
 std::string LengthFault(const Figures& figures);
-/// One level in six may have a LengthFault, so that a clever shot can clear much of the rack at once.
+/// Only one level in six may have a LengthFault. For example, a clever shot may clear much of its rack at
+/// once.
 inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

@@ -1,4 +1,4 @@
-// Lets a robot play the levels that have changed, to see how hard they are: --tune, or --picture FILE
+// Lets a robot play the levels that have changed, to see how hard they are. Options: --tune, --picture FILE
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -97,7 +97,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   ReplaceInLevel(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Replaces the seeds with which the robot wins too seldom. Returns false if there is nothing to replace.
+/// Replaces seeds that are too hard for the robot. Returns false if there is nothing to replace.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
   int next = highest;

@@ -44,7 +44,8 @@ void Find(const std::string& folder, Bundle& bundle) {
   }
 }
 
-/// Reads "ships=", which is "no" or the only platform whose app contains the bundle.
+/// Reads ships=Android or ships=iOS: only the app for this platform contains the bundle. With ships=no, no
+/// app contains it.
 void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
   std::string_view ships;
   if (!fields.Take("ships", ships)) return;
@@ -132,7 +133,8 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
   if (source.file.ends_with(".csv")) {
     ForEachCharacter(source.bytes, 1, keep);
   } else if (source.file.ends_with(".tree")) {
-    // Comments aren't shown in the game, so only read the values. The game's --check reports syntax errors.
+    // Only collect characters from values, as the game doesn't show comments. Ignore syntax errors: the
+    // game's --check reports them.
     if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
       const Engine::Tree tree(source.file, source.bytes);

@@ -1,4 +1,4 @@
-// Saves pictures of the islands, pets and threats: --picture FOLDER [--only KettleCove] [--sheets islands]
+// Saves pictures of islands, pets and threats. Options: --picture FOLDER --only KettleCove --sheets islands
 #include <cstdio>
 #include <filesystem>
 

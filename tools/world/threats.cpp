@@ -40,7 +40,7 @@ void DrawThreats(Engine::TestWorld&, const Order& order) {
   order.Save("threats-far", Tiled(far, 7));
 }
 
-/// The sheet threats-figures shows the models of each theme, from which the game picks one for each place.
+/// The sheet threats-figures shows all models of each theme.
 void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   auto& camera =
       *world.Place("Camera pos=0,4.2,-12.5 turn=15,0,0 +Camera fieldOfView=12 samples=4 background=#62bb84")

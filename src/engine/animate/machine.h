@@ -1,6 +1,6 @@
 // A state machine, which plays the clips of an object. In content, it looks like this:
 //
-//   +Machine                            +Machine keep: the first state may leave animated values as they are
+//   +Machine
 //     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
 //     to Dying when=Stage>2             from every other state
 //     state Hidden clip=In speed=0      the machine starts in its first state
@@ -15,6 +15,9 @@
 //       state Breathe clip=Breathe
 //       …
 //     clip In length=0.3                see clip.h
+//
+// The clip of the first state must set every value that the other clips change. To leave some of these values
+// as they are, write "+Machine keep".
 #pragma once
 #include "engine/animate/clip.h"
 #include "engine/animate/state_behaviour.h"

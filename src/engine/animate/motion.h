@@ -1,4 +1,4 @@
-// Endless small movements that need no clip: sails that turn, washing that sways, steam that rises.
+// Endless small movements that need no clip, such as turning sails or rising steam.
 #pragma once
 #include "engine/base/curve.h"
 #include "engine/scene/behaviour.h"

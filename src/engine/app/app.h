@@ -22,8 +22,8 @@ class App {
   /// True from OnQuit on: nothing new should be created.
   static bool Quitting();
 
-  /// A debug build has what players never see: the object viewer, cheats, debug lines. Tools are always debug
-  /// builds, and so is the game with --debug.
+  /// Whether the program has what players never see: the object viewer, cheats, debug lines. Options such as
+  /// --debug turn this on.
   static bool DebugBuild();
   static void SetDebugBuild(bool value);
 

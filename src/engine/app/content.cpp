@@ -128,7 +128,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   std::optional<OffscreenGraphics> card;  // only the GPU's driver can check shaders
   try {
     if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
-  } catch (const std::runtime_error& fault) {  // some drivers only draw in windows
+  } catch (const std::runtime_error& fault) {  // some drivers can't draw without a window
     std::fprintf(stderr, "the shaders go unchecked: %s\n", fault.what());
   }
   const auto& languages = Terms::Languages();

@@ -11,8 +11,8 @@ class Pace {
   /// Call it after a pause, so that the pause doesn't count.
   void Restart();
 
-  /// Limits `seconds` to 0.1. Rounds times close to a multiple of 1/60 s, so that a steady game makes one
-  /// physics step a frame.
+  /// Limits `seconds` to 0.1. If the time is close to a multiple of 1/60 s, returns that multiple. So at 60
+  /// frames a second, each frame has exactly one physics step.
   static double RoundFrameTime(double seconds);
 
  private:

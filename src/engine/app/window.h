@@ -17,7 +17,7 @@ class Window {
   /// Makes later windows invisible: they only serve screenshots, and need no display.
   static void Hide();
   /// With a size of 0, the window is made to fit the desktop. The icon should be square, and large enough for
-  /// docks. Throws when there is no display.
+  /// the desktop's taskbar or dock. Throws when there is no display.
   Window(const std::string& title, int width, int height, const Bitmap& icon = {});
   ~Window();
   Window(const Window&) = delete;

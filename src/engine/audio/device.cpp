@@ -54,7 +54,8 @@ void AudioDevice::Step() {
 
 void AudioDevice::OpenAgain() {
   id = 0;  // SDL_AudioInit closes the old device
-  // Only tries the driver that worked before. Another one might block the sound card for the sound server.
+  // Only tries the driver that worked before. Another driver might take the sound card for itself, and lock
+  // out the sound server.
   if (SDL_AudioInit(server)) return;
   // While there is no audio device, TryToOpen would only write errors into the log.
   if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();

@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// PCG32. Every call uses exactly one number of the sequence, even if the range is empty, so a seed gives the
-/// same level everywhere.
+/// A PCG32 generator. The same seed always gives the same numbers. Each call of Int or Float uses up one
+/// number, even if the range is empty.
 class Random {
  public:
   Random();  // seeded from the system

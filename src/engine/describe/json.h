@@ -1,5 +1,6 @@
-// Records as JSON: keys are the field names in described order. Absent keys leave the constructor's value,
-// and unknown ones are ignored. A wrong value throws an exception that says what was expected instead.
+// Reads and writes records as JSON. The keys are the names of the fields, in the order in which Describe
+// lists them. If a key is absent, the field keeps its value. Unknown keys are ignored. A wrong value throws
+// an exception that says what was expected instead.
 //
 // Nearly every file includes this header, so the JSON library stays out of it: sources that use Json directly
 // include <nlohmann/json.hpp>.

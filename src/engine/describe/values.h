@@ -136,7 +136,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     using Target = std::remove_reference_t<decltype(*to)>;
     if (!c.paths) c.Fail("no object to start from");
     if (text.empty()) return void(to = nullptr);
-    std::string_view wanted = "matching component";  // for errors, as an interface has no name in content
+    std::string_view wanted = "matching component";  // what errors call an interface
     if constexpr (Described<Target>) wanted = TypeName<Target>();
     to = dynamic_cast<Target*>(c.paths->Resolve(
         text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }, c));

@@ -34,8 +34,8 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // Makes the next step check the colliders that bodies have moved in this step. If one has flown right
-  // through a trigger, the next step calls TriggerLeft.
+  // The next step checks again all colliders that bodies have moved in this step. If a collider has flown
+  // right through a trigger, TriggerLeft is called then.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);

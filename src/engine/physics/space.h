@@ -32,8 +32,8 @@ class Space {
     void Put(const Entry& entry);
     /// Until the next Sort, nothing may move farther than `reach`.
     void Sort(float reach);
-    /// Calls `call` with all entries on these layers that `own` could touch along `way`. Also passes some
-    /// entries that are too far away.
+    /// Calls `call` with all entries on these layers that `own` could touch along `way`, and with some that
+    /// are too far away.
     template <class F>
     void Near(const Entry& own, Vec2 way, std::uint32_t layers, F&& call) const {
       for (const Entry* entry : tall)

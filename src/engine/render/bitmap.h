@@ -11,7 +11,6 @@
 
 namespace Engine {
 
-/// Red, green, blue and opacity in a byte each.
 struct Rgba {
   std::uint8_t r = 255, g = 255, b = 255, a = 255;
   friend bool operator==(const Rgba&, const Rgba&) = default;

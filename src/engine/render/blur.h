@@ -10,7 +10,7 @@ class Blur : public Behaviour {
  public:
   static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
 
-  /// Blurs the picture in `target`, or in the window if that is null.
+  /// Blurs the picture in `target`, or in the window if `target` is null.
   void Soften(RenderTarget* target) const;
 
  private:

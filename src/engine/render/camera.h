@@ -43,7 +43,7 @@ class Camera : public Behaviour {
   /// own, which is then drawn over the picture of earlier cameras. So it doesn't share their depth buffer.
   int Samples() const { return samples; }
   void SetSamples(int count) { samples = count; }
-  /// Makes the camera draw into `target`, or to the screen if that is null.
+  /// Makes the camera draw into `target`, or to the screen if `target` is null.
   void SetTarget(RenderTarget* target) { this->target = target; }
   RenderTarget* Target() const { return target.Get(); }
 

@@ -13,7 +13,7 @@ namespace Engine {
 namespace {
 
 constexpr std::uint32_t none = ~0u;
-constexpr std::size_t reach = 24;  // an item can join one of this many recent draw calls
+constexpr std::size_t reach = 24;  // how many of the last draw calls Join() searches
 
 std::uint64_t Biased(std::int64_t value, int bits) {
   const std::int64_t half = std::int64_t(1) << (bits - 1);
@@ -47,7 +47,7 @@ void Widen(std::vector<T>& list) {
 
 float Side(const Vec4& plane, Vec3 point) { return glm::dot(Vec3(plane), point) + plane.w; }
 
-/// A triangle cut by four planes has at most seven corners.
+/// A triangle that is cut up to four times. Each cut adds one corner at most.
 struct Polygon {
   Vertex corners[8];
   int count = 0;
@@ -238,7 +238,8 @@ bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
   return seen || behind;
 }
 
-/// Adds the item to the newest draw call of its kind, unless a later call overlaps it.
+/// Adds the item to an earlier draw call with the same material and texture, unless something drawn in
+/// between overlaps the item. Otherwise starts a new draw call.
 void DrawList::Join(std::uint32_t number, const CoveredCells& covered) {
   const Call& call = items[number].call;
   if (!call.mesh && !call.look.own) {

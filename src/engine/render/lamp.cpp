@@ -26,8 +26,8 @@ struct SoftSpot {
   bool shadow;
 };
 
-// For lit models near the camera, the shader in model_text.h writes a greater depth. Shadows are moved back
-// by the same distance, so that they don't cover the models above them.
+// The shader in model_text.h increases the depth of lit models near the camera. Their shadows are moved back
+// in the same way, or they would cover the models.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
 // PushedBack bends shadows near the camera, so each is a grid with this many quads in each direction.
 constexpr int cellsOfNearShadow = 8;

@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles for a part of a step. The whole step lasts `whole` seconds, and the part lasts
-/// `seconds`. When the part begins, `rest` seconds of the step are left.
+/// Emits the particles for a part of a step. `seconds` is the length of this part, `rest` the time from its
+/// start to the end of the step, and `whole` the length of the step.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

@@ -30,7 +30,7 @@ struct ParticleLook {
   /// Sphere. Fan and Circle are flat.
   enum class Shape { Fan, Circle, Cone, Sphere, Box };
 
-  Span life = 1, speed = 1, size = 0.2f;  // size: of the longer side
+  Span life = 1, speed = 1, size = 0.2f;  // size: length of the longer side
   Span turn, spin;                        // degrees, and degrees a second
   std::vector<Colour> colours;            // a random one for each particle; empty: white
   std::vector<Colour> fades;              // factors, blended from first to last over a particle's life

@@ -19,14 +19,14 @@ class RenderTarget : public Tracked {
   /// all pixels are black.
   Bitmap Read(int left, int bottom, int width, int height) const;
 
-  /// Directs all drawing into `target`, or to the screen if that is null.
+  /// Directs all drawing into `target`, or to the screen if `target` is null.
   static void Bind(const RenderTarget* target);
 
   /// Fills the bound target with a colour, and resets its depth and stencil.
   static void Clear(Colour colour);
-  /// Copies the picture of `other`, or of the window if that is null, scaled to this one's size.
+  /// Copies the picture of `other`, and scales it to the size of this target. Null means the window.
   void CopyFrom(const RenderTarget* other);
-  /// Copies this picture to a position in `other`, or in the window if that is null.
+  /// Copies this picture to a position in `other`. Null means the window.
   void PutInto(const RenderTarget* other, int left, int bottom) const;
 
   /// Deleter of a borrowed target: keeps it for the next borrower.

@@ -6,14 +6,14 @@
 
 namespace Engine {
 
-/// Belongs on a camera that has one sample per pixel and clears colour and depth. Redraws the parts of the
-/// picture that show solid meshes, with several samples; the rest costs nothing. A camera that shows a whole
-/// world of models uses Camera::SetSamples instead.
+/// Belongs on a camera that has one sample per pixel and clears colour and depth. Redraws only the parts of
+/// the picture that show solid meshes, with several samples per pixel. A camera that shows a whole world of
+/// models uses Camera::SetSamples instead.
 class SmoothEdges : public Behaviour {
  public:
   static void Describe(Description<SmoothEdges>& d) { d.Base<Behaviour>().Fields<&SmoothEdges::samples>(); }
 
-  /// Call it right after painting `list` into `target`, or into the window if that is null.
+  /// Call it right after painting `list` into `target`, or into the window if `target` is null.
   void DrawAgain(const DrawList& list, RenderTarget* target, Colour background) const;
 
  private:

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-/// A picture as a shader sees it: a texture, or one part of a page.
+/// A picture as a shader sees it: a whole texture, or a part of one that contains several pictures.
 struct TexturePart {
   Asset<Texture> texture;
   Box part{0, 0, 1, 1};   // the whole picture, in fractions of the texture

@@ -26,7 +26,8 @@ void Stage::Add(Drawable& drawable) {
 }
 
 void Stage::Remove(Drawable& drawable) {
-  // When the engine's State ends, the stage may be destroyed before the drawables.
+  // When the engine's State ends, the stage may be destroyed before the drawables. Then this is a new, empty
+  // stage.
   if (drawable.number >= drawables.size() || drawables[drawable.number] != &drawable) return;
   drawables[drawable.number] = drawables.back();
   drawables[drawable.number]->number = drawable.number;
@@ -97,7 +98,7 @@ void Stage::Draw(Camera& camera) {
   const Colour c = camera.background;
   glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
   glDepthMask(GL_TRUE);
-  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // removes the marks of earlier holes in canvases
+  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // the stencil buffer marks holes in canvases
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);

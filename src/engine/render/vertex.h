@@ -8,7 +8,7 @@ namespace Engine {
 struct Vertex {
   Vec3 at{0};     // world position; in a Mesh: mesh space; on a canvas without a camera: pixels
   Vec2 uv{0};     // position in the texture, 0 to 1
-  Rgba colour{};  // multiplied by its opacity, see Multiplied(); with opacity 0 it adds light
+  Rgba colour{};  // multiplied by its opacity: use Multiplied()
   Vec2 uv2{0};    // texts: the letter's extra weight and the edge's width, in units of the distance field
   Rgba edge{};    // texts: colour of the edge, multiplied by its opacity
 };

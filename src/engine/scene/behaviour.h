@@ -19,9 +19,9 @@ class Behaviour : public Tracked {
     d.Fields<&Behaviour::enabled>().Changed<&Behaviour::Refresh>();
   }
 
-  virtual void Created() {}  // once, when the object first becomes active, even for a disabled behaviour
-  virtual void Enabled() {}  // each time it becomes active and enabled
-  virtual void Started() {}  // once
+  virtual void Created() {}  // once, when the object first becomes active, even if the behaviour is disabled
+  virtual void Enabled() {}  // each time the behaviour becomes active and enabled
+  virtual void Started() {}  // once, before the first update
   virtual void Update() {}
   virtual void LateUpdate() {}
   virtual void PhysicsStep() {}  // before each step of 1/60 s

@@ -10,8 +10,8 @@ namespace Engine {
 
 class Scene;
 
-/// Owned by its parent, its scene or its template. It is active if it is in a scene and its own flag and
-/// those of all its parents are set.
+/// Owned by its parent, its scene or its template. An object in a scene is active unless it or one of its
+/// parents is switched off (see SetActive).
 class SceneObject : public Tracked {
  public:
   static void Describe(Description<SceneObject>& d);
@@ -40,7 +40,7 @@ class SceneObject : public Tracked {
   const std::vector<std::unique_ptr<SceneObject>>& Children() const { return children; }
   /// Null makes it a root of its scene. `keepWorld` keeps its world transform instead of the local one.
   void SetParent(SceneObject* parent, bool keepWorld = true);
-  /// Puts it after its siblings, so that it is drawn over them.
+  /// Makes the object the last of its siblings, so that it is drawn over them.
   void SetLast();
   void SetIndex(std::size_t index);
   std::size_t Index() const;

@@ -65,7 +65,7 @@ class Transform {
   /// the layout.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
-  /// Moves the object for its layout. Unlike SetLocalPosition, this doesn't call ILayout::Take.
+  /// For layouts: moves the object without a call of ILayout::Take.
   void Place(Vec3 localPosition);
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
   /// Marks the matrices of this object and all its descendants as out of date.

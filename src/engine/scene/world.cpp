@@ -216,7 +216,8 @@ void World::FreeDestroyed() {
 
 // Loops by index, as a callback may add behaviours or children.
 void World::CallDestroyed(SceneObject& object) {
-  // Disables behaviours that are still enabled, which happens if a Disabled() callback destroys the object.
+  // If a Disabled() callback has destroyed the object, some behaviours may still be enabled. Disable them
+  // first.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)

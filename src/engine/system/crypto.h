@@ -7,7 +7,7 @@
 
 namespace Engine::Crypto {
 
-/// 32 bytes.
+/// Returns the hash as 32 raw bytes.
 std::string Sha256(std::string_view bytes);
 /// Calculates the SHA-256 hash of bytes that arrive in pieces.
 class Sha256Sum {
@@ -22,11 +22,11 @@ class Sha256Sum {
  private:
   void* context;
 };
-/// 32 bytes.
+/// Returns 32 raw bytes.
 std::string HmacSha256(std::string_view key, std::string_view bytes);
 /// Compares in constant time, so that the duration gives nothing away.
 bool SameSecret(std::string_view a, std::string_view b);
-/// 16 bytes. Only for formats that demand it: MD5 protects nothing.
+/// Returns 16 raw bytes. Only for formats that demand it: MD5 protects nothing.
 std::string Md5(std::string_view bytes);
 /// Returns the bytes as lower-case hexadecimal digits.
 std::string Hex(std::string_view bytes);

@@ -18,7 +18,7 @@ class Device {
   /// 32 letters and digits, made at random for each profile.
   static std::string Id();
 
-  /// Returns what SetNetwork has set, not the machine's state: the embedded services need no network.
+  /// Returns what SetNetwork has set. Doesn't check the machine's real network.
   static Reachability Network();
   static void SetNetwork(Reachability network);
 
@@ -28,8 +28,8 @@ class Device {
   /// Opens a web address in the system's program for it. Returns false if that fails, or if the address is
   /// not one of http, https or market.
   static bool Open(const std::string& address);
-  /// The desktop's folder for the player's pictures. Empty when there is none, and in a simulation, which
-  /// keeps out of the player's home.
+  /// The desktop's folder for the player's pictures. Empty if there is none. Also empty in a simulation, so
+  /// that it saves no pictures there.
   static std::string PicturesFolder();
   /// In the file manager.
   static void OpenFolder(const std::string& path);

@@ -282,7 +282,7 @@ class HttpThread {
   std::atomic<bool> ending = false;
   std::mutex guard;
   std::vector<std::shared_ptr<Exchange>> fresh;  // protected by `guard`
-  std::vector<Running> transfers;                // used by the thread alone
+  std::vector<Running> transfers;                // only used by `thread`
 };
 
 struct HttpRequest::Waiting {

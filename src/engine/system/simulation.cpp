@@ -21,7 +21,7 @@ std::atomic<int> simulations = 0;  // several if States are nested
 std::atomic<int> writesUntilKill = noKill;
 std::atomic<bool> diskIsFull = false;
 
-/// What the next simulation in the same folder continues from.
+/// Stores what the next simulation in the same folder needs to continue this one.
 struct SimulationRecord {
   SimulationRecord() { ++simulations; }
   ~SimulationRecord() {

@@ -5,8 +5,8 @@
 namespace Engine {
 
 /// Places all active children that have a rectangle, in order, except those that fill the parent. If the
-/// children need more room, the object grows. But a row's height and a column's width only grow if they are
-/// not set.
+/// children need more room, this object grows. But a row only grows in height if its own height is 0, and a
+/// column only grows in width if its own width is 0.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);

@@ -88,7 +88,7 @@ void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   float cuts[2][4], uvCuts[2][4];
   for (int axis = 0; axis < 2; ++axis) {
     const float first = axis ? edge.bottom : edge.left, last = axis ? edge.top : edge.right;
-    // Where there is no room for both edges they shrink.
+    // If there is no room for both edges, they shrink.
     const float fit = std::min(scale, first + last > 0 ? room[axis] / (first + last) : scale);
     const float start = axis ? area.bottom : area.left;
     const float places[] = {0, first * fit, room[axis] - last * fit, room[axis]};

@@ -52,7 +52,7 @@ void Rect::Attached() {
   const Vec3 at = GetTransform().LocalPosition();
   place.position = at;
   place.z = at.z;
-  graphic = Get<Graphic>();  // if it is added later, Graphic::Attached sets this
+  graphic = Get<Graphic>();  // a Graphic that is added later sets this field itself
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
   ILayout::Change();

@@ -128,9 +128,10 @@ class Rect : public Behaviour, public ILayout {
   Ref<Graphic> graphic;
   Ref<PointerTarget> target;
 
-  Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this
+  Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
-  // `canvas`, `length` and the position are up to date while ILayout::Changes() returns these numbers.
+  // The value of ILayout::Changes() when `canvas` (known), `length` (measured) and the position (settled)
+  // were last computed.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 

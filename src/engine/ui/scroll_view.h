@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// The content is a child of this object. It glides on after a drag, and can be dragged a little past its
-/// ends.
+/// The content is a child of this object. After a drag, the content glides on. It can be dragged a little
+/// past its ends.
 class ScrollView : public PointerTarget {
  public:
   static void Describe(Description<ScrollView>& d);

@@ -43,8 +43,8 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Seconds since the tap. No frame counts for more than 0.1 s, as the player sees nothing new until it
-  /// ends.
+  /// Seconds since the tap. A long frame counts as 0.1 s at most, as the player can't see a new screen during
+  /// the frame.
   float passed = doubleTapTime;
 };
 

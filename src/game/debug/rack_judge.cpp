@@ -48,8 +48,8 @@ void DropJudge::Watch(const Rack& watched) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
 }
 
-/// Counts a drop as wrong if the bubble is in the top row, or next to one that doesn't drop. See-through
-/// ghosts only hold each other.
+/// Counts a drop as wrong if the bubble is in the top row, or next to a bubble that could hold it.
+/// See-through ghosts don't count, as they only hold each other.
 void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;

@@ -39,7 +39,7 @@ class DropJudge : public Engine::Tracked {
   int wrongDrops = 0;
 };
 
-/// Counts the blasts of fireballs and bombs that miss an unprotected bubble within their radius.
+/// Counts the blasts of fireballs and bombs that fail to destroy an unprotected bubble within their radius.
 class BlastJudge {
  public:
   BlastJudge();

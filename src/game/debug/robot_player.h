@@ -52,7 +52,7 @@ class RobotPlayer {
   void Make(const Move& move);
   /// The best shot for the active bubble.
   Shot Choose() const;
-  /// With `fromBelow`, aims by a quick pull below the launcher, which ends on the charge bar.
+  /// With `fromBelow`, the finger quickly pulls down from the bubble, and is lifted over the HUD.
   void Shoot(float degrees, bool fromBelow = false);
   Shot Foresee(float degrees) const;
 

@@ -8,7 +8,7 @@ namespace Pack::Islands {
 namespace {
 
 constexpr int mostPets = 20, leastPetsAtOnce = 2, mostPaints = 3;
-constexpr int minorLag = 2;  // minor n waits for major n + 2
+constexpr int minorLag = 2;  // minor upgrade n can be built after major upgrade n + 2
 constexpr float threatSpotRadius = 0.7f;
 
 int NumberOf(const Line& line, const std::string& word, const std::map<std::string, int>& numbers) {
@@ -28,7 +28,7 @@ void CheckPlace(const Line& line, std::string_view moreWords = {}) {
   if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
 }
 
-/// Returns x and z of the line's at=, which may have a height between them.
+/// Returns x and z from at=x,z or at=x,height,z.
 Vec2 PlaceOf(const Line& line) {
   const std::vector<float> at = line.Numbers("at");
   return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());

@@ -10,9 +10,9 @@ struct Upgrade {
   std::string id, dependsOn;  // "major3", "major2"
   bool major = true;
   int rarity = 0;
-  int paint = -1;  // which of the island's paints it wears at first; -1: it can't be recoloured
+  int paint = -1;  // the upgrade's first colour, an index of Island::paints; -1: it can't be recoloured
   Line line;       // its children are the upgrade's things and places for pets
-  /// If the island's text lacks one of these lines, its `head` is empty.
+  /// If the island's file has no such line, `head` is empty.
   Line board, says;
   Line icon;
   int pets = 0;

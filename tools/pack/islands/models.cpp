@@ -42,7 +42,8 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
   std::string text = model.Word() + " from=" + model.Text("from") + '\n';
   for (const Line& look : model.lines) {
     if (look.head != "look" || look.Word().empty()) look.Fail("\"look\" and the path of an object expected");
-    // The model's settings apply to all its `look` lines: Headwear=Kerchief replaces their headwear.
+    // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
+    // all its figures.
     Line group{"group", model.pairs, look.lines, look.file, look.number};
     std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
     Model::Piece piece;

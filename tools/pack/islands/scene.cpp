@@ -16,7 +16,7 @@ namespace {
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
-constexpr float shadingReach = 2;  // ground within this distance shades an upgrade
+constexpr float shadingReach = 2;  // ground within this distance can hide the sky from an upgrade
 // The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
 // farther away, or it would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
@@ -61,7 +61,8 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// If the icon has with=[major4 major7/old], returns the scene's line that adds these upgrades to it.
+/// An icon can show other upgrades, too: with=[major4 major7/old]. Returns the scene's line that adds them to
+/// the icon, or an empty text.
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -85,7 +86,8 @@ class Maker {
 
   const Island island;
 
-  /// Returns the key of a job that builds these lines. It also depends on the island's ground and style.
+  /// Returns the key of a job that builds what `lines` describe. The key also changes with the island's
+  /// ground and style.
   std::string Key(std::string_view part, std::vector<Line> lines) const {
     lines.push_back(island.ground);
     return Digest(

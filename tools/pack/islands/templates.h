@@ -20,7 +20,7 @@ class Templates {
   std::string Key() const;
 
   /// Checks that the state machines have the triggers and events that the code needs, and that the camera
-  /// doesn't leave during an animation. Throws "file:line: what is wrong".
+  /// stays at an object until its animation ends. Throws "file:line: what is wrong".
   void Check() const;
 
  private:

@@ -105,7 +105,8 @@ void BakeSky(Shape& shape, const BakeOptions& options) {
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.Sees(vertex))
         vertex.sky += facing;
   }
-  for (Vertex& vertex : shape.vertices)  // a wall can see half of what a floor sees
+  // Divide by the light of an open sky. A wall gets half as much of it as a floor.
+  for (Vertex& vertex : shape.vertices)
     vertex.sky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
   SpreadSky(shape, options.smoothing);
   for (Vertex& vertex : shape.vertices) vertex.sky = glm::mix(options.least, 1.f, vertex.sky);

@@ -229,8 +229,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // The callers haven't named anything that exists, so use the default from the kit. If the default is
-  // another role, ask the callers for that role, too.
+  // No line in `callers` names anything that exists, so use the default from the kit. The default may be
+  // another role, as in awning=roof. Then ask `callers` for the roof.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

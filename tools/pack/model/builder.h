@@ -79,7 +79,7 @@ class Builder {
   struct Wear {
     float top;      // parts that are completely above this height are left out
     float missing;  // how many copies are left out: 0.25 is a quarter
-    float shake;    // the other parts are tilted by up to this many degrees
+    float shake;    // the remaining copies are tilted by up to this many degrees
     unsigned count = 0;
   };
   std::optional<Wear> wear;

@@ -159,8 +159,8 @@ Shape Clay::Skin(float cell) const {
     });
   });
 
-  // Add a vertex for each cell that the skin crosses. In `points`, a cell has the index of its corner with
-  // the highest coordinates.
+  // Add a vertex for each cell that the skin crosses. `points` holds the index of this vertex, at the place
+  // of the cell's corner with the highest coordinates.
   constexpr Index none = ~0u;
   Shape shape;
   std::vector<Index> points(grid.values.size(), none);

@@ -19,8 +19,8 @@ PackedTone PackTone(const Tone& t) {
           {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
 }
 
-/// Removes duplicate vertices, and sorts the others for the GPU's caches. Triangles with an outline stay in
-/// front: they have the first `outlined` indices.
+/// Removes duplicate vertices, and sorts the others for the GPU's caches. The first `outlined` indices belong
+/// to triangles with an outline, which stay at the start.
 void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices, std::size_t outlined) {
   std::vector<Index> numbers(vertices.size());
   const std::size_t count = meshopt_generateVertexRemap(

@@ -7,7 +7,7 @@ namespace Pack::Model {
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   Shape shape;
   const std::size_t sides = section.size();
-  float area = 0;  // its sign tells which way round the section runs
+  float area = 0;  // positive if the section's corners are in anticlockwise order
   for (std::size_t j = 0; j < sides; ++j)
     area += section[j].x * section[(j + 1) % sides].y - section[j].y * section[(j + 1) % sides].x;
   for (std::size_t i = 0; i < rings.size(); ++i) {

@@ -8,7 +8,7 @@ namespace Pack::Pets {
 using Model::Vec3;
 
 namespace {
-// Heights on the standard pet, on which all parts are modelled.
+// Heights on the standard pet, for which all parts are designed.
 constexpr float bellyBottom = 0.1f, hips = 0.2f, waist = 0.45f, chin = 0.72f, faceMiddle = 1.11f,
                 crown = 1.55f;
 

@@ -1,4 +1,5 @@
-// A pet's skeleton. All parts are modelled on one standard pet, and bent to fit this pet's head and body.
+// A pet's skeleton. All parts are designed for one standard pet, and then bent to fit this pet's head and
+// body.
 #pragma once
 #include "pack/model/shape.h"
 

@@ -30,7 +30,7 @@ class HUDWidget : public Vexo::SceneBehaviour {
   virtual void OnDismiss() {}
 };
 
-/// Its object follows a finger that drags it.
+/// Lets the player drag the object.
 class DragComponent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DragComponent>& d) {

@@ -13,7 +13,7 @@ struct AccountPlan {
 
   std::string home;        // the first account of this device
   std::string homePerson;  // who is connected with `home`; may be empty
-  std::string wanted;      // a person, or anyoneElse; empty: the robot is content with its account
+  std::string wanted;      // a person, or anyoneElse; empty: the robot keeps its account
   double wantedSince = 0;
 
   void Want(const Robot& robot, std::string person);

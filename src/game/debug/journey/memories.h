@@ -26,8 +26,8 @@ struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
   std::string lastDevice;  // profile of the robot that last played this account, or noDevice
-  /// What the save file contained when the game loaded another device's progress. If the file is unchanged at
-  /// the next start, the game has not saved that progress, and `lastDevice` becomes noDevice.
+  /// What the save file contained when the game loaded another device's progress. If the file is still the
+  /// same at the next start, that progress wasn't saved here. Then `lastDevice` becomes noDevice.
   std::optional<std::string> fileBeforeNews;
 };
 

@@ -25,7 +25,8 @@ namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
 constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
-// After this many seconds without progress, random mishaps stop, as they could end a hang unnoticed.
+// After this many seconds without progress, random mishaps stop. Otherwise, a mishap could free a game that
+// hangs, and so hide the fault.
 constexpr double suspiciousStall = 15;
 }  // namespace
 
@@ -89,7 +90,7 @@ void Mishaps::GameEnds(Robot& robot) {
 }
 
 void Mishaps::Step(Robot& robot, double seconds) {
-  // No mishaps until this device has learnt what another one has done.
+  // No mishaps while the game lacks the progress from another device.
   if (robot.IsBehind()) {
     wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
     return EndAll();

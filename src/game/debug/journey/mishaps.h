@@ -19,7 +19,8 @@ class Mishaps {
   void GameStarts(Robot& robot);
   /// Called when the game ends, even if it was killed.
   void GameEnds(Robot& robot);
-  /// Called before each frame. May kill the game, at once or some writes later: see Simulation::Killed.
+  /// Called before each frame. May kill the game, either immediately or after it has written some more files:
+  /// see Simulation::Kill.
   void Step(Robot& robot, double seconds);
   /// Whether the error only says that the action queue can't be saved to the full disk.
   bool Explains(std::string_view error) const {

@@ -45,7 +45,7 @@ class Robot {
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while the game changes the account, and while it still lacks the progress from another device.
+  /// Empty while the game changes the account, or lacks the account's progress from another device.
   const std::string& AccountId() const { return account.id; }
   /// Seconds of frame time on this device, including earlier runs of the game.
   double Time() const { return time; }
@@ -58,7 +58,7 @@ class Robot {
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { stalled = 0; }
-  /// Call this when a mishap could do harm, for example at a purchase. Makes a mishap more likely.
+  /// Call this when a mishap could reveal a fault, for example at a purchase. Makes a mishap more likely.
   void NoteDelicateMoment() { delicate = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
@@ -77,9 +77,9 @@ class Robot {
   /// Follows the first rule that fits, if the robot isn't busy. `errands` also allows errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Calls `change` with the memories of each account that no other device has played since this one.
+  /// Calls `change` with the memories of each account that was last played on this device.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
-  /// Whether another device has played the account, and this one hasn't learnt of it yet.
+  /// Whether the account was played on another device, and this game hasn't loaded that progress yet.
   bool IsBehind() const { return isBehind; }
 
   double SecondsWithoutProgress() const { return stalled; }

@@ -38,7 +38,8 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // Ignore a failure while no challenge runs: if a wrong clock has caused it, the game undoes it later.
+  // While no challenge runs, a failure may come from a wrong clock. The game undoes such a failure later, so
+  // ignore it.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -71,8 +72,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. After a full disk, the robot starts again with the current balances. These
-/// include the rewards that are already claimed, so it must not count them again.
+/// Remembers an offered reward. After a full disk, the robot starts a new count with the current balances.
+/// They include rewards that are already claimed, so it must not add these rewards again.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
@@ -87,8 +88,8 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
-  // Also remember the reward that waits to be claimed. After a full disk, Mishaps::GameEnds has made the
-  // robot forget it.
+  // Also remember the reward that waits to be claimed. The robot may have forgotten it (see
+  // Mishaps::GameEnds).
   if (const auto* waiting = RewardService::Instance().FirstPending())
     TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {

@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 /// One per account (see Robot::OfAccount).
 struct ChallengesSeen {
-  /// The last progress seen. Doesn't include progress that may be lost because the game is killed.
+  /// The last progress seen. Ignores the frame in which the game is killed, as its progress may not be saved.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.

@@ -36,7 +36,8 @@ struct CoverageWatch {
   void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
-/// Skips screen classes that have derived classes. They are listed only if the robot meets them.
+/// Lists what a robot could meet. Skips base classes of other screens: they are only listed if the robot
+/// meets them.
 void ListScreensAndFunctions(Coverage& coverage) {
   const auto classes = Engine::AllClasses();
   for (const Engine::ClassInfo* type : classes)

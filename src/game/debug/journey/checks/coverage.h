@@ -1,4 +1,4 @@
-// Which screens, tutorial steps, purchases and functions of the backend a robot has met.
+// Which screens, tutorial steps, purchases and backend functions a robot has met.
 #pragma once
 #include <map>
 #include <string>

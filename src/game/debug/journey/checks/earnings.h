@@ -26,12 +26,12 @@ struct Earnings {
   Amounts linkReward{};  // for connecting with friends; paid once at most
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
-  bool afterFullDisk = false;     // the disk was full once, so earlier earnings aren't counted
-  bool areUnknown = false;        // after a full disk, until the robot starts to count again
+  bool afterFullDisk = false;     // the game may have lost progress on a full disk, so the count began again
+  bool areUnknown = false;        // after a full disk, while the new count hasn't begun
   /// The bundle that was bought last, until some of the things in it have arrived.
   struct {
     std::string itemId;
-    int owned = 0;  // how many things of these kinds the player had in the last frame
+    int owned = 0;  // how much of the bundle's contents the player had in the last frame
   } awaited{};
   std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
 

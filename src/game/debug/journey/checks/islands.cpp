@@ -16,7 +16,8 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// How much the player has built. Doesn't include an upgrade that may be lost because the game is killed.
+/// How much the player has built. Ignores the frame in which the game is killed, as its upgrades may not be
+/// saved.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;

@@ -24,7 +24,7 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // after each level, when its coins are spent
+  std::vector<Standing> levels;  // one for each won main level, added when the next level begins
   std::vector<Standing> days;    // at the end of each day
   int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;

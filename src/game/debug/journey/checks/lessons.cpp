@@ -28,7 +28,8 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // If the disk was full, the robot has forgotten which lessons were given (see Mishaps::GameEnds).
+  // After a full disk, the robot doesn't know which lessons were given (see Mishaps::GameEnds). So a missing
+  // lesson is no fault.
   if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();

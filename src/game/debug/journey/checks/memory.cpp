@@ -13,7 +13,7 @@ namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double secondsOfPassingNeeds = 600;  // a heap that is too large has this long to shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // more, as the journey may end on a larger island
+constexpr double mostGrowthForOtherGoals = 0.08;  // the last island may be larger than the first
 
 using CountsByClass = std::map<std::string_view, int>;
 
@@ -57,7 +57,7 @@ std::string TenthsOfMegabytes(double bytes) {
   return text;
 }
 
-/// With no other screen open.
+/// Whether the island is shown, and no other screen is open.
 bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()); }
 
 void MeasureHeap(Robot& robot) {

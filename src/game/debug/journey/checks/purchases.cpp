@@ -103,7 +103,8 @@ void CountPurchases(Robot& robot) {
   for (const auto* purchase : items)
     if (purchases.counted.insert(purchase->ActionId()).second)
       CountItem(robot, *purchase, /*mayBeRefused=*/items.size() + conversions.size() > 1);
-  // A conversion isn't stored with the queue, so it is lost if the game ends before it is done.
+  // The queue doesn't save conversions. If the game ends too early, a conversion may be lost, so count it as
+  // `unsure`.
   for (const auto* conversion : conversions) {
     if (!purchases.counted.insert(conversion->ActionId()).second) continue;
     robot.Note("converts gems to " + std::to_string(purchases.conversionShown.coins) + " coins");

@@ -26,7 +26,8 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
+// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
+// must come before it.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;

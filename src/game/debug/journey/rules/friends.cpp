@@ -25,7 +25,8 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
          robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
+// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
+// must come before it.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
   return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
          robot.Tap("MetagameUI/Settings");
@@ -46,7 +47,7 @@ struct LoginWindow {
   Platform::Prompts::Id answered = 0;
 };
 
-// Rules are sorted by name, so this one comes before the rule "prompt", which is for all windows.
+// The robot tries rules in alphabetical order. This name must come before "prompt", the rule for all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))

@@ -42,7 +42,8 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
 }
 
-/// Holds a finger on something that can be recoloured. Sometimes lifts the finger too early for that.
+/// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colour picker
+/// opens.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
@@ -50,7 +51,8 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
 }
 
-// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
+// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
+// must come before it.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;

@@ -32,7 +32,8 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// Rules of the same rank are sorted by name, so "A bad day" and "Give up" come first.
+// The robot tries rules of the same rank in alphabetical order. So "A bad day" is the first errand, and "Give
+// up" comes before the rule "shot".
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))

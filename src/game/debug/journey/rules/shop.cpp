@@ -31,7 +31,7 @@ struct Possessions {
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// One per robot (see Robot::Memory), as each device has an embedded store of its own.
+/// One per robot (see Robot::Memory). Each robot has its own device with its own embedded store.
 struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
@@ -43,7 +43,8 @@ void LeaveBy(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order: this one before the rule for MetagameUI, which taps Play.
+// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
+// must come before it.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",

@@ -14,8 +14,8 @@ static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& 
   return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
 });
 
-/// Taps Play after 20 seconds, even if the robot does no errands. The game only grants open orders of the
-/// store after this tap.
+/// While the robot does no errands, it doesn't follow startScreenRule. So this rule taps Play after 20
+/// seconds, as the game only grants open store orders after this tap.
 static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
   constexpr double patience = 20;  // seconds
   return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");

@@ -1,4 +1,5 @@
-// The rules of the thrifty player. Rules are sorted by name, so these have names with "A" to come early.
+// The rules of the thrifty player. Their names begin with "A", so that the robot tries them before other
+// rules.
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
@@ -154,7 +155,7 @@ void BuyAtOrderBoard(Robot& robot) {
     robot.Tap("OrderBoardUI/Close");
 }
 
-/// May tap Invite. The screen that then opens has its own rules.
+/// Sometimes taps Invite. The screen that then opens has its own rules.
 void VisitCollectionEvent(Robot& robot) {
   constexpr float chanceOfInviting = 0.3f;
   if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
