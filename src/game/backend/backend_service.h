@@ -45,7 +45,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   void StartProgression() override;
   void Update() override;
-  /// True after this part of the loading bar has finished, until the game quits.
+  /// Becomes true when the backend's part of the loading bar has finished, and stays true until the game
+  /// quits.
   bool HasFinishedLoading() const { return hasFinishedLoading; }
   /// The number of StartSteps that are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }

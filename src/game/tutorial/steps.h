@@ -4,7 +4,7 @@
 //   DurationExtensions::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
 //   FireLevelEvent(LevelEvent::PreGameScreenOpened, user.CurrentLevel);
 //
-// In a game without tutorials every step is complete, none is in progress, and the rest does nothing.
+// In a game without tutorials, every step counts as complete. Functions that change steps do nothing.
 #pragma once
 #include "game/core/ids/arrow_id.h"
 #include "game/core/ids/ftue_step.h"

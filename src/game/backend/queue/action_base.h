@@ -61,7 +61,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Removes all listeners. Without `force`, does nothing while retries are left.
   void Clear(bool force);
 
-  /// Sends the request now, bypassing the queue. An exception from Send ends the run and is rethrown.
+  /// Sends the request now, bypassing the queue. If Send throws an exception, the action ends, and the
+  /// exception is rethrown.
   void Execute();
 
   // ---- how the queue treats the action

@@ -7,8 +7,8 @@ namespace QIV::Gameplay {
 class Rack;
 class RackHexField;
 
-/// Returns the field beside the hit one where the shot touched it. In a crowded corner it may be null or
-/// occupied.
+/// Returns the field on the side of `hit` that the shot has touched. In a crowded corner, this field may be
+/// null or occupied.
 RackHexField* FieldBesideHit(const RackHexField& hit, Engine::Vec3 position, Engine::Vec2 flight);
 /// Returns the nearest free field of the top row, or an occupied one when the row is full.
 RackHexField* FieldInTopRow(const Rack& rack, Engine::Vec3 position);

@@ -42,7 +42,8 @@ class IIslandEvents {
 
   /// Whether a theme has just finished, but its threats are still on the island.
   virtual bool HasOldDailyChallenge() const = 0;
-  /// Set for a challenge that can be played, until its theme's introduction is done.
+  /// The introduction of the current challenge's theme. Empty if the player has already seen it, or can't
+  /// play the challenge.
   virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
   virtual void SetIntroDialogDone() = 0;
   /// Whether a challenge has ended, but the player hasn't been told yet. False until the player has reached

@@ -20,7 +20,7 @@ class PurchaseStatusUI : public UIContainer {
   /// `item` selects the picture, and `boughtCoins` is shown below it unless 0. `onClosed` is called once, at
   /// the next closing.
   void Show(ItemType item, bool success, std::function<void()> onClosed = {}, std::uint32_t boughtCoins = 0);
-  /// Called once, at the next closing. May be empty.
+  /// Calls `callback` the next time this screen closes.
   void CallWhenClosed(std::function<void()> callback) {
     if (callback) onUiClosed.push_back(std::move(callback));
   }
