@@ -66,12 +66,12 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Execute();
 
   // ---- how the queue treats the action
-  /// The full name of its class.
+  /// The full name of the action's class.
   std::string GetName() const;
   virtual bool NeedsPlayFabLogin() const { return true; }
   bool IsOffline() const;
   virtual bool CanExecute() const { return !IsOffline(); }
-  /// Whether BackendService::Execute starts it at once.
+  /// Whether BackendService::Execute starts the action immediately.
   virtual bool Prioritize() const { return false; }
   /// Whether BackendService::GetAction can create actions of this class.
   virtual bool IsStandalone() const { return false; }

@@ -49,7 +49,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsInQueue() const {
     return FindWaiting(typeid(T)) != nullptr;
   }
-  /// The account's first waiting action of this class, else its first running one, else null.
+  /// Returns the account's first waiting action of this class. If none is waiting, returns the first running
+  /// one, or null.
   template <class T>
   const T* FindUnanswered(std::string_view accountId) const {
     for (const auto& actions : {Waiting<T>(), Running<T>()})

@@ -50,7 +50,7 @@ class IIslandEvents {
   /// the first level with challenges.
   virtual bool HasEndedDailyChallenge() const = 0;
   virtual void ShowEndOfChallengeUI() = 0;
-  /// Opens the reward popup in the skin of the theme; false when no theme has that name.
+  /// Opens the reward popup with the look of the theme. Returns false if no theme has that name.
   virtual bool ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) = 0;
 
   // ---- The collection event

@@ -62,7 +62,8 @@ class PreGameUI : public QIV::UI::UIContainer {
     CollectionEventStandard
   };
   static void Describe(Engine::Description<PreGameUI>& d);
-  /// The goal of the level to play, translated. `forSwipe`: the objective banner's short text.
+  /// The goal of the level to play, translated. With `forSwipe`, returns the short text for the objective
+  /// banner.
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;
