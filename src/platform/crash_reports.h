@@ -16,7 +16,7 @@ class ICrashReports {
   static std::unique_ptr<ICrashReports> Embedded();
 };
 
-/// Reports leave the device: never include a player's record, password or token.
+/// Crash reports leave the device, so never include a player's record, password or token.
 void ReportCrash(std::string_view name, std::string_view reason);
 /// Reports `stack` instead of the caller's own. In a catch block, pass StackOfThrow().
 inline void ReportCrash(std::string_view name, std::string_view reason, const Engine::Stack& stack) {

@@ -1,7 +1,7 @@
 // An embedded service that is called over HTTP, as a real one would be.
 //
-//   EmbeddedServer server{Service::LevelServer, "http://levels.invalid/", [this](const Engine::HttpCall&
-//   call) {
+//   EmbeddedServer server{Service::LevelServer, "http://levels.invalid/",
+//                         [this](const Engine::HttpCall& call) {
 //                           return Engine::HttpReply::WithStatus(200, SeedsFor(call.address));
 //                         }};
 #pragma once

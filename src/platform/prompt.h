@@ -30,7 +30,7 @@ struct Prompt {
   struct Item {
     std::string id{}, title{}, text{};  // title and text are shown untranslated
     std::string picture{};
-    bool picked = false;  // initially
+    bool picked = false;  // when the window opens
     bool own = false;     // the player has written it
   };
   /// A button, labelled with the term "Prompt/" + name. The first one is the prominent one.

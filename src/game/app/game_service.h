@@ -22,7 +22,7 @@ namespace Metagame {
 class PetGraphicsPools;
 }
 
-/// Created behind the loading bar, after the services of the whole process.
+/// Created while the loading bar is shown, after the services that App starts.
 class GameService : public Vexo::SceneBehaviour, public IGameService {
  public:
   static void Describe(Engine::Description<GameService>& d);

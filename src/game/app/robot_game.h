@@ -8,7 +8,8 @@
 
 namespace QIV {
 
-/// Declines the continue offer, and saves nothing. If a level is restarted, the same level begins again.
+/// Declines the continue offer, and saves nothing. LevelToPlay returns the last played level, so that a
+/// restart repeats it.
 class RobotHost : public Engine::Tracked,
                   public Gameplay::ILevelHost,
                   public Gameplay::ITriggerPreGameBoostAction {

@@ -33,8 +33,8 @@ void StartScreenUI::Show(IGameService& game) {
   const bool byItself =
       backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
   const bool connected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
-  // If the game starts by itself, hide the scenery and buttons: they would only flash up before the loading
-  // screen covers them.
+  // If the player needn't tap the play button, hide the scenery and buttons: they would only flash up before
+  // the loading screen covers them.
   scenery->SetActive(!byItself);
   playButton->SetActive(!byItself);
   facebookButton->SetActive(!byItself && !connected);

@@ -125,7 +125,7 @@ void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& on
   }
   if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
     std::string id = TextOf(data, "PlayFabId");
-    if (id.empty()) {  // the action queue must know whose actions it may send
+    if (id.empty()) {  // the action queue needs the id to find the account's actions
       if (onError) onError(ErrorOf(reply, {}));
       return;
     }

@@ -12,7 +12,8 @@ constexpr std::string_view OnlineStatusOffline = "offline";
 /// Returns the device's own id if it provides no advertising id.
 std::string GetDeviceAdvertisingIdentifier();
 
-/// "windows", "mac", "ios", "android" or "linux". Any other system is reported, and returned in lower case.
+/// "windows", "mac", "ios", "android" or "linux". For any other system, sends a crash report and returns the
+/// system's name in lower case.
 std::string GetOperatingSystem();
 std::string GetOperatingSystem(std::string system);
 

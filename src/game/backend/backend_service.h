@@ -45,7 +45,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   void StartProgression() override;
   void Update() override;
-  /// True after this part of the loading bar has finished, until the game quits.
+  /// Becomes true when the backend's part of the loading bar has finished, and stays true until the game
+  /// quits.
   bool HasFinishedLoading() const { return hasFinishedLoading; }
   /// The number of StartSteps that are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
@@ -58,7 +59,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// Whether the player is past the first level, and save file, catalog, inventory and islands were loaded.
   bool IsPlayerAllowedToPlayOffline() const;
 
-  /// Runs a prioritized action at once, and queues any other.
+  /// Runs a prioritized action immediately, and queues any other action.
   void Execute(const ActionPtr& action);
   /// Returns a new action or, for SlackMessenger, the one that all callers share. Throws if the class's
   /// IsStandalone returns false.

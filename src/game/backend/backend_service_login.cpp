@@ -291,7 +291,8 @@ void BackendService::CallLoginStep(const LoginPtr& login, const char* function, 
   BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, failed);
 }
 
-/// Continues with the data from the login, unless the loading bar can offer a retry.
+/// If the loading bar is still shown, reports the error. Otherwise, ignores the error, and continues with the
+/// data that the login has returned.
 void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
   if (login->accountSwitch || hasFinishedLoading) return AfterLogin(login);
   GoToErrorState(error.ToString());
@@ -310,8 +311,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // The queue sends these requests one after another. Load the drop tables first, as the loading bar only
-  // waits for the other requests.
+  // The queue sends these requests one after another. The loading bar waits for the catalog and the
+  // currencies, but not for the drop tables. So request the drop tables first.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

@@ -74,7 +74,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // `info` may be older than a change that has already ended, so also compare the number of ended changes.
+  // `info` may lack changes that have ended since it was requested. So compare their number, too.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

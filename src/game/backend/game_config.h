@@ -1,4 +1,4 @@
-// Values for the whole game from the title data, cached for the next start of the game.
+// The game's general settings from the title data. They are cached for the next start of the game.
 #pragma once
 #include <string_view>
 

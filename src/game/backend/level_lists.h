@@ -27,8 +27,7 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  /// The folder with the remaining levels. If `levels` lists three levels, AfterRead adds the folder's fourth
-  /// level next.
+  /// The folder from which AfterRead adds the levels that `levels` doesn't list.
   std::string folder;
   int first = 1;  // the number of the folder's first level
 };

@@ -52,7 +52,7 @@ class Dictionary {
     if (i < 0) FailToFind(key);
     return i;
   }
-  /// Whether the key exists, with an equal value.
+  /// Whether the key exists and has this value.
   bool Contains(const Pair& pair) const {
     const int i = IndexOf(pair.Key);
     return i >= 0 && values.list[i] == pair.Value;
@@ -82,7 +82,7 @@ class Dictionary {
     Enter(Count() - 1);
     return true;
   }
-  /// A known key keeps its position.
+  /// Replaces the value if the key exists. Otherwise, adds the pair at the end.
   void Set(K key, V value) {
     if (const int i = IndexOf(key); i >= 0)
       values.list[i] = std::move(value);
@@ -94,7 +94,7 @@ class Dictionary {
     if (i >= 0) RemoveAtIndex(i);
     return i >= 0;
   }
-  /// Removes the key only if its value is equal.
+  /// Removes the key only if it has this value.
   bool Remove(const Pair& pair) { return Contains(pair) && Remove(KeyArg(pair.Key)); }
   void RemoveAtIndex(int position) {
     const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
@@ -109,7 +109,7 @@ class Dictionary {
     std::fill(slots.begin(), slots.end(), -1);
   }
   int Capacity() const { return static_cast<int>(keys.list.capacity()); }
-  /// Reserves memory, so that this many pairs can be added without allocation.
+  /// Reserves memory for `capacity` pairs in total.
   void EnsureCapacity(int capacity) {
     const auto count = static_cast<std::size_t>(std::max(capacity, Count()));
     keys.list.reserve(count);
@@ -130,7 +130,7 @@ class Dictionary {
   auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }
   std::default_sentinel_t end() const { return {}; }
 
-  /// The form in which content, copies and records store the map.
+  /// Files store the map as this list of pairs.
   using Stored = std::vector<std::pair<K, V>>;
   Stored Save() const {
     Stored pairs;

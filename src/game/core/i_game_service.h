@@ -54,10 +54,10 @@ class IGameService {
   /// Whether the island is in view. Always false in a RobotGame.
   virtual bool IsMetagameActive() const { return false; }
 
-  /// Starts a level, behind the loading screen.
+  /// Starts a level while the loading screen covers the game.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                              Gameplay::GameplayMode gameplayMode) = 0;
-  /// Returns to the island, which hides the loading screen when it has loaded.
+  /// Returns to the island. The loading screen is shown until the island has loaded.
   virtual void StartMetagame(bool levelWon) = 0;
   /// Prepares levels and islands, and shows the island. Call this while a loading screen covers the view.
   void StartGame() { StartGame(/*finishInitialization=*/true); }

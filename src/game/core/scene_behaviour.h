@@ -6,7 +6,6 @@ namespace Vexo {
 
 using SceneBehaviour = Engine::Behaviour;
 
-/// Removes its own object as soon as it starts.
 class InstantDestruction : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<InstantDestruction>& d) { d.Base<SceneBehaviour>(); }

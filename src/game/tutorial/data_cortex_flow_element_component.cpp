@@ -29,7 +29,7 @@ void DataCortexFlowElementComponent::Completed() {
   if (!onlyFireOnSave) Fire();
 }
 
-// Calls SendEvent again after an earlier report, because that report may have been for another player.
+// Calls SendEvent even if the state is Fired already. The earlier report may have been for another player.
 void DataCortexFlowElementComponent::Fire() {
   SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
 }

@@ -102,8 +102,8 @@ class ComponentSequence : public Engine::Tracked {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Completes when its last component has completed. Belongs to the highest level that any of its components
-/// waits for.
+/// Runs its components one after another, and then completes. Belongs to the highest level that any of its
+/// components waits for.
 class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<ComplexFlowElement>& d) { d.Base<FlowElement>(); }

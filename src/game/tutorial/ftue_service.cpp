@@ -220,7 +220,7 @@ void FTUEService::FTUEStepCompleted(FTUEStep step) {
 void FTUEService::ShowContextualStep() {
   const FTUEStep step = currentAndNextContextuals.front();
   FlowElement& element = *contextuals[step];
-  // An element that completes without showing anything must free the queue, too.
+  // Registers the listener first, because Activate may complete the element immediately.
   element.OnCompleted.RegisterListener(Engine::Listen<&FTUEService::ContextualStepCompleted>(this, step));
   element.Activate(*this, /*firstStepThisSession=*/false);
 }
@@ -231,7 +231,8 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
   if (!currentAndNextContextuals.empty()) ShowContextualStep();
 }
 
-// Resets the level's waiting steps, so that they can be triggered again. The visible one ends by itself.
+// Removes the level's waiting steps, so that they can be triggered again. Keeps the first step of the queue,
+// which is already running.
 void FTUEService::DropContextualsOfTheLevel() {
   const auto drop = [this](FTUEStep step) {
     if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))

@@ -72,8 +72,8 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The objective banner appears at the start of a level, and again after a win. After a win, no level has
-// started.
+// The objective banner appears at the start of a level, and again after a win. Only fires the event at the
+// start.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

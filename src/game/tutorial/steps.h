@@ -4,7 +4,7 @@
 //   DurationExtensions::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
 //   FireLevelEvent(LevelEvent::PreGameScreenOpened, user.CurrentLevel);
 //
-// In a game without tutorials every step is complete, none is in progress, and the rest does nothing.
+// In a game without tutorials, every step counts as complete. Functions that change steps do nothing.
 #pragma once
 #include "game/core/ids/arrow_id.h"
 #include "game/core/ids/ftue_step.h"
@@ -17,14 +17,14 @@ using Vexo::FTUE::LevelEvent;
 class DurationExtensions {
  public:
   static bool IsInProgress(FTUEStep step);
-  /// Completed or Saved.
+  /// Whether the step is Completed or Saved.
   static bool IsComplete(FTUEStep step);
   /// Starts a step that has not started. `forceTrigger` has no effect.
   static void Trigger(FTUEStep step, bool forceTrigger = false);
-  /// False when the step is complete.
+  /// Like Trigger, but returns false if the step is already complete.
   static bool TryTrigger(FTUEStep step);
   static void SetAsCompleted(FTUEStep step);
-  /// False when it was not in progress.
+  /// Returns false if the step was not in progress.
   static bool SetAsCompletedIfInProgress(FTUEStep step);
   /// Sets a Completed or Saved step back to NotStarted.
   static void Reset(FTUEStep step);

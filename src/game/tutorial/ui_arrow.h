@@ -34,7 +34,9 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  float fromBelowAbove = 0.6f;  // above this fraction of the screen's height, the arrow points from below
+  /// In the upper part of the screen, the arrow points from below. That part begins at this fraction of the
+  /// screen's height.
+  float fromBelowAbove = 0.6f;
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };

@@ -9,7 +9,8 @@ namespace Vexo::FTUE {
 ENGINE_REGISTER(UIArrowHolder);
 
 namespace {
-// In seconds. The arrow is removed later, because an object can't lose children while it is being disabled.
+// Seconds from disabling a holder to removing its arrow. An object can't lose children while it is being
+// disabled.
 constexpr float delayOfRemoval = 0.1f;
 
 void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {

@@ -15,7 +15,9 @@ ENGINE_REGISTER(UIFlowElementComponent);
 
 namespace {
 constexpr int framesUntilFiringButton = 2;
-constexpr float afterAnimatedStep = 0.1f;  // seconds. The tap that closes the panel must not shoot a bubble
+// Seconds after an animated panel has closed, during which the launcher ignores taps. Otherwise, the tap that
+// closes the panel would shoot a bubble.
+constexpr float afterAnimatedStep = 0.1f;
 
 bool IsOnScreen(UIFlowElementComponent::UIState state) {
   using UIState = UIFlowElementComponent::UIState;
@@ -159,8 +161,8 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   LiftCoverButton();
 }
 
-// Closes the toaster before the popup covers it, because a covered toaster can't close. The toaster opens
-// again when the popup has closed.
+// Only the topmost popup can close. The new popup isn't on the stack yet, so the toaster can still close. It
+// opens again when the popup has closed.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
@@ -299,7 +301,7 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
   if (!isStepCompleted) return EndUI(/*completed=*/false);
   if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
-  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // which completes the element, too
+  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // also completes the FlowElement, which listens
 }
 
 // ---- closing

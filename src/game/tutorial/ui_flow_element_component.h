@@ -9,8 +9,8 @@
 namespace Vexo::FTUE {
 
 /// Waits until its screen is in front and at rest. Completes when its toaster, arrow and panel have closed.
-/// If the player taps the button that the arrow points at, the step completes first. The button is clicked
-/// two frames later.
+/// If the player taps the button that the arrow points at, the button is clicked two frames after the step
+/// has completed.
 class UIFlowElementComponent : public FlowElementComponent {
  public:
   enum class UIState { Inactive, NotDisplayed, Displaying, Despawning, DespawningImmediately, Despawned };
@@ -48,7 +48,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   /// Closes everything immediately. Also enables input and the arrow's button again. Further calls do nothing
   /// until the next activation.
   void EndUI(bool completed);
-  /// Whether the step waits for a missing arrow holder, or for the island during a level.
+  /// Whether the step waits because its arrow holder is missing, or because the player isn't on the island.
   bool WaitsForMissingScreen() const;
 
  private:
@@ -90,8 +90,8 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
-  /// If false, the toaster shows the text of `stepToUseForToaster` instead of the element's own step. The
-  /// component also starts, completes and saves this second step.
+  /// If false, the toaster shows the text of `stepToUseForToaster`, not of the element's step. The component
+  /// then also starts, completes and saves `stepToUseForToaster`.
   bool chooseFlowElementStepForToaster = true;
   FTUEStep stepToUseForToaster = FTUEStep::None;
   std::string localizationKey;             // shown in place of the step's term

@@ -1,4 +1,4 @@
-// Translates enumeration values, each of which is a term.
+// Returns the translated text for a value of an enumeration.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/util/enum_service.h"

@@ -70,8 +70,8 @@ class UIContainer : public PoolSystem::ScenePoolItem {
 
   void RegisterListenerToOnOpening(const Engine::Listener<UIContainer*>& callback,
                                    bool callImmediatelyIfAlreadyOpen = true);
-  /// Lets an element of a screen below show through this popup's overlay. Can also be called before the popup
-  /// opens.
+  /// Cuts a hole into this popup's overlay, so that the mask's element stays visible. Can also be called
+  /// before the popup opens.
   void AddUIMaskToOverlay(UIMask* maskToAdd);
   /// Applies to the next opening only.
   void SetOverlayEffect(UIOverlayEffect overlayEffect);

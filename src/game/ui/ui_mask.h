@@ -16,9 +16,9 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   /// The masks that are cut out together with this one.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
-  /// Gives this hole the target's shape and its place on the screen.
+  /// Copies the shape of `target` and its position on the screen.
   void CopySetup(UIMask& target, Engine::Camera* uiCamera);
-  /// The element that is visible through this hole.
+  /// The target of the last CopySetup.
   UIMask* Target() const { return uiMask.Get(); }
   void Show();
   void Hide();

@@ -77,7 +77,8 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // These listeners stay when the container closes, because it may open again while they are running.
+  // Don't remove these listeners when the container closes. It may open again during the same call, and then
+  // adding them again would have no effect.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;

@@ -57,7 +57,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void CloseAllPopups(bool instantly = true);
   /// Requests a call of OnPostponedFTUE, which continues the tutorial.
   void PostponeFTUE() { startQueuedFTUE = true; }
-  /// Returns the sorting order for a screen that is opening. A popup must already be on the stack.
+  /// Returns the sorting order for a screen that is opening. If the screen is a popup, it must already be on
+  /// the stack.
   int GetHighestLayer(UIType uiType);
 
   /// Shows the letterbox's bars instead of the main screen.

@@ -1,4 +1,4 @@
-// Carries numbers along with a flying effect, such as the type and the amount of an item.
+// Two numbers that belong to a flying effect, for example the type and the amount of an item.
 #pragma once
 #include "game/core/pools/pool.h"
 

@@ -10,10 +10,9 @@
 
 namespace com::kvib::lib::util::FileHelper {
 
-// Saves in the two forms of crypto_helper.h, or as plain JSON while DebugHelper::IsInEditor. Builds for the
-// Store don't read plain JSON, or players could edit their record; all others read both. If the game is
-// killed while it writes, the last complete save remains. The save before it is kept, too, and is read if the
-// last one is damaged.
+// Saved files are encoded as in crypto_helper.h, or are plain JSON while DebugHelper::IsInEditor. Builds for
+// the Store don't read plain JSON, because players could edit it. If the game is killed while it writes, the
+// last complete save remains. The save before it is kept, too, and is read if the last one is damaged.
 std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFilePath, std::string_view salt);
 bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
                                const std::string& saveFilePath);

@@ -5,9 +5,9 @@
 
 namespace com::kvib::lib::util::JsonDigest {
 
-/// Appends a digest to a JSON object with at least one key. Returns the digest.
+/// Adds the digest to a JSON object, which must not be empty. Returns the digest.
 std::string Append(std::string& json);
-/// Throws when the JSON ends in a wrong digest. Accepts JSON without one, as in files of older versions.
+/// Throws when the JSON ends in a wrong digest. Accepts JSON without a digest, as in files of older versions.
 void Check(std::string_view json);
 
 }  // namespace com::kvib::lib::util::JsonDigest

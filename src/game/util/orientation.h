@@ -24,7 +24,7 @@ enum class Direction : int {
   BackRight
 };
 Engine::Enum<Direction::Undefined, Direction::BackRight> Names(Direction);
-/// The straight directions, with the same numbers.
+/// The straight directions, with the same numbers as in Direction.
 enum class MoveDirection : int { Undefined = -1, Forward = 1, Left = 3, Right = 4, Back = 6 };
 Engine::Enum<MoveDirection::Undefined, MoveDirection::Back> Names(MoveDirection);
 /// Slash goes from back left to forward right.

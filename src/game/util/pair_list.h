@@ -19,7 +19,7 @@ const V* FindValue(const PairList<V>& pairs, std::string_view key) {
   return nullptr;
 }
 
-/// A known key keeps its position.
+/// Replaces the value if the key exists. Otherwise, adds the pair at the end.
 template <class V>
 void SetValue(PairList<V>& pairs, std::string_view key, std::type_identity_t<V> value) {
   for (auto& pair : pairs)

@@ -29,7 +29,7 @@ class StringBuilder {
   /// Valid until the next change.
   std::string_view ToString() const { return text; }
   void Draw(Engine::Text& label) const;
-  /// Whether the text begins with `other`.
+  /// Also true if the text is longer than `other`, but begins with it.
   bool StringEquals(std::string_view other) const { return text.starts_with(other); }
   bool StringEquals(const StringBuilder& other) const { return StringEquals(other.text); }
 

@@ -30,17 +30,16 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date on which the clock shows `moment`. If it shows `moment` at the given date, returns
-/// the same day.
+/// Returns when the clock shows `moment` for the first time after `date`. The minute of `date` itself counts,
+/// too.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but if the clock shows `moment` at the given date, returns the next day.
+/// Like GetNextDate, but the minute of `date` doesn't count.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }
 /// Divides the day into intervals of `hours`, from midnight on. Returns the next start of an interval, which
 /// may be `now`.
 DateTime GetNextIntervalByHours(int hours, DateTime now);
-/// Converts seconds since 1970.
 DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds);
 
 }  // namespace com::kvib::lib::util::TimeHelper

@@ -87,8 +87,8 @@ void SetGroupMessage(Account account, Json message) {
   if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
 }
 
-/// Updates `items` and the message of each member who hasn't finished. The number of items comes from the
-/// member's balance. Returns the group's total.
+/// Updates `items` and the message of each member who hasn't finished the event. The number of items comes
+/// from the member's balance. Returns the group's total.
 std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
   std::vector<Member> group = GroupOf(call, ofGroup);
   std::int64_t total = 0;
@@ -170,7 +170,7 @@ std::optional<Member> InvitorOf(const Call& call) {
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
-/// Moves the player's items and claims to the group of the player who sent the invitation.
+/// Moves the player to the group of the player who sent the invitation. Items and claimed rewards are kept.
 std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = InvitorOf(call);
   if (!invitor || std::ssize(GroupOf(call, *invitor)) > call.title.collectionEvents.maxFriendInvites)

@@ -1,4 +1,5 @@
-// Signatures of the embedded store and social service, which the embedded backend checks.
+// Signs the receipts of the embedded store, and the access tokens of the embedded social network. The
+// embedded backend checks these signatures.
 #pragma once
 #include <cstdint>
 #include <optional>

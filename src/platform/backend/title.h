@@ -38,7 +38,7 @@ struct Amount {
 struct CatalogItem {
   enum class Kind {
     Stack,    // a player has one instance, which counts the uses
-    Pet,      // a player has at most one
+    Pet,      // a player can own each pet only once
     Bundle,   // grants its contents, as do the next three kinds
     Product,  // sold in the platform's store
     Chest,    // granted once, by grantTreasureChest

@@ -1,4 +1,4 @@
-// The device's share sheet.
+// The device's dialog for sharing texts and pictures with other people.
 #pragma once
 #include <string>
 

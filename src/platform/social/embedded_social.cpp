@@ -247,7 +247,8 @@ void EmbeddedSocial::LetCharactersAnswer() {
   }
 }
 
-/// Does on the backend what a friend's game would do with the request.
+/// Answers a request that the player has sent to a character. Sends the same calls to the backend as the game
+/// of a real friend.
 void EmbeddedSocial::AnswerAsCharacter(const SocialGraph::Request& request) {
   Engine::Json data = Engine::Json::parse(request.data, nullptr, false);
   const auto character = People().Find(request.receiver);

@@ -5,9 +5,10 @@
 
 namespace Platform {
 
-/// Login and the choice of friends are Prompts. Waiting requests arrive as an app link when the game starts
-/// or resumes. Some friends are characters of the game. When asked, each of them sends one life a day. They
-/// also help in collection events. The Faults of Service::Social affect every call that would go to a server.
+/// Login and the choice of friends are Prompts. When the game starts or resumes, it receives the friends'
+/// requests as an app link. Some friends are characters of the game. When asked, each of them sends one life
+/// a day. They also help in collection events. The Faults of Service::Social affect every call that would go
+/// to a server.
 class EmbeddedSocial : public Engine::Tracked, public ISocial {
  public:
   /// Null when another provider is in use.

@@ -1,4 +1,4 @@
-// What the actions that change currencies or items have in common.
+// The base class of actions that change currencies or items, and the backend's answers to them.
 #pragma once
 #include "game/backend/actions/action_records.h"
 #include "game/backend/queue/action_factory.h"

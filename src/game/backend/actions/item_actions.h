@@ -10,8 +10,8 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// Stores the purchase of a continue as a PlayFabLateContinueVO, as there is no level to continue after a
-  /// restart of the game.
+  /// Stores the purchase of a continue as a PlayFabLateContinueVO, because a restart of the game ends the
+  /// level.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 
@@ -19,8 +19,8 @@ class PlayFabPurchaseItemAction
   bool Send() override;
 };
 
-/// Buys a pet at the backend's price, and adds it to the inventory. The caller subtracts the price. An empty
-/// id sends nothing and calls no listener.
+/// Buys a pet at the backend's price, and adds it to the inventory. The caller subtracts the price. If
+/// `itemId` is empty, sends nothing and calls no listener.
 class PlayFabPurchasePetAction
     : public QIV::Backend::InventoryAction<vo::PlayFabPurchasePetVO, QIV::Backend::ItemInstances> {
  public:

@@ -69,7 +69,8 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// True, so that an outdated answer can't bring a removed message back.
+  /// True because messages arrive together with the inventory. An outdated answer must not bring removed
+  /// messages back.
   bool ChangesInventory() const override { return true; }
 
  private:

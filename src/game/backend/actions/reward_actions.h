@@ -28,7 +28,7 @@ class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
   vo::PlayFabRewardVO record;
 };
 
-/// An empty id sends nothing and calls no listener.
+/// Grants the chest `itemId`. If this id is empty, sends nothing and calls no listener.
 class PlayFabGrantTreasureChest
     : public QIV::Backend::InventoryAction<vo::PlayFabGrantTreasureChestVO, QIV::Backend::ItemInstances> {
  public:

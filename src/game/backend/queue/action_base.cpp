@@ -93,7 +93,7 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // After a failure, the import of the player's data keeps waiting only for persisted actions.
+    // After a failure, FlushActionQueue no longer waits for this action, unless the action is persisted.
     holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {

@@ -61,16 +61,17 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Removes all listeners. Without `force`, does nothing while retries are left.
   void Clear(bool force);
 
-  /// Sends the request now, bypassing the queue. An exception from Send ends the run and is rethrown.
+  /// Sends the request now, bypassing the queue. If Send throws an exception, the action ends, and the
+  /// exception is rethrown.
   void Execute();
 
   // ---- how the queue treats the action
-  /// The full name of its class.
+  /// The full name of the action's class.
   std::string GetName() const;
   virtual bool NeedsPlayFabLogin() const { return true; }
   bool IsOffline() const;
   virtual bool CanExecute() const { return !IsOffline(); }
-  /// Whether BackendService::Execute starts it at once.
+  /// Whether BackendService::Execute starts the action immediately.
   virtual bool Prioritize() const { return false; }
   /// Whether BackendService::GetAction can create actions of this class.
   virtual bool IsStandalone() const { return false; }

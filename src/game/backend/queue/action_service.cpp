@@ -312,7 +312,8 @@ bool ActionService::ExecuteNextActionInQueue() {
   FollowAccount();
   fileIsStale |=
       std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0;
-  // Inventory changes don't wait for other kinds of actions, as the player may be waiting for them.
+  // Inventory changes don't wait for other kinds of actions, because the player may be waiting for a
+  // purchase.
   const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
     return (!PumpedAction(*action) || action->ChangesInventory()) && CanStart(*action);
   });

@@ -29,14 +29,15 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// The first call restores the queue file and starts the pump, which sends the waiting actions.
   void Init();
-  /// Runs the action now, whatever else is running, or queues it if it can't start yet.
+  /// Runs the action now if possible. Otherwise, for example without a network, queues it.
   void ExecuteImmediate(const ActionPtr& action);
   /// Runs the action now, even before older inventory changes, and even offline. The action itself must
   /// handle the failure of its request.
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
   /// Called after a login. Sends all waiting actions, and calls `onFlushComplete` when the backend has
-  /// answered them, but after `longestWait` seconds at the latest. `hasFlushed` is false if there were none.
+  /// answered them, but after `longestWait` seconds at the latest. `hasFlushed` is false if no action had to
+  /// be sent.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
   /// Called after a login. Sets other accounts' persisted actions aside until those accounts log in again,
@@ -48,7 +49,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsInQueue() const {
     return FindWaiting(typeid(T)) != nullptr;
   }
-  /// The account's first waiting action of this class, else its first running one, else null.
+  /// Returns the account's first waiting action of this class. If none is waiting, returns the first running
+  /// one, or null.
   template <class T>
   const T* FindUnanswered(std::string_view accountId) const {
     for (const auto& actions : {Waiting<T>(), Running<T>()})
@@ -93,14 +95,14 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsQueueProcessingPaused() const { return isQueueProcessingPaused; }
   void SetQueueProcessingPaused(bool value) { isQueueProcessingPaused = value; }
 
-  /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
+  /// Writes the queue file, or deletes it if it would be empty. Returns whether a file was written.
   bool Save();
   /// Saves the queue file if it is outdated. Call this before you save the player's progress. Otherwise, if
   /// the game were killed in between, the progress would be saved without its actions.
   void SaveChanges() {
     if (fileIsStale) Save();
   }
-  /// Called when the game quits. Saves the queue file. If a file was written, also stops the service.
+  /// Called when the game quits. Calls Save, and stops the service if Save returns true.
   void Destroy();
 
  private:
@@ -127,7 +129,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   std::uint64_t& NewestOverride(const Action& action);
   /// Whether a newer action has replaced this one.
   bool IsOverridden(const Action& action);
-  /// Whether the action may be sent only for another account.
+  /// Whether the action belongs to an account that isn't logged in.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
   /// Returns the action in the form that it has after a restart of the game: the purchase of a continue

@@ -47,7 +47,7 @@ ItemType ToItemType(std::string_view playfabId);
 ItemType ToItemType(Currency currency);
 Currency ToCurrency(ItemType type);
 
-/// Also true for numbers that no item type has. rangeEnd is excluded.
+/// `rangeEnd` is not part of the range.
 constexpr bool IsItemTypeInIntRange(ItemType type, int rangeStart, int rangeEnd) {
   return static_cast<int>(type) >= rangeStart && static_cast<int>(type) < rangeEnd;
 }

@@ -31,7 +31,7 @@ using Gesture = EventList<const IInputInformation&>;
 /// What a requester pauses: Pause(this, {.ui = true, .gestures = true}).
 struct InputPause {
   bool ui = false;              // buttons and the other controls of screens
-  bool cameraMovement = false;  // also stops the island's camera where it is
+  bool cameraMovement = false;  // stops the island's camera, so that the player can't move it
   bool gestures = false;
 };
 

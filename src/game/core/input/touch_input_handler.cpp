@@ -217,7 +217,7 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   const auto& hits = currentInputInformation.inputRaycastResults;
   const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
   if (!hit || hits[0].inWorld) return false;
-  // The finger often hits an image on the button, so look for controls above the hit, too.
+  // The finger often hits an image on a button. So search the parents of the hit object, too.
   const auto* button = hit->GetAbove<Engine::Button>();
   if (button && button->IsEnabled() && button->Interactable()) return true;
   const auto* trigger = hit->GetAbove<Engine::EventTrigger>();

@@ -36,8 +36,8 @@ class TriggerContentList : public SceneBehaviour {
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;
   std::vector<Engine::Ref<Engine::Volume>> contents;
-  /// The volumes that are inside in this step, and those of the step before. Both lists also contain volumes
-  /// that were manually removed from `contents`.
+  /// The volumes inside the trigger in the current physics step, and in the step before. Both lists also
+  /// contain volumes that were manually removed from `contents`.
   std::vector<Engine::Ref<Engine::Volume>> inside, before;
 };
 

@@ -20,7 +20,7 @@ class PoolCore : public Engine::Tracked {
   int InactiveCount() const { return DropDestroyed(inactive); }
   bool HasFreeItem() {
     if (!inactive.empty() && inactive.back()) return true;
-    DropDestroyed(active);  // destroyed items must not count when the pool doubles
+    DropDestroyed(active);  // NextSize must not count destroyed items
     return DropDestroyed(inactive) > 0;
   }
 

@@ -18,8 +18,8 @@ bool DoesUnixTimestampNeedAdjustmentForNewTimeProvider(std::int64_t unixTimestam
 /// Converts seconds since 1970 to seconds since 1900. If `isUtc` is false, also adds the offset that the
 /// player's time zone had in 1970.
 std::int64_t AdjustUnixTimestampForNewTimeProviderService(std::int64_t unixTimestamp, bool isUtc);
-/// Converts a timestamp that counts from 1970 to one that counts from 1900, and returns all others unchanged.
-/// 0 and less mean that no time is set.
+/// Calls AdjustUnixTimestampForNewTimeProviderService if the timestamp counts from 1970. Returns all others
+/// unchanged. 0 and less mean that no time is set.
 std::int64_t CheckTimestampAndAdjustForNewTimeProvider(std::int64_t unixTimestamp, bool isUtc);
 
 }  // namespace Vexo::DateUtilities

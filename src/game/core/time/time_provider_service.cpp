@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // Stores the boot time up to 1 s too late. If it were a little too early, the next start of the game could
-  // assume that the device was rebooted.
+  // After a reboot, the boot time is later. So store it slightly too late: otherwise, a small deviation could
+  // look like a reboot at the next start of the game.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

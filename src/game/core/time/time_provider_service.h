@@ -21,10 +21,12 @@ using Vexo::DateTime;
 struct TimeProviderServiceVO {
   static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
-  std::int64_t SystemUptimeOffsetMillis = 0;             // uptime at the last server answer; 0 after a reboot
-  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // from the last answer to the last reboot, or 0
-  std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
-  std::int64_t BaseServerTimeUtcMillis = 0;              // server time at the last answer, since 1900
+  std::int64_t SystemUptimeOffsetMillis = 0;  // uptime at the last server answer; 0 after a reboot
+  /// The time between the last server answer and the latest reboot. 0 if the device wasn't rebooted after
+  /// that answer.
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;
+  std::int64_t LastSystemRebootTimeMillis = 0;  // since 1900, by the device's clock; 0: unknown
+  std::int64_t BaseServerTimeUtcMillis = 0;     // server time at the last answer, since 1900
 };
 
 /// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the

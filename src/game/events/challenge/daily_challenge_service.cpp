@@ -93,9 +93,9 @@ void DailyChallengeService::ResumeRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Keep the resumable record until the server's time is known and the calendar has a challenge for today. A
-  // wrong clock may have caused a wrong calendar, which the backend will replace. Don't use `current` here:
-  // it was created while playerData was the resumable record.
+  // Keep the resumable record until the server's time is known and the calendar has a challenge for today.
+  // Until then, the calendar may be wrong. Don't use `current` here: the result of CreateDailyChallengeData
+  // depends on playerData, which has changed since.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -104,7 +104,8 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // if false, it is sent after the login
+    // At the start of the game, the backend gets the record after the login.
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   }
   resumableFile.Delete();
 }

@@ -54,7 +54,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   /// Reads the cache files. Only the first call counts.
   void Initialize();
-  /// Called when levels and islands are known. Before that, no challenge starts and no level counts.
+  /// Called when levels and islands are known. Before that, no challenge can start, and levels don't count
+  /// for a challenge.
   void GameInitializationFinished();
 
   // ---- what the player may do
@@ -103,7 +104,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// Whether the threats of a finished theme are still on the island.
   bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
   void SetOutroDone();
-  /// Whether the island AffectedIslandIndex has threats, or will soon have them.
+  /// Whether the current challenge threatens the island AffectedIslandIndex. After a completed challenge,
+  /// true until the last threats have left.
   bool IsIslandThreatened() const { return IsAbleToPlay() || IsLastOutroDue(); }
   /// Whether the toaster that precedes the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }

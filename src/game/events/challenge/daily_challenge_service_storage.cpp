@@ -85,7 +85,7 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 }
 
 /// Whether this device's record must replace `remote`, the backend's record. A record of the tutorial
-/// challenge never replaces the record of another challenge, as the tutorial challenge comes first.
+/// challenge never replaces the record of another challenge, as any other challenge is newer.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();

@@ -46,7 +46,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  /// The player is notified when the event starts, whatever the number. `off` prevents this.
+  /// With any value except `off`, the player is notified when the event starts.
   int notifyBeforeTheStartInSeconds = 0;
 };
 

@@ -59,7 +59,7 @@ void CollectionEventThemeConfig::AfterRead() {
     button.pressed = button.pressed * sheet.frame;
   }
 
-  // For templates that the theme doesn't name, uses those in the folder of its pictures.
+  // If the theme doesn't name these templates, they are in the folder with its pictures.
   if (!gameplay.HazardBubbleSkin)
     gameplay.HazardBubbleSkin = decltype(gameplay.HazardBubbleSkin)::Load(sheet.pictures + "/Skin");
   const std::pair<DynamicUIElementId, const char*> decorations[] = {

@@ -45,7 +45,7 @@ struct CollectionEventDynamicUIThemeConfig {
 };
 
 /// The look of a collection event, with one part for each screen. The tables in event_theme_tables.cpp list
-/// the names that each part can have, and their defaults.
+/// the sprites, colours and text materials of each part, with their defaults.
 class CollectionEventThemeConfig : public Engine::Resource {
  public:
   using ThemeId = QIV::Metagame::CollectionEventThemeId;

@@ -21,7 +21,7 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Returns whether any object was pausing the bubbles, and then removes the objects that have finished.
+// Removes objects that no longer pause the bubbles, but still counts them in this call.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

@@ -85,10 +85,10 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                                                        RackHexField* neighbour) override {
     Tell(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
   }
-  /// Does nothing, as the actual bubble is pushed in its own field.
+  /// Does nothing: a big bubble is only animated in its centre field.
   void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
   void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
-  /// Does nothing, as the actual bubble acts in its own field.
+  /// Does nothing: the components of a big bubble only act in its centre field.
   bool ResolveBubbleComponents(RackHexField*) override { return true; }
   Engine::SceneObject& ComponentObject() const override;
 

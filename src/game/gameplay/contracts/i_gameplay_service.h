@@ -75,7 +75,7 @@ class IGameplayService {
   // ---- events, in the order in which they happen in a level
   virtual EventList<>& OnLevelStarted() = 0;  // called before the rack is built
   virtual EventList<>& OnLevelRestarted() = 0;
-  virtual EventList<>& OnObjectiveUIClosed() = 0;  // called when the objective banner closes
+  virtual EventList<>& OnObjectiveUIClosed() = 0;
   virtual EventList<>& FirstBubbleShot() = 0;
   virtual EventList<>& OnLevelEndConditionFailed() = 0;  // called after a turn if play goes on
   virtual EventList<bool /*won*/>& OnLevelEnded() = 0;

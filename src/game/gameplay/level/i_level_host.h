@@ -19,7 +19,7 @@ class ITutorialsInLevel;
 struct LevelSetup {
   Engine::Asset<LevelData> level{};  // null if there is none to play
   int number = 0;                    // the player sees this number, not the level's id; 0 for none
-  int tunedHopperSize = 0;           // replaces the level's hopper size in Standard mode, unless it is 0
+  int tunedHopperSize = 0;           // if not 0, replaces the level's hopper size in Standard mode
   int hopperBonus = 0;               // bubbles added by the hopper experiment, in every mode
   bool hard = false;                 // shows the backdrop and the banner of hard levels
   int dailyChallengeLevelIndex = 0;
@@ -35,7 +35,7 @@ struct LevelStart {
 struct ContinueOffer {
   const LevelData& level;
   GameplayMode mode;
-  int objectiveValue, objectiveTarget;  // how near the player has come
+  int objectiveValue, objectiveTarget;  // the player's progress, and the level's goal
   bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
   /// Call answer.DesperateAction if the player buys the offer, and answer.OnCanceledDesperateBuy if not.
   IDesperateBuyCallback& answer;

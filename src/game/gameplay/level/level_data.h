@@ -25,7 +25,7 @@ class LevelData : public Engine::Resource {
 
   QIV::Gameplay::GameMode GameMode() const { return gameMode; }
   int LevelId() const { return levelId; }
-  /// How many animals, bosses or empty fields in the top row the player needs to win.
+  /// The level's goal: how many animals to free, bosses to defeat, or fields to clear in the top row.
   int WinConditionAmount() const { return winConditionAmount; }
   const std::vector<BubbleColor>& AvailableBubbleColors() const { return availableBubbleColors; }
   QIV::Gameplay::RackData& RackData() { return rackData; }

@@ -140,7 +140,8 @@ class LevelReader {
     while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
     level->hopperData = HopperData(size, std::move(bubbles));
   }
-  /// Reads "def W Wheel Wheel r=1": a letter, a kind by name or number, and data for its components.
+  /// Reads a line such as "def W Wheel Wheel r=1". Here, the letter W stands for a bubble of the kind Wheel,
+  /// whose component Wheel has r=1.
   void ReadDefinition() {
     if (words.size() < 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
     const bool byNumber = words[2].find_first_not_of("0123456789") == words[2].npos;
@@ -168,7 +169,7 @@ class LevelReader {
     if (!info || !info->Is(Engine::ClassOf<BubbleComponentData>()))
       Fail("no component is called \"" + std::string(name) + "\": " + className +
            " is missing, or without ENGINE_REGISTER");
-    // Parsed like other content. The empty lines before it make errors name the right line of the level.
+    // Adds empty lines in front, so that error messages contain the right line number.
     const std::string before(static_cast<std::size_t>(line - 1), '\n');
     const Engine::Tree tree(file, before + '+' + className + std::string(values));
     Engine::Tree::Line record = tree.Lines()[0];

@@ -37,8 +37,8 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   void ResetScore();
   /// Does nothing for a kind that gives no score.
   void SetScore(BubbleType type, int amount);
-  /// Shows the points of the remaining bubbles, one after the other above `at`, and lets the HUD count them.
-  /// CurrentScore doesn't include them.
+  /// Shows the points for the remaining bubbles, one after the other above `at`. The score in the HUD
+  /// includes these points, but CurrentScore doesn't.
   void ShowBonus(int remainingBubbles, Engine::Vec3 at);
 
   EventList<int>& OnScoreUpdated() override { return onScoreUpdated; }

@@ -45,7 +45,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
     FullAndWaitingForVisualEffect,
     Full,
     FullAndSpecialBubbleTriggered,
-    Restarting,  // the level is over
+    Restarting,  // the level has ended, so nothing charges the bar
     Disabled     // this level has no charge bar
   };
   static void Describe(Engine::Description<Charger>& d);
@@ -113,7 +113,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   Engine::Ref<Engine::SceneObject> center, specialBubbleImage;
   Engine::Ref<Engine::CanvasGroup> flameGlow;                        // gets brighter as the bar fills
   Engine::Ref<Engine::SceneObject> bubblePFXTransform;               // its z scale is the bar's fill
-  Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // while it fills, and when it is full
+  Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // a full bar shows specialOverlay
   Engine::Ref<Engine::ParticleSystem> fullyChargedPFX, arrivalPFX;
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForChargeParticles;
   Engine::Ref<Engine::Animator> animator;  // has a bool "Shown" and a trigger "Tap"

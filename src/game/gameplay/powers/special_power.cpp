@@ -97,7 +97,7 @@ void SpecialPowerWithoutBubble::End() {
   if (State() != States::Active) return;
   Deactivate();
   UseUpCharge();
-  launcher->Refresh();  // the launcher has loaded no bubble while the charge bar was full
+  launcher->Refresh();  // loads the next bubble, which had to wait while the charge bar was full
 }
 
 }  // namespace QIV::Gameplay

@@ -5,8 +5,7 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// All bubbles of this row are connected to the top. So a search for the top can stop at any of them. While
-/// bubbles are ghosting, a higher row may be used.
+/// All bubbles of this row are connected to the top. So a search for the top can stop at any of them.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
@@ -17,8 +16,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
-  /// Unless `forced` is true, the anchor proxy row can only move up.
+  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster. If
+  /// `forced` is true, the new row may also be lower than the current one.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -74,7 +74,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// Called when the bubble starts or stops ghosting. A ghosting bubble doesn't keep solid ones from falling.
+  /// Called when the bubble starts or stops ghosting. A ghosting bubble holds no solid bubbles.
   void SwitchBubbleGhostingMode(bool on);
   /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();
@@ -83,12 +83,12 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   int ClusterID() const { return clusterID; }
   /// Moves the field into this cluster, with all matching fields that are connected to it.
   void SetClusterID(int id);
-  /// Joins the clusters of matching neighbours and splits from others. Adds the sizes of the surrounding
-  /// clusters to the counter, by type.
+  /// Puts this field into one cluster with all neighbours that match it, and separates it from all others.
+  /// For each type of bubble, adds the sizes of the surrounding clusters to `counter`.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct Removing {
     bool wasAMatch = false;
-    bool ghosting = false;     // the bubble stays, but doesn't keep solid ones from falling
+    bool ghosting = false;     // the bubble stays, but no longer holds solid bubbles
     bool checkAnchor = false;  // checks whether something still holds the neighbours
   };
   bool RemoveBubble(int resolutionStepNumber, Removing how);
@@ -98,8 +98,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool PropagateMatch(int resolutionStepNumber, int clusterID);
 
   RackNode& Node() { return node; }
-  /// The fields of the anchors that hold this field's bubble. An anchor that no longer holds it stays in the
-  /// list until the next search.
+  /// The anchors to which this field's bubble is connected. The list may be outdated until the next search.
   std::vector<RackHexField*>& Anchors() { return anchors; }
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
   bool CheckDropping() const { return node.IsDisconnected(); }

@@ -82,7 +82,7 @@ bool RackHopperRandomizationIntegration::OpenedBefore(int index, int clusterID) 
 void RackHopperRandomizationIntegration::Plan(int index, int clusterID) {
   initialBubbleTypes[static_cast<std::size_t>(index)] =
       converter.Convert(hopper.GetInitalBubbleType(index), rack.Clusters().GetClusterColor(clusterID));
-  reachedThrough.Remove(clusterID);  // the next bubble is planned for another cluster
+  reachedThrough.Remove(clusterID);  // so that no other bubble is planned for this cluster
   directlyAccessible.Remove(clusterID);
 }
 

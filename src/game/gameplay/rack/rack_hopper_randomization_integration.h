@@ -27,7 +27,7 @@ class RackHopperRandomizationIntegration {
   bool CurrentColorIsValid(int index);
   bool UseDirectlyAccessibleCluster(int index);
   bool UseIndirectlyAccessibleCluster(int index);
-  /// Whether an earlier bubble of the hopper opens the way to what lies behind that cluster.
+  /// Whether an earlier bubble of the hopper has the colour of this cluster, and so can remove it.
   bool OpenedBefore(int index, int clusterID) const;
   void Plan(int index, int clusterID);
 
@@ -35,7 +35,7 @@ class RackHopperRandomizationIntegration {
   IHopperInfoForRack& hopper;
   const BubbleColorTypeConverter& converter;
   int freelyAccesibleSpaceID = -1;
-  /// Key: a cluster. Value: the cluster that a shot must remove first to reach it, or the free space.
+  /// For each cluster, the cluster that blocks the way to it, or freelyAccesibleSpaceID if the way is free.
   Vexo::GCFree::Dictionary<int, int> reachedThrough{32};
   Vexo::GCFree::FastListOfUniques<int> directlyAccessible;
   std::array<BubbleType, 3> initialBubbleTypes{BubbleType::None, BubbleType::None, BubbleType::None};

@@ -7,8 +7,8 @@ namespace QIV::Gameplay {
 
 class RackHexField;
 
-/// Each field has a RackNode. The result of a search is stored for the whole cluster of the field. It is
-/// valid for one resolution step, which ends when the rack changes.
+/// Each field has a RackNode, which searches for a connection to an anchor. The result applies to the field's
+/// whole cluster. It is valid for one resolution step, which ends when the rack changes.
 class RackNode {
  public:
   enum class State {

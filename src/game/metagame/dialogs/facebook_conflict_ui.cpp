@@ -13,7 +13,7 @@ namespace QIV {
 
 ENGINE_REGISTER(FacebookConflictUI);
 
-/// Inserts the level reached on this device, so that the player knows which game would be lost.
+/// Inserts the level reached on this device, so that the player knows which progress would be deleted.
 static std::string WithLevel(std::string_view term) {
   return FormatTerm(term, std::to_string(Backend::UserService::Instance().CurrentLevel + 1));
 }

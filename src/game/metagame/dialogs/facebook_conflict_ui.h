@@ -1,4 +1,5 @@
-// Asks which game to keep when the account that the player connects already has one.
+// Shown when the player connects a Facebook account that already has saved progress. Asks which progress to
+// keep.
 #pragma once
 #include <functional>
 
@@ -13,7 +14,7 @@ class FacebookConflictUI : public UI::UIContainer {
   static void Describe(Engine::Description<FacebookConflictUI>& d);
   using UIContainer::Show;
   void Show(std::function<void()> restore, std::function<void()> cancel);
-  /// Called by both buttons. To restore the account's game, the player must confirm in a second dialog.
+  /// Called by both buttons. To restore the account's progress, the player must confirm in a second dialog.
   void OnButtonClicked(bool restore);
 
   void BackButtonPressed() override {}

@@ -5,9 +5,9 @@
 
 namespace QIV {
 
-/// The overview of a challenge needs a waypoint for each level of a theme. The bar on the main screen of a
-/// collection event needs one area for each reward. The game must know all themes in the calendars. Other
-/// screens are ignored.
+/// Checks the overview of daily challenges and the main screen of collection events, and ignores all other
+/// screens. The overview needs a waypoint for each level of a theme. The main screen's bar needs one area for
+/// each reward. The game must know all themes in the calendars.
 void CheckCalendarsFitScreen(const Engine::SceneObject& screen, const Platform::Backend::TitleFiles& files,
                              const Engine::ContentCheck::Tell& tell);
 

@@ -51,7 +51,7 @@ void ActionDelayProgressbarView::CloseView(bool success) {
   completionCallback(success);
 }
 
-// Only the topmost popup can close, so the bar closes before the new popup covers it.
+// Only the topmost popup can close. The new popup isn't on the stack yet, so the bar can still close.
 void ActionDelayProgressbarView::PopupOpenedOnTop(UIContainer& popup) {
   UIContainer::PopupOpenedOnTop(popup);
   if (isCountdownActive) CloseView(false);

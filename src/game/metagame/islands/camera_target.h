@@ -24,10 +24,10 @@ class CameraTarget : public Vexo::SceneBehaviour {
   float DistanceOverride() const { return distanceOverride; }
   bool LeavesByItself() const { return autoLeaveAfterSeconds.DurationLength() > 0; }
 
-  /// Returns false and does nothing during another flight. `onState` is called with each state of this
-  /// flight, up to Idle.
+  /// Flies the camera to this CameraTarget. During another flight, returns false and does nothing. `onState`
+  /// is called with each state of the flight, up to Idle.
   bool AnimateIn(const Flight& flight, const Engine::Listener<State>& onState = {});
-  /// Flies the camera back if it is at this target, or on its way to it.
+  /// Flies the camera back if it is at this CameraTarget, or on its way there.
   void AnimateOut();
 
   /// Hides the letterbox and lets screens take taps, for a popup in the middle of a flight.

@@ -12,12 +12,12 @@ class IslandUpgrade;
 
 namespace com::kvib::qiv::view {
 
-/// Belongs on the object that an upgrade shows once it is built. Its colliders are on only while a press is
-/// examined, so that they never block a tap on a pet.
+/// Belongs on the object that an upgrade shows once it is built. The upgrade's colliders are usually
+/// disabled, so that they don't block taps on pets.
 class ColorTintApplierView : public Vexo::SceneBehaviour {
  public:
   static constexpr float PROGRESS_BAR_INITIAL_WAIT_TIME_MS = 0.1f,
-                         PROGRESS_BAR_ANIMATION_TIME_MS = 0.4f;  // seconds
+                         PROGRESS_BAR_ANIMATION_TIME_MS = 0.4f;  // seconds, despite the names
   static constexpr float TOUCH_MOVE_THRESHOLD = 7;               // pixels
   static void Describe(Engine::Description<ColorTintApplierView>& d);
 

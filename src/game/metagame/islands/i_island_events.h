@@ -42,14 +42,15 @@ class IIslandEvents {
 
   /// Whether a theme has just finished, but its threats are still on the island.
   virtual bool HasOldDailyChallenge() const = 0;
-  /// Set for a challenge that can be played, until its theme's introduction is done.
+  /// The introduction of the current challenge's theme. Empty if the player has already seen it, or can't
+  /// play the challenge.
   virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
   virtual void SetIntroDialogDone() = 0;
   /// Whether a challenge has ended, but the player hasn't been told yet. False until the player has reached
   /// the first level with challenges.
   virtual bool HasEndedDailyChallenge() const = 0;
   virtual void ShowEndOfChallengeUI() = 0;
-  /// Opens the reward popup in the skin of the theme; false when no theme has that name.
+  /// Opens the reward popup with the look of the theme. Returns false if no theme has that name.
   virtual bool ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) = 0;
 
   // ---- The collection event

@@ -16,8 +16,8 @@ constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1
 // Distances from the camera, as multiples of the object's radius. When the object begins to shrink, it covers
 // a fifth of a phone's width.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-// While nothing is built, the middle of the sky contains this fraction of the top's colour, and the horizon
-// contains this fraction of the middle's colour.
+// While nothing is built, this fraction of the top's colour is mixed into the middle of the sky, and this
+// fraction of the middle's colour into the horizon.
 constexpr float coldSky = 0.35f;
 
 }  // namespace

@@ -182,7 +182,7 @@ void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformatio
   UpgradeToaster().Close();
 }
 
-// Only the topmost popup can close, so the toaster closes before the new popup covers it.
+// Only the topmost popup can close. The new popup isn't on the stack yet, so the toaster can still close.
 void IslandService::OnPopupOpenedOnToaster(Vexo::UIContainer*, Vexo::UIContainer*) {
   CloseUpgradeToasterAtOnce();
 }
@@ -200,7 +200,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Called whenever the toaster closes, even without a tap. Otherwise, the input would stay paused.
+// Ends the pause of the input, however the toaster was closed.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();

@@ -120,7 +120,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
-  Engine::RoutineHandle givingWay;  // runs GiveWayToPopup while the fed pet waits for the tap
+  Engine::RoutineHandle givingWay;  // runs GiveWayToPopup until the player's tap feeds the pet
   PetId latestPurchasedPet = PetId::None;
   Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // only set while the pet arrives
 };

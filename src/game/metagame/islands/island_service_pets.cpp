@@ -80,7 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // pets show their coins until KeepViewClear hides them
+  viewIsClear = false;  // pets that are placed later show their coins
 }
 
 // ---- Pets

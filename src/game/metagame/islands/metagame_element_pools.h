@@ -16,7 +16,7 @@ enum class ParticleKind : std::int32_t {
   Fireworks = 0,
   WaterSplash = 1,
   Dust = 2,
-  XP = 3,  // flies to a counter of the island screen, as do Coins and CI
+  XP = 3,  // flies to a counter of the island screen
   Coins = 4,
   MiniFireworks = 5,
   CollectionEventItem = 6,

@@ -1,4 +1,4 @@
-// The welcome chain: the one popup, if any, that the player sees when the island is ready.
+// The welcome chain: decides which popup, if any, opens when the island is ready.
 #include "game/backend/backend_service.h"
 #include "game/backend/game_config.h"
 #include "game/core/build_info.h"
@@ -97,7 +97,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
-      // Shows the player the daily free gems, which come with event items.
+      // During a collection event, the daily free gems come with event items. Tells the player about this.
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
                 Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&

@@ -31,8 +31,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   /// Arms a free power-up as soon as the player can use it, unless the level ends first.
   void ActivatePowerUp(ItemType type);
-  /// Opens the panel that explains the armed power-up. With `isSpecialPower`, only hides the bar. No power-up
-  /// can be armed until HidePowerUpInfo.
+  /// Opens the panel that explains the armed power-up. For a special power, only hides the bar with
+  /// power-ups. No power-up can be armed until HidePowerUpInfo.
   void ShowPowerUpInfo(bool isSpecialPower);
   void HidePowerUpInfo();
   /// Called by the take-back button.

@@ -1,4 +1,4 @@
-// Styles the screen before a level: with the theme of a challenge, else in the standard look.
+// Gives PreGameUI the look of the daily challenge's theme, or the standard look.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

@@ -241,8 +241,8 @@ void PreGameUI::StartGameplay(bool immediately) {
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have opened in the meantime
                                if (Open()) InstantClose();
-                               // Closes the last level's HUD now, while the loading screen covers the game:
-                               // this also closes all popups.
+                               // Closes the last level's HUD and all popups now, while the loading screen
+                               // covers them.
                                if (!gameService->IsMetagameActive())
                                  gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },

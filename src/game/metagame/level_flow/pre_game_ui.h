@@ -50,7 +50,8 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
 };
 
 /// Levels 1 to 5 start as soon as the screen opens. After a lost level, the screen restarts that level
-/// without loading, and offers an ad for a power-up. Closing the screen then leaves the level.
+/// without loading, and offers a power-up to players who watch an ad. Closing the screen then leaves the
+/// level.
 class PreGameUI : public QIV::UI::UIContainer {
  public:
   enum class PreGameUIState {
@@ -61,7 +62,8 @@ class PreGameUI : public QIV::UI::UIContainer {
     CollectionEventStandard
   };
   static void Describe(Engine::Description<PreGameUI>& d);
-  /// The goal of the level to play, translated. `forSwipe`: the objective banner's short text.
+  /// The goal of the level to play, translated. With `forSwipe`, returns the short text for the objective
+  /// banner.
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;

@@ -60,7 +60,7 @@ class PetConfiguration : public Engine::Resource {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// For pets without `prices` of their own. The backend decides what a purchase costs.
+  /// For pets without `prices` of their own. Purchases don't use these prices, but those of the backend.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},

@@ -1,5 +1,5 @@
-// Adds motion to every clip: a pet blinks, its ears, tail and hat lag behind, what it holds stays upright,
-// and a mythic pet hovers. All of it stops with the state machine.
+// Adds details to all animations of a pet: it blinks, and its ears, tail and hat swing. Things that a pet
+// holds stay upright. Mythic pets hover. All of this stops with the state machine.
 #pragma once
 #include <array>
 
@@ -59,7 +59,7 @@ class PetLiveliness : public Engine::Behaviour {
   /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
   /// Shows and returns the bone that the animation has made largest, and hides the other two.
   Bone ChooseOne(Bone first);
-  /// Keeps the bone `held` from turning and growing with the `arm`.
+  /// Keeps the bone `held` upright and at the same size when the bone `arm` turns or grows.
   void KeepUpright(Bone held, Bone arm, float swing);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {

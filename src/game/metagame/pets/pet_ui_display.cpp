@@ -181,7 +181,7 @@ void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camer
 
 void PetUIDisplay::ParentContainerClosing(Vexo::UIContainer*) {
   if (currentState == State::ScalingPetUpDelayed)
-    currentState = State::IdlyDisplaying;  // the pet doesn't appear any more
+    currentState = State::IdlyDisplaying;  // the pet hasn't appeared yet, and needn't appear now
   if (!petTemplateInstance) return;
   currentState = State::ScalingPetDown;
   downscaleDurationFor3DPets.Start();

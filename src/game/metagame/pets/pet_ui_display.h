@@ -36,7 +36,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   };
   static void Describe(Engine::Description<PetUIDisplay>& d);
 
-  /// The pet grows into view after delayFor3DPets, shrinks while the container closes, and then is cleared.
+  /// The pet grows into view after delayFor3DPets, and shrinks until it is gone while the container closes.
   void Initialize(PetId pet, Vexo::UIContainer& parentContainer, const Options& options);
   void Initialize(PetId pet, Vexo::UIContainer& parentContainer) {
     Initialize(pet, parentContainer, Options());

@@ -136,7 +136,7 @@ class MetagameUI : public Vexo::UIContainer {
   Engine::Ref<Engine::Button> feedButton;
   std::vector<Engine::Ref<Engine::SceneObject>> standardUIGroups;
   std::vector<Engine::Ref<Engine::Button>> buttons;  // those with a click sound
-  Engine::Ref<Engine::Rect> frameImage;              // around the picture that players share
+  Engine::Ref<Engine::Rect> frameImage;              // the frame in screenshots of the island
   std::vector<PromotionButton> promotionButtons;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // parts of the play button
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,

@@ -71,7 +71,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   if (!purchase) return;
   CloseWithPopupsAbove(petList.Get());
   const auto purchased = [offer, petList] {
-    CloseWithPopupsAbove(petList.Get());  // the player may have opened the pet shop again
+    CloseWithPopupsAbove(petList.Get());  // if the player has opened the pet shop again
     PetWasPurchased(offer);
   };
   Backend::UserService::Instance().PurchasePet(offer.item, purchase->WhenAnswered(purchased),

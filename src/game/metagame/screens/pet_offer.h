@@ -22,8 +22,8 @@ struct PetOffer {
   /// The pet's kind as players read it, such as "Lap cat".
   const std::string& KindText() const;
 
-  /// Explains why the pet is out of reach, shows its stats, or buys it. `section` is the level that unlocks
-  /// its page.
+  /// Shows the pet's stats if the player owns it. Otherwise, buys the pet or explains why it can't be bought.
+  /// `section` is the level that unlocks the pet's page in the shop.
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;
@@ -37,8 +37,8 @@ struct PetOffer {
 /// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the player may buy a pet. This needs a free place on the current island, unless
-/// AllPlacesForPetsAreTaken() is true.
+/// Whether the player may buy a pet. On a full island, false as long as the player can still get a free place
+/// by travelling or building.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();

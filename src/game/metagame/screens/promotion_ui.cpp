@@ -294,7 +294,7 @@ void PromotionUI::OnPurchaseFailed() {
   Track("purchase_failed");
 }
 
-/// Waits until no popup covers the offer, so that the pet doesn't arrive behind the purchase status.
+/// Closes the offer when no popup covers it any more, so that the player sees the pet arrive.
 void PromotionUI::ChestOpened() {
   if (stage == Stage::Bought) CloseWhenUncovered();
 }

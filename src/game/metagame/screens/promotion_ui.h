@@ -81,8 +81,8 @@ class PromotionUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> headerContainerTimerText;        // null: no countdown
   std::vector<Engine::Ref<Engine::Text>> heartDurationText;  // in powerUpContent and heartObject
   Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel;
-  // An offer with a pet shows petPanel, and petContent (a small chest) or heartObject (a small heart). An
-  // offer without a pet shows chestContent, diamondContent or powerUpContent.
+  // An offer with a pet shows petPanel together with either petContent (a small chest) or heartObject (a
+  // small heart). An offer without a pet shows chestContent, diamondContent or powerUpContent.
   Engine::Ref<Engine::SceneObject> chestContent, diamondContent, powerUpContent, petPanel, petContent,
       heartObject;
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;

@@ -23,7 +23,8 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Shows the offline notice if there is no network. Facebook works without a login to the backend.
+/// Shows the offline notice if there is no network. Doesn't check the login to the backend, which Facebook
+/// doesn't need.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();

@@ -17,10 +17,10 @@ class PurchaseStatusUI : public UIContainer {
   static void OnStorePurchaseEnded(ItemType item, bool success);
 
   using UIContainer::Show;
-  /// `item` selects the picture, and `boughtCoins` is shown below it unless 0. `onClosed` is called once, at
-  /// the next closing.
+  /// `item` selects the picture. If `boughtCoins` isn't 0, this number is shown below the picture. `onClosed`
+  /// is called when the screen closes.
   void Show(ItemType item, bool success, std::function<void()> onClosed = {}, std::uint32_t boughtCoins = 0);
-  /// Called once, at the next closing. May be empty.
+  /// Calls `callback` the next time this screen closes.
   void CallWhenClosed(std::function<void()> callback) {
     if (callback) onUiClosed.push_back(std::move(callback));
   }

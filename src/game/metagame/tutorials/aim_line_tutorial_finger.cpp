@@ -62,7 +62,8 @@ void AimLineTutorialFinger::Activate() {
   animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
   animatorHolder->SetActive(true);
   animator->Set(showAnimationBool, true);
-  // The newest listener is called first. So at a real touch, this finger lets go before the launcher reacts.
+  // The newest listener is called first. So when the player touches the screen, the tutorial's finger
+  // vanishes before the launcher reacts.
   ServiceLocator::GetInputService()->OnInputBegan().RegisterListener(
       Engine::Listen<&AimLineTutorialFinger::ActualUserInputBegan>(this));
   fakeInputInfo.last = fakeInputInfo.current = CurrentFingerTipUIPosition();

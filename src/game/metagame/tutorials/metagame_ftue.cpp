@@ -32,7 +32,7 @@ struct MetagameFTUE::Lesson {
 
 namespace {
 constexpr int mostRepairs = 3;        // how often a stuck lesson is resumed before it is skipped
-constexpr float secondsForLogin = 5;  // time to log in once the network is back
+constexpr float secondsForLogin = 5;  // how long a lesson waits for the login
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
 bool IsMajorBuilt(std::string_view id) {

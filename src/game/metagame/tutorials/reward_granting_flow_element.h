@@ -1,4 +1,4 @@
-// A tutorial step that gives the player a reward for the first upgrade.
+// A tutorial step that rewards the player for building the first upgrade.
 #pragma once
 #include "game/core/ids/tutorial_ids.h"
 #include "game/tutorial/flow_element.h"
@@ -10,7 +10,8 @@ namespace QIV::FTUE {
 class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
  public:
   static void Describe(Engine::Description<RewardGrantingFlowElement>& d);
-  /// Grants the reward if it was shown but not granted, as the app was killed or the connection broke.
+  /// Grants the reward if the player has seen it but never received it. This happens if the game was killed
+  /// or the connection broke.
   static void GrantIfOwed();
 
   void Update() override;

@@ -34,9 +34,9 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// Negative when the life is overdue.
   double NextLifeGainInSeconds() const;
 
-  /// AddLives and ConsumeLives do nothing while lives are unlimited. With
-  /// `updateExistingPlayFabSetLivesAction`, the backend gets the new count only if a PlayFabSetLivesAction is
-  /// already queued.
+  /// AddLives and ConsumeLives do nothing while lives are unlimited. By default, AddLives sends the new
+  /// number to the backend. With `updateExistingPlayFabSetLivesAction`, it only does so if a
+  /// PlayFabSetLivesAction is already queued.
   void AddLives(int amount, bool updateExistingPlayFabSetLivesAction = false);
   void ConsumeLives(int amount);
   /// Gives back a life that ConsumeLives took, even after a restart of the game. The backend ignores the

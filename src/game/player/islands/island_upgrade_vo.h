@@ -11,7 +11,7 @@ namespace com::kvib::qiv::vo::islandupgrade {
 struct IslandUpgradeEntryVO {
   static void Describe(Engine::Description<IslandUpgradeEntryVO>& d);
   std::string Id;
-  std::string DependsOn;  // a major that must be built first; may be empty
+  std::string DependsOn;  // the id of a major upgrade that must be built first; may be empty
   int UnlockSpawnPoints = 0;
   Engine::Asset<Engine::Sprite> Sprite;
   int DefaultColorIndex = 0;

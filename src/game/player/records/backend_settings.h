@@ -96,8 +96,8 @@ class BackendSettings : public Engine::Resource {
   int seedUpdateDelay = 12;  // hours
   float expertWinRatio = 0.2f;
 
-  bool useTimerForDesperateBuy = true;  // if false, the continue offer names the missing objective at once
-  int timerLength = 10;                 // seconds; the countdown in the continue offer
+  bool useTimerForDesperateBuy = true;  // whether the continue offer has a countdown
+  int timerLength = 10;                 // seconds; the length of this countdown
   int petShopUpdateLength = 8;
   int petRefreshTimer = 24;  // hours
   int petsUsedLevelBarrier = 20, petRewardsStartLevel = 4;

@@ -61,7 +61,8 @@ struct KeptUserData : DeviceSwitches {
   ForceUpdateData UpdateData;
 };
 
-/// UserService is the only instance. After changing a field, call its SaveUserData.
+/// The player's record. UserService derives from this class. After changing a field, call
+/// UserService::SaveUserData.
 class UserData : public KeptUserData {
  public:
   using PetId = Data::PetData::PetId;

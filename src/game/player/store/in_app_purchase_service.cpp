@@ -317,8 +317,8 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   }
 }
 
-/// Called when the backend has refused the receipt. Confirms the order only if another account has received
-/// the items. Otherwise the store sends the order again.
+/// Called when the backend has refused the receipt. If another account has already received the items,
+/// confirms the order, so that the store doesn't send it again.
 void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;

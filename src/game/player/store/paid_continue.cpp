@@ -36,8 +36,9 @@ bool PaidContinue::IsAwaited() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// Sends the interrupted order again with its old action id, but with the wrong price 0. If the backend has
-/// carried out the order, it repeats its answer. Otherwise it refuses the price.
+/// Finds out whether the interrupted order was paid: sends it again with its old action id, but with the
+/// price 0. If the backend has already carried out the order, it repeats its answer. Otherwise, it refuses
+/// the wrong price, so the player buys nothing.
 bool PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},

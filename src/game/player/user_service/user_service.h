@@ -74,8 +74,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Resets the player's record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
-  /// Copies the tutorial progress that was loaded so far into `progress`. The objects passed here and to
-  /// SetLiveEvents must derive from Engine::Tracked.
+  /// Sets the object that holds the tutorial progress, and copies the progress loaded so far into it. The
+  /// objects passed here and to SetLiveEvents must derive from Engine::Tracked.
   void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
   ITutorialProgress& TutorialProgress();
   void SetLiveEvents(Engine::Ref<ILiveEvents> events) { liveEvents = events; }
@@ -248,7 +248,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ClearFacebookToken();
   /// Stores the token in the player's record.
   void UpdateFacebookToken(const Platform::SocialToken& token);
-  /// Passes a token that was stored in the player's record to the Facebook client.
+  /// Gives the Facebook client a token from the player's record.
   void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
 
  private:

@@ -78,7 +78,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
-  islands.SaveUserIslandUpgradeDataToDisk();  // again, in case the disk was full when they changed
+  // The islands were already saved after each change, but the disk may have been full then.
+  islands.SaveUserIslandUpgradeDataToDisk();
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));

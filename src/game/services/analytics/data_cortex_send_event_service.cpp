@@ -105,8 +105,8 @@ void Sender::SaveIfDirty() {
   if (isModelDirty) Save();
 }
 
-/// Removes the oldest events when the queue is full. They have the lowest event_index, but needn't be at the
-/// front, where SendImmediate adds new events.
+/// Removes the oldest events when the queue is full. These have the lowest event_index. They may be anywhere
+/// in the queue, because SendImmediate adds new events at the front.
 void Sender::MakeRoom() {
   const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
   auto& queue = Model().DataCortexEventsList;

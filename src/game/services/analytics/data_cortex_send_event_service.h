@@ -58,7 +58,8 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   std::vector<Event> TakeBatch();
   void Remove(const Event& event);
   bool CanPost() const;
-  /// Removes events from the queue when they have arrived, or if they are malformed.
+  /// Sends the events to the server. Removes them from the queue when the server has received them, or if
+  /// they are malformed.
   void Post(const std::vector<Event>& events);
   void PostFailed();
 

@@ -26,7 +26,8 @@ std::string CachedResponse() {
       .value_or("");
 }
 
-/// Deletes the cache file when the player's record is cleared: the file is encrypted with the old device id.
+/// Deletes the cache file when the player's record is cleared. The device id may have changed, too, and then
+/// the file can't be decrypted any more.
 void DropCacheOfOldAccount(const std::string& playFabId) {
   if (playFabId.empty()) Engine::Files::Delete(CachePath());
 }

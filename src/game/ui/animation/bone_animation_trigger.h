@@ -27,7 +27,7 @@ class BoneAnimationTrigger : public Vexo::SceneBehaviour {
     d.Base<Vexo::SceneBehaviour>().Fields<&BoneAnimationTrigger::animator>();
   }
 
-  /// Ends after the clip's length at normal speed, even if `speed` differs.
+  /// Plays the clip at `speed`, but always waits as long as the clip takes at normal speed.
   Engine::Routine PlayOffsetAnimation(std::string name, float offset, float speed,
                                       std::function<void()> onDone = nullptr, bool playIdleAfter = false);
   /// Plays the clip again and again, each time after a random pause. The pause is counted from the clip's

@@ -48,14 +48,16 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   void Activate();
   void Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements);
   virtual void Clear() { Deactivate(false); }
-  /// Ends all flights without calling OnTransformReachedTarget. Does nothing before the swarm is initialised.
+  /// Replaces the settings, and ends all flights without calling OnTransformReachedTarget. Does nothing
+  /// before the swarm is initialised.
   void SwitchSettings(const SwarmLerperAnimationSettings& settings);
 
-  /// Adds an object whose burst goes in a random direction. `target` counts only if the settings have none.
+  /// Flies the object to its target. With a burst, the object first flies in a random direction. `target`
+  /// counts only if the settings have none.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1 = nullptr,
                          Engine::Tracked* reference2 = nullptr, Engine::SceneObject* target = nullptr);
-  /// Adds an object whose burst deviates from the given direction by up to `degreesOfDeviation`; -1 takes the
-  /// settings' value.
+  /// Like the function above, but a burst deviates from the given direction by up to `degreesOfDeviation`; -1
+  /// takes the settings' value.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1,
                          Engine::Tracked* reference2, Engine::SceneObject* target,
                          Engine::Vec2 burstDirection, float degreesOfDeviation = -1);

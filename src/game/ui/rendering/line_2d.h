@@ -25,7 +25,7 @@ struct Line2DPoint {
 /// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // where vertex colours are white, in units from the line's start
+  float PhysicalMaxLength = 20;  // in units. Over this length, vertex colours go from black to white
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces

@@ -123,7 +123,7 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
 
 void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
   constexpr int widestBubble = 4;
-  bool ownParts = true;  // whether this anchor covers a field of the previous ring
+  bool ownParts = true;  // whether the last ring contained a part of this bubble
   for (int radius = 2; ownParts && radius <= widestBubble + 1; ++radius) {
     ownParts = false;
     for (RackHexField& field : HexCircle::Ring(own, radius)) {

@@ -66,7 +66,7 @@ void BubbleComponentBarrier::RemoveBarrier() {
     if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(false);
     ShowEffect(breakingPFX);
     field->TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    // One sound for the whole row.
+    // Only the leftmost piece of the row plays the sound.
     if (currentPlacement == Placements::LeftHandBorder)
       Audio::PlaySound(Audio::AudioActionNames::PlayBarrierBreaksSound);
   }

@@ -13,8 +13,8 @@ class BubbleComponentIndestructibilityData : public BubbleComponentData {
   }
 };
 
-/// While indestructible, its bubble can't be matched, destroyed or dropped. The template must list this
-/// component in the bubble's indestructibilityComponents.
+/// Can protect its bubble from being matched, destroyed or dropped. The template must list this component in
+/// the bubble's indestructibilityComponents.
 class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentIndestructibilityData>,
                                          public IIndestructibilityBubbleComponent {
  public:

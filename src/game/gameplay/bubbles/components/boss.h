@@ -11,8 +11,8 @@ class BubbleComponentBossData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBossData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// A bubble that settles beside the boss defeats him if it has his colour. Any other bubble or attack only
-/// gives him the colour of the next shot. After that, he can't be defeated in the same turn.
+/// A bubble that settles beside the boss defeats him if it has his colour. After any other hit, he takes the
+/// colour of the next bubble in the launcher, and can't be defeated in the same turn.
 class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
  public:
   enum class States {

@@ -153,8 +153,7 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (settings) Thaw(*own);
 }
 
-/// Thaws the bubble and all ice connected to it. Updates the clusters last, when the neighbours can match
-/// again.
+/// Thaws the bubble in this field, and all frozen bubbles that are connected to it.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

@@ -20,7 +20,7 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
 
  private:
   void PlayHitAnimation(const ImpactPush& push);
-  /// Called when the bubble drops, so that it falls from where it is.
+  /// Called when the bubble drops. Stops the animation without moving the bubble back.
   void AbortImpact() { isAnimating = false; }
   void ResetAnimation();
 

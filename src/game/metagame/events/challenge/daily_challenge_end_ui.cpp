@@ -64,7 +64,7 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
-  // Delayed, as the next challenge may still begin in this frame.
+  // The next challenge may start right after this function, so check for it later.
   CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
 }
 

@@ -227,7 +227,8 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  // Must come after Show, which calls OnClosed if the toaster was still closing.
+  // Must come after Show. If the toaster was still closing, Show calls OnClosed, and RunIsOverFlow would run
+  // too early.
   WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 

@@ -14,7 +14,7 @@ class DailyChallengeFeatureUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeFeatureUIContainer>& d) { d.Base<ThemedPopup>(); }
 
-  /// Opens after `delay` seconds, in the theme of `challenge`, or of the current challenge if that is empty.
+  /// Opens after `delay` seconds. If `challenge` is empty, shows the current challenge.
   bool Show(const std::optional<DailyChallengeVO>& challenge, float delay = 0);
   using ThemedPopup::Show;
   const DailyChallengeVO& Challenge() const { return dailyChallengeVO; }

@@ -6,7 +6,7 @@ namespace QIV::DailyChallenge {
 enum class DailyChallengeFeatureUIState {
   Default = 0,
   Failed = 1,
-  IsOver = 2,        // the challenge that was shown then has ended
+  IsOver = 2,        // the challenge in the overview has ended
   Finished = 3,      // a theme is won, and another follows
   Completed = 4,     // the last theme is won
   StepFinished = 5,  // a level is won

@@ -115,8 +115,8 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // Leaves the level even if Close wasn't called. The delay is for callers that leave the level themselves:
-  // then LeaveFinishedLevel does nothing.
+  // Leaves the level even if Close wasn't called. Waits a moment, because the caller may leave the level
+  // itself.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 

@@ -24,7 +24,7 @@ ENGINE_REGISTER(DailyChallengeThreatContent);
 namespace {
 
 constexpr Metagame::CameraTarget::Flight threatFlight{.distance = 20, .speed = 0.25f, .xAngle = 40};
-constexpr float leastSecondsAtThreat = 0.1f;  // with 0 the camera would never return
+constexpr float leastSecondsAtThreat = 0.1f;  // 0 would mean that the camera stays there
 
 Engine::Asset<DailyChallengesThemeConfig> VisibleThemeConfig() {
   const DailyChallengeThemeId themeId = ThreatThemeId();
