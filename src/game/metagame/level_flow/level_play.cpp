@@ -122,6 +122,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   if (tookLife) {
     LivesService::Instance().ConsumeLives(1);
     Engine::Settings::SetInt(LifeAtStakeKey(), 1);
+    Engine::Settings::Save();  // now, or a kill before the next save would cost the life
   }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn

@@ -72,7 +72,11 @@ bool SocialAccount::IsLinkedOnBackend() const {
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking,
                                         Vexo::SpinnerToken wait) {
   const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkKey());
-  if (earnsReward) Engine::Settings::SetInt(UnpaidLinkKey(), 1);
+  if (earnsReward) {
+    Engine::Settings::SetInt(UnpaidLinkKey(), 1);
+    // Save before linking. Otherwise, if the game were killed in between, the reward would never be paid.
+    Engine::Settings::Save();
+  }
   Send({.token = token, .afterLinking = afterLinking, .wait = std::move(wait), .earnsReward = earnsReward});
 }
 

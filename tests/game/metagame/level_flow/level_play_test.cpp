@@ -167,6 +167,12 @@ TEST(LevelPlay, ReturnsTheLifeOfALevelInWhichNothingWasShotBeforeTheGameWasClose
     EXPECT_EQ(game.Lives(), 5);
     EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
   }
+  constexpr auto mode = Gameplay::GameplayMode::Standard;
+  ASSERT_TRUE(game.EnterLevel());
+  LevelPlay::Current().LevelBegan({.level = LevelPlay::Current().GetCurrentLevelData(mode), .mode = mode});
+  ASSERT_TRUE(startAgain(/*killed=*/true));
+  EXPECT_EQ(game.Lives(), 5) << "killed in the frame that took it";
+
   ASSERT_TRUE(game.EnterLevel());
   game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});

@@ -227,6 +227,20 @@ TEST(Connect, StillPaysForALinkWithoutAnAnswerAfterAnotherPersonWasRefused) {
   EXPECT_EQ(game.User().Coins.Value(), rewarded);
 }
 
+TEST(Connect, StillPaysForALinkAfterAKillBeforeItsAnswer) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  const int coins = game.User().Coins.Value();
+  const std::int64_t tomorrow = Engine::Clock::ServerUtcMilliseconds() / 1000 + 24 * 3600;
+  const std::string token = Platform::SignSocialToken("77", tomorrow);
+  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token, .userId = "77"}, {});
+  game.Kill();
+  ASSERT_TRUE(game.Restart("ann"));
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  EXPECT_GT(game.User().Coins.Value(), coins);
+}
+
 TEST(Connect, OwesEachAccountItsOwnReward) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
