@@ -312,6 +312,7 @@ void PreGameUI::AdFailed() {
 void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
+  modeOfAd = gameplayMode;
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
@@ -322,6 +323,9 @@ void PreGameUI::AdClosed(AdId placement) {
 void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
+  // If the player had no life left to retry the lost level, the reward waits for a standard level, or for a
+  // level of the same kind of event.
+  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfAd) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);
   BringAdReward();

@@ -141,6 +141,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool startingGameplay = false;  // until the next Show
   bool waitsForLoading = false;   // until the level has started
   bool playsAd = false;
+  GameplayMode modeOfAd = GameplayMode::Standard;  // of the lost level that offered the last ad
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};

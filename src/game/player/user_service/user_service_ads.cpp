@@ -14,13 +14,15 @@
 namespace QIV::Backend {
 
 int UserService::GetAdViews(AdId id) {
-  const Vexo::DateTime now = LocalTime();
-  if (adUserData.NextDataReset() < now) {
+  const Vexo::DateTime now = LocalTime(), nextReset = adUserData.NextDataReset();
+  // The next reset may be more than a day away, for example because the clock was wrong.
+  if (nextReset < now || nextReset > now + std::chrono::days(1)) {
     const auto* ads = ServiceLocator::GetAdService();
     const auto moment = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
     adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(moment, now));
-    for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
   }
+  if (nextReset < now)
+    for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
   return GetAdUserDataEntry(id).views;
 }
 

@@ -175,9 +175,9 @@ void UserService::LimitNextFeeding() {
 
 void UserService::RefreshDayCounters() {
   const auto today = std::chrono::floor<std::chrono::days>(ServerNow());
-  if (today <= dayOfCounters) return;
+  // The clock may have been ahead until now, so `today` can be before `dayOfCounters`.
+  if (today > dayOfCounters) TodaysXP = TodaysCoins = TodaysPowerUps = 0;
   dayOfCounters = today;
-  TodaysXP = TodaysCoins = TodaysPowerUps = 0;
 }
 
 void UserService::FetchTuning() {

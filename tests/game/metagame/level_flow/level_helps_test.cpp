@@ -749,6 +749,35 @@ TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
   EXPECT_FALSE(game.Armed()) << "it has been shot";
 }
 
+TEST(PreGameUI, KeepsAnAdsFireballForAStandardLevelWhenThereIsNoLifeForTheNextTry) {
+  LevelsOfAnEvent event;
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  LevelPlay::Current().SetEventLevels(&event);
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Until([] { return Platform::Prompts::Current() != nullptr; }));
+  LivesService::Instance().SetLives(0);  // as if unlimited lives ended during the ad
+  Platform::Prompts::Choose("finish");
+  ASSERT_TRUE(game.Tap("OutOfLivesUI/Close"));
+  game.Play(1);
+  ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+  ASSERT_TRUE(game.Tap("PromotionUI/Close"));
+
+  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
+  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+  screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::DailyChallengeStandard,
+              GameplayMode::DailyChallenge);  // needs no life
+  ASSERT_TRUE(game.Settle());
+  EXPECT_FALSE(game.Armed());
+
+  LivesService::Instance().SetLives(3);
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Settle());
+  EXPECT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+}
+
 TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(30));

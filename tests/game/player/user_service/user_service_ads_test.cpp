@@ -22,5 +22,18 @@ TEST_F(AdViews, TheLimitHoldsOverARestartUntilTheDailyReset) {
   EXPECT_EQ(User().GetAdViews(AdId::OutOfLives), 0);
 }
 
+TEST_F(AdViews, AreResetWithinADayAlthoughTheClockWasYearsAhead) {
+  using AdId = UserService::AdId;
+  LogIn();
+  Engine::Clock::SetDeviceError(0, 1000ll * day * 1000);
+  EXPECT_EQ(User().GetAdViews(AdId::OutOfLives), 0);
+  Engine::Clock::SetDeviceError(0, 0);  // as if the time server had answered
+  User().AdWatchFinished(AdId::OutOfLives);
+  EXPECT_FALSE(User().IsAllowedToWatchAd(AdId::OutOfLives, 1));
+  EXPECT_LE(User().GetAdCooldown(AdId::OutOfLives, 1), day);
+  Pass(day);
+  EXPECT_TRUE(User().IsAllowedToWatchAd(AdId::OutOfLives, 1));
+}
+
 }  // namespace
 }  // namespace QIV::Backend

@@ -184,6 +184,16 @@ TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
   EXPECT_EQ(User().TodaysCoins, 7) << "they are today's, though the session began yesterday";
   Restart(day);
   EXPECT_EQ(User().TodaysCoins, 0);
+
+  Engine::Clock::SetDeviceError(0, 1000ll * day * 1000);
+  User().RefreshDayCounters();
+  Engine::Clock::SetDeviceError(0, 0);  // as if the time server had answered
+  User().TodaysCoins = 40;
+  User().RefreshDayCounters();
+  EXPECT_EQ(User().TodaysCoins, 40);
+  Pass(day);
+  User().RefreshDayCounters();
+  EXPECT_EQ(User().TodaysCoins, 0);
 }
 
 TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
