@@ -15,8 +15,7 @@ struct ClipPlay {
   /// animator or skeleton) or changed its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
-  /// Set by the first call of Advance. Later calls skip events at exactly `time`, as these have been called
-  /// already.
+  /// Set by the first Advance. Later calls skip events at exactly `time`, which have been called already.
   bool begun = false;
 };
 

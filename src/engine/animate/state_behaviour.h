@@ -11,7 +11,7 @@ struct AnimatorState {
   std::string_view name, clip, tag;  // valid while the Machine asset is loaded
   float length = 1, speed = 1;       // length of the clip, in seconds
   bool loop = false;
-  float normalisedTime = 0;  // whole plays so far, plus the fraction of the present one
+  float normalisedTime = 0;  // finished rounds of the clip, plus the fraction of the present one
 };
 
 /// In content, a state behaviour is a line +Class below its state or sub-machine. Each animator has its own

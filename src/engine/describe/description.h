@@ -157,8 +157,7 @@ ClassInfo& ClassOf() {
     if constexpr (std::derived_from<T, Tracked>) {
       if constexpr (std::is_default_constructible_v<T>) info.make = []() -> Tracked* { return new T; };
       if constexpr (requires { typename T::IsBehaviour; }) {
-        // If T overrides Update, &T::Update has another type. If the override is private, &T::Update doesn't
-        // compile.
+        // If T overrides Update, &T::Update has another type, or doesn't compile if the override is private.
         using None = void (T::IsBehaviour::*)();
         info.updates = true, info.lateUpdates = true, info.physicsSteps = true;
         if constexpr (requires { &T::Update; }) info.updates = !std::is_same_v<decltype(&T::Update), None>;

@@ -23,8 +23,7 @@ concept Described = requires(Description<T>& d) {
 template <class T>
 concept IsRecord = Described<T> && !std::derived_from<T, Tracked>;
 
-/// Types that have this function, to read a value from a word: void Read(std::string_view, const
-/// ReadContext&).
+/// Types with a member function Read, which reads a value from a word.
 template <class T>
 concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
   t.Read(text, c);

@@ -65,8 +65,7 @@ void Mover::Move(Body& body, float seconds) {
   }
 }
 
-// After a bounce, the body moves no further in this step. In the next step, it continues in the new
-// direction.
+// After a bounce, the body moves no further in this step. The next step continues in the new direction.
 Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
   Space& space = Space::Current();
   Vec2 normal(0);
