@@ -11,7 +11,7 @@ struct Field {
   std::string_view name;
   const ValueType* type;
   void* (*at)(void* object);
-  std::string_view key;  // the field's name in content and JSON; by default `name`
+  std::string_view key;                              // the name in content and JSON; by default `name`
   void (*write)(const void* from, Json&) = nullptr;  // replaces type->write
   // Replaces type->read if the object reads the text itself.
   void (*read)(void* object, std::string_view text, const ReadContext&) = nullptr;

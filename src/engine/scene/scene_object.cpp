@@ -25,7 +25,7 @@ void SceneObject::PlaceChanged() { transform.SetLocalAngles(transform.angles); }
 
 SceneObject::~SceneObject() {
   Retire();
-  // Destructors of children and behaviours may use Refs to other behaviours, so these become null first.
+  // Destructors may use Refs to these behaviours, so all these Refs become null first.
   for (auto& b : behaviours) b->Retire();
 }
 

@@ -76,8 +76,8 @@ class Transform {
     moved = false;
     MarkMoved();
   }
-  /// A number that changes when the object or one of its ancestors moves. Call ToWorld() first, or it may
-  /// miss the next move of an ancestor.
+  /// A number that changes when the object or one of its ancestors moves. Call ToWorld() first, or the number
+  /// may miss the next move of an ancestor.
   std::uint32_t Version() const { return version; }
 
  private:

@@ -110,7 +110,7 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes unfinished;  // changes that the writer may not have made yet; Read and Exists need them
+  Changes unfinished;               // changes the writer may not have made yet; Read and Exists use them
   std::vector<std::string> failed;  // files of failed changes, to be deleted; only the writer adds to them
   int writes = 0;
   Worker writer;
@@ -175,8 +175,8 @@ bool FailToWrite(const std::string& path, const std::string& fresh) {
   return false;
 }
 
-/// Replaces the file at `path` by `fresh`, or deletes both. May wait for the disk. If this is interrupted, it
-/// can be repeated.
+/// Replaces the file at `path` with `fresh`, or deletes both. May wait for the disk. If this is interrupted,
+/// it can be repeated.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
   if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::Delete) {
@@ -204,8 +204,8 @@ void PutNextInPlace(Folders& folders, const std::string& path, const std::string
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
-/// If WriterOf returns a writer, only creates a fresh file, which is kept even if the game is killed. The
-/// writer makes the change later.
+/// If the writer can change the file, this only creates a fresh file, which is kept even if the game is
+/// killed. The writer makes the change later.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);

@@ -45,8 +45,8 @@ class Arrangement : public Behaviour {
   std::uint32_t arranged = 0;
 };
 
-/// The base of Row and Column. A row only sets the horizontal positions of its children, and centres them
-/// horizontally. A column does the same vertically.
+/// The base of Row and Column. A row centres its children horizontally, and doesn't change their vertical
+/// positions. A column centres them vertically.
 class Line : public Arrangement {
  public:
   static void Describe(Description<Line>& d);

@@ -106,7 +106,7 @@ struct Found {
   std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
 
-constexpr std::size_t usualHits = 16;  // reserves memory for this many, so that most taps allocate nothing
+constexpr std::size_t usualHits = 16;  // memory is reserved for this many, so that taps rarely allocate any
 
 void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();

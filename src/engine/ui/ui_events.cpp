@@ -112,8 +112,7 @@ void Events::Begin(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
   if (IsBlindTap(press)) press.object = nullptr;  // but the press can still become a drag
-  // Also calls PointerDown of the scroll views that contain the object, as a touch stops a list that is still
-  // scrolling.
+  // Also calls PointerDown of the scroll views that contain the object, as a touch stops a scrolling list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
