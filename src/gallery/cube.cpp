@@ -63,7 +63,7 @@ class Cube : public Behaviour {
   }
   void Update() override {
     turned += speed * Frame::Delta();
-    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));  // seen from above
+    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));  // shows its top
   }
 
  private:

@@ -1,4 +1,4 @@
-// Shows an island's scene without the game, for the gallery, ./dev world and the bench.
+// Shows an island's scene without the game, for the gallery, ./dev world and ./dev bench.
 #pragma once
 #include <map>
 
@@ -17,7 +17,7 @@ class IslandShow {
   /// All islands, in the order in which the player reaches them.
   static std::vector<Engine::Asset<QIV::Metagame::IslandData>> All();
 
-  /// Opens the island's bundle, and shows the island before any upgrade is built, with a camera of its own.
+  /// Opens the island's bundle, and shows the island with no upgrade built yet. Creates a camera for it.
   /// Throws when the bundle is missing.
   explicit IslandShow(Engine::Asset<QIV::Metagame::IslandData> data, Engine::SceneObject* parent = nullptr);
   ~IslandShow();

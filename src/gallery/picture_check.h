@@ -6,7 +6,7 @@
 
 namespace Gallery {
 
-/// Returns the picture at a quarter of its size, which is enough to see changes.
+/// Returns the picture at a quarter of its width and height, which is enough to see changes.
 Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
 /// `fraction` tells how many of the pixels visibly differ, and `where` shows them in white. If the pictures

@@ -62,7 +62,7 @@ class ShootingRange : public Behaviour {
   bool flying = false;
 };
 
-/// Detects hits with a wider radius, as the shot itself could slip between two bubbles.
+/// Detects hits with a larger radius than that of the shot, which could slip between two bubbles.
 class HitDetector : public Behaviour, public ITouchListener {
  public:
   static void Describe(Description<HitDetector>& d) { d.Base<Behaviour>(); }

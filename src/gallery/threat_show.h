@@ -1,4 +1,4 @@
-// Shows a theme's threat arriving on an IslandShow, with a pet: for ./dev world and the bench.
+// Shows how the threat of a theme arrives on an island, for ./dev world and ./dev bench.
 #pragma once
 #include "gallery/island_show.h"
 #include "game/metagame/events/threats/daily_challenge_threat_content.h"

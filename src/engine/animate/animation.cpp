@@ -15,7 +15,7 @@ struct Running {
 };
 }  // namespace
 
-// Called whenever an animator or skeleton is enabled, as Step removes inactive ones from the lists.
+// Adds an animator or skeleton when it is enabled. Step removes it after it was disabled.
 template <class T>
 void Animation::Add(std::vector<Ref<T>>& list, T& one) {
   if (!std::exchange(one.listed, true)) list.push_back(&one);

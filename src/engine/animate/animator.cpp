@@ -66,7 +66,7 @@ bool Animator::Tell(std::size_t node, F&& call) {
   return true;
 }
 
-// When a parameter causes a transition, the new state plays for the whole frame.
+// If a parameter causes a transition, the new state advances by the full length of the frame.
 void Animator::Step(double seconds) {
   bool entered = !state;
   if (!state) {

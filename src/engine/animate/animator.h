@@ -23,7 +23,7 @@ class Animator : public Behaviour {
   T Get(const ParameterName& name) const {
     return static_cast<T>(Number(name));
   }
-  /// Sets a trigger until a transition uses it. A trigger set while the object is inactive is lost.
+  /// Sets a trigger. The transition that uses it resets it. Has no effect while the object is inactive.
   void Fire(const ParameterName& name);
   void Unfire(const ParameterName& name);
   const std::vector<Machine::Parameter>& Parameters() const;
@@ -72,8 +72,8 @@ class Animator : public Behaviour {
   bool Tell(std::size_t node, F&& call);
 
   void Pose();
-  /// Calls `pass` on the behaviours of all playing states. Returns false when one has reset or destroyed this
-  /// animator.
+  /// Calls the function `pass` of the behaviours of all playing states. Returns false if a behaviour has
+  /// reset or destroyed this animator.
   bool AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&));
   AnimatorState StateOf(std::size_t node, double time) const;
   std::vector<std::unique_ptr<StateBehaviour>>& StateBehaviours();

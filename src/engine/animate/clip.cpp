@@ -121,7 +121,8 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     for (const Clip::Track& track : clip.from->tracks)
       if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
         clip.tracks.push_back(track);
-    // Sorts the tracks, as ClipBinding::Pose calls Changed once for neighbours that change the same object.
+    // Sorts the tracks, so that those of one object are usually next to each other. ClipBinding::Pose then
+    // calls Changed only once for them.
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {
@@ -130,7 +131,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
   };
   for (auto& track : clip.tracks) within(track.times.back(), track.line);
   for (auto& event : clip.events) within(event.time, event.line);
-  if (clip.length == 0) clip.length = 1;  // all keys are at 0 s, so any length will do
+  if (clip.length == 0) clip.length = 1;  // all keys are at 0 s, but a length of 0 isn't allowed
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
 }
 
@@ -220,7 +221,8 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    // ReadTrack has changed "turn" to "turn.z". But this "turn" has no z, so the clip sets the whole field.
+    // ReadTrack reads a "turn" with one number as "turn.z". But this field has no z, so the clip sets the
+    // whole field.
     value.part = -1;
   }
   for (auto& clip : clips)

@@ -2,7 +2,7 @@
 //
 //   clip Hurt length=0.3 loop=yes                        without a length: up to the last key or event
 //     Panel scale 0=1 0.06=1.15 0.3=1 ease=[out spring]  one ease, or one for each gap between two keys
-//     Panel/Icon+Image colour.a 0=0.7 0.3=1              names the class, if several have this field
+//     Panel/Icon+Image colour.a 0=0.7 0.3=1              +Image: needed if several components have this field
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be blended jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
 //     event 0.3 OnAnimationEnded                         called on the object that plays the clip

@@ -47,7 +47,7 @@ class ClipBinding {
   std::string Find(std::size_t value, SceneObject& object);
   std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
   std::string SetType(std::size_t value, const ValueType& type);
-  /// Returns false if the renderer has no such material value.
+  /// Binds a value of the renderer's material. Returns false if the material has no such value.
   bool TakeMaterial(std::size_t value, Behaviour& renderer);
 
   void Read(const Target& target, std::size_t value, float* to) const;

@@ -15,7 +15,7 @@ enum class Ease {
   InQuint, OutQuint, InOutQuint,
   InExpo, OutExpo, InOutExpo,
   InCirc, OutCirc, InOutCirc,
-  InBack, OutBack, InOutBack,  // slightly beyond the start, the end, or both
+  InBack, OutBack, InOutBack,  // overshoot slightly at the start, at the end, or at both
   InElastic, OutElastic, InOutElastic,
   InBounce, OutBounce, InOutBounce,
 };

@@ -16,8 +16,8 @@
 //       …
 //     clip In length=0.3                see clip.h
 //
-// The clip of the first state must set every value that the other clips change. To leave some of these values
-// as they are, write "+Machine keep".
+// The clip of the first state must set every value that other clips change. To switch off this check, write
+// "+Machine keep".
 #pragma once
 #include "engine/animate/clip.h"
 #include "engine/animate/state_behaviour.h"
@@ -25,7 +25,7 @@
 
 namespace Engine {
 
-/// The number of a parameter's name. It is the same in all state machines.
+/// Stands for the name of a parameter. A name has the same id in all state machines.
 struct ParameterId {
   int number = -1;
 };
@@ -53,9 +53,9 @@ class Machine : public Resource {
   struct Parameter {
     std::string name;
     Kind kind = Kind::Bool;
-    double value = 0;  // at the start
+    double value = 0;  // the default
     ParameterId id;
-    mutable bool lost = false;  // already warned that this trigger was lost
+    mutable bool lost = false;  // already warned that this trigger was set while its object was inactive
   };
   struct Condition {
     std::size_t parameter;
@@ -74,17 +74,17 @@ class Machine : public Resource {
   struct Node {
     std::string name;
     std::vector<std::unique_ptr<StateBehaviour>> behaviours;  // each animator has copies
-    std::size_t firstBehaviour = 0;                           // index within the whole machine
+    std::size_t firstBehaviour = 0;                           // index among all behaviours of this Machine
     std::size_t parent = 0;
     int line = 0;
-    // For states only. Transitions of the machines that contain the state come first.
+    // For states only. Begins with the transitions of the machines that contain the state.
     std::vector<Transition> transitions;
     const Clip* clip = nullptr;
     std::string tag;
     float speed = 1;
     float Length() const { return clip ? clip->length : 1; }
     bool Loops() const { return clip && clip->loop; }
-    // For machines and sub-machines only.
+    // In a state, `first` is 0 and `entries` is empty.
     bool IsMachine() const { return first != 0; }
     std::size_t first = 0;  // entered if no condition in `entries` is met
     std::vector<Transition> entries;

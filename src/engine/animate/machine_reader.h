@@ -1,4 +1,4 @@
-// Reads a state machine from content text, and refuses what could never work.
+// Reads a state machine from content text, and checks it for mistakes.
 #pragma once
 #include "engine/animate/machine.h"
 

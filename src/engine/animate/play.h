@@ -11,11 +11,11 @@ struct ClipPlay {
 
   float TimeInClip() const;
 
-  /// Advances to `to` and calls the events on the way. Returns false when one of them has ended this play,
-  /// by destroying `player` (the animator or skeleton) or by changing its `revision`.
+  /// Advances to `to` and calls the events on the way. Returns false if an event has destroyed `player` (the
+  /// animator or skeleton) or changed its `revision`.
   bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
 
-  /// Set by the first Advance. Later ones skip events at exactly `time`, as these have been called already.
+  /// Set by the first Advance. Later calls skip events at exactly `time`, which have been called already.
   bool begun = false;
 };
 

@@ -8,15 +8,15 @@ class Animator;
 
 /// A snapshot of a state.
 struct AnimatorState {
-  std::string_view name, clip, tag;  // live as long as the machine's asset
-  float length = 1, speed = 1;       // length of one play, in seconds
+  std::string_view name, clip, tag;  // valid while the Machine asset is loaded
+  float length = 1, speed = 1;       // length of the clip, in seconds
   bool loop = false;
-  float normalisedTime = 0;  // whole plays so far, plus the fraction of the present one
+  float normalisedTime = 0;  // finished rounds of the clip, plus the fraction of the present one
 };
 
-/// Content writes a state behaviour as +Class below its state or sub-machine. Each animator has its own copy,
-/// which lives as long as the animator. A behaviour may set parameters and call Animator::Play, even for the
-/// state that is just being entered.
+/// In content, a state behaviour is a line +Class below its state or sub-machine. Each animator has its own
+/// copy, which lives as long as the animator. A behaviour may set parameters and call Animator::Play, even
+/// for the state that is just being entered.
 class StateBehaviour : public Tracked {
  public:
   static void Describe(Description<StateBehaviour>&) {}

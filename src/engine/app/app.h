@@ -22,8 +22,8 @@ class App {
   /// True from OnQuit on: nothing new should be created.
   static bool Quitting();
 
-  /// Whether the program has what players never see: the object viewer, cheats, debug lines. Options such as
-  /// --debug turn this on.
+  /// Whether the developers' features are on: the object viewer, cheats, debug lines. Options such as --debug
+  /// turn them on.
   static bool DebugBuild();
   static void SetDebugBuild(bool value);
 

@@ -60,7 +60,7 @@ bool ObjectViewer::Takes(const SDL_Event& event) {
     case SDL_MOUSEMOTION:
     case SDL_MOUSEWHEEL: return io.WantCaptureMouse;
     case SDL_KEYDOWN: return io.WantTextInput;
-    // The game also gets the release of keys and buttons, as it may have seen them pressed.
+    // The game always gets the release of a key or button. Otherwise, the key could stay pressed there.
     default: return false;
   }
 }

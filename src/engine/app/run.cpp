@@ -35,7 +35,7 @@ namespace Engine {
 
 namespace {
 
-constexpr int startAnew = -1;  // in place of an exit code
+constexpr int startAnew = -1;  // passed to App::Quit to restart the game
 
 volatile std::sig_atomic_t askedToEnd = 0;  // by a signal
 
@@ -104,7 +104,7 @@ void EndShowAlone(int) {
   std::_Exit(1);
 }
 
-/// Shows a scene or, with a new camera, a template.
+/// Shows the scene or template at this path. For a template, it also creates a camera.
 void ShowAlone(const std::string& path) {
   notShownAlone = '"' + path + "\" can't be shown alone: it needs the running game. --debug shows where.\n";
   if (!App::DebugBuild()) std::signal(SIGSEGV, EndShowAlone);
@@ -222,7 +222,7 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, whose one scene needs nothing else
     LoadScene(program.firstScene);
-  } else {  // restarts the game, as its later scenes need objects of earlier ones
+  } else {  // a scene needs objects of earlier scenes, so this restarts the game
     if (window) window->LeaveOpen();
     App::Quit(startAnew);
   }

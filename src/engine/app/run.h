@@ -9,7 +9,7 @@ namespace Engine {
 
 struct Program {
   std::string name;       // also names the players' data folder
-  std::string icon = {};  // of the window: the path of a sprite that is alone on its page
+  std::string icon = {};  // of the window: the path of a sprite that has a texture of its own
   std::string firstScene;
   std::string bundle = {};           // another bundle to open, besides "game"
   bool debug = false;                // true: --debug is always on
@@ -19,7 +19,7 @@ struct Program {
   std::function<bool()> isTrial = {};
   /// Called when the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};
-  /// Called before each frame, so that a robot can play in a window. If set, the program is a Simulation.
+  /// Called before each frame, for example by a robot that plays. If set, the program runs as a Simulation.
   std::function<void()> beforeFrame = {};
 };
 

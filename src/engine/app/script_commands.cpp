@@ -67,7 +67,7 @@ void RunScriptCommands() {
 void WriteShot(const std::string& file) {
   if (!Graphics::Drawing()) throw std::runtime_error("no shot without pictures: take --offscreen");
   Stage::DrawFrame();
-  // Doesn't use Files: a simulated full disk or kill must not stop it.
+  // Doesn't use Files, which can't write while a full disk or a killed game is simulated.
   if (!(std::ofstream(file, std::ios::binary) << Graphics::ReadScreen().ToPng() << std::flush))
     throw std::runtime_error("can't write " + file);
 }

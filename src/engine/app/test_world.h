@@ -34,7 +34,7 @@ class TestWorld {
   SceneObject& Place(const std::string& tree);
   /// One whole frame.
   void Step(double seconds = 1 / 60.);
-  /// Runs as many frames as `seconds` take.
+  /// Runs frames until `seconds` have passed.
   void Play(double seconds, double frame = 1 / 60.);
 
  private:

@@ -18,7 +18,7 @@ namespace {
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
-constexpr double shortestSleep = 10;       // s of device sleep that count as a pause
+constexpr double shortestSleep = 10;       // seconds; a longer sleep of the device counts as a pause
 constexpr std::uint32_t wakingClick = 50;  // ms; ignores a click this soon after the window gains focus
 /// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
 /// SDL hint or environment variable.
@@ -72,7 +72,7 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
     : secondsAsleep(SecondsAsleep()) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!leftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
-  // Without a display SDL falls back on a driver that shows nothing.
+  // If there is no display, SDL uses a driver that shows nothing.
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if ((driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);

@@ -14,7 +14,7 @@ namespace Engine {
 
 class Window {
  public:
-  /// Makes later windows invisible: they only serve screenshots, and need no display.
+  /// Makes later windows invisible. They need no display, and are only used for screenshots.
   static void Hide();
   /// With a size of 0, the window is made to fit the desktop. The icon should be square, and large enough for
   /// the desktop's taskbar or dock. Throws when there is no display.
@@ -40,9 +40,9 @@ class Window {
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;          // at the last TakeEvents
+  double secondsAsleep;          // the value of SecondsAsleep() at the last call of TakeEvents
   bool missedRelease = false;    // of the mouse button
-  std::uint32_t wakesUntil = 0;  // ms; a press until then only brings the window to the front
+  std::uint32_t wakesUntil = 0;  // ms; a press before this time only brings the window to the front
   std::optional<Graphics> graphics;
   std::optional<ObjectViewer> viewer;
 };

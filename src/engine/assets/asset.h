@@ -71,8 +71,8 @@ Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& 
 void LogWrongAsset(const Resource& came, std::string_view wanted);
 }  // namespace Detail
 
-/// A counted reference to an asset. In content, give such a field the path of an asset, or write the asset
-/// itself below the field (+Class …).
+/// A counted reference to an asset. In content, give a field of this type the path of an asset, or write the
+/// asset itself below the field (+Class …).
 template <class T>
 class Asset {
  public:

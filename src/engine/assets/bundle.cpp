@@ -81,7 +81,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
     if (means(bundle)) return bundle.get();
   std::erase_if(All().closed, [](auto& bundle) { return bundle.expired(); });
   for (auto& bundle : All().closed)
-    // Locks the bundle, as the audio thread may release it at any time.
+    // Keeps the bundle alive while checking it, as the audio thread may release it at any time.
     if (const auto kept = bundle.lock(); means(kept)) return &Add(kept);
   return nullptr;
 }

@@ -16,7 +16,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   /// Opens a bundle in a later frame, unless it is open already. `address` is the path of a file, with or
   /// without "file://". `hash` is from the packer's list.
   static BundleOpening Open(std::string_view address, std::string_view hash);
-  /// No more assets are loaded from this bundle. Assets in use stay.
+  /// Removes this bundle from Assets::Bundles(). Its assets stay loaded while something uses them.
   void Close();
 
   const std::string& Name() const { return name; }

@@ -171,7 +171,7 @@ std::vector<std::byte> BundleWriter::Pack() {
 
 bool BundleWriter::Write(const std::string& file) {
   const std::vector<std::byte> packed = Pack();
-  static std::atomic<int> writers = 0;  // two threads or processes may write the same file at once
+  static std::atomic<int> writers = 0;  // for a unique name, as several threads may write the same file
   const std::string unfinished = file + ".part" + std::to_string(getpid()) + '-' + std::to_string(writers++);
   std::FILE* out = std::fopen(unfinished.c_str(), "wb");
   if (!out) return false;

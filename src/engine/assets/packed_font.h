@@ -8,7 +8,7 @@ namespace Engine {
 
 /// All lengths are fractions of the font's size.
 struct PackedGlyph {
-  std::uint32_t code;                 // the character; 0 is the box for missing ones
+  std::uint32_t code;                 // the character; 0 is the box that replaces missing characters
   std::uint32_t page;                 // index among the font's pages
   std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
   Box drawn;                          // where to draw the texels; the pen is at 0,0 on the base line, y up

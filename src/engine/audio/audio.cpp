@@ -219,8 +219,7 @@ class Player {
     if (list && list->playlist[piece] == unpackingPath)
       PlayPiece(samples);  // otherwise the music has changed meanwhile
   }
-  /// Plays a piece and drops all others, as each takes 17 MB unpacked. The mixer keeps a piece until it has
-  /// faded out.
+  /// Plays a piece and drops all others, as each takes 17 MB unpacked.
   void PlayPiece(Samples samples) {
     std::erase_if(pieces, [this](const auto& kept) { return kept.first != list->playlist[piece]; });
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});

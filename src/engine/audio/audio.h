@@ -30,8 +30,8 @@ class Audio {
   static void Reload();
   /// Returns false when there is no device. The game then goes on in silence.
   static bool OpenDevice();
-  /// Called once a frame. Starts the next piece of a playlist, restores the volume of ducked music, and
-  /// reopens a device that has come back.
+  /// Called once a frame. Starts the next piece of a playlist, restores the volume of music that a sound
+  /// has lowered, and reopens a lost audio device.
   static void Step();
 
   /// The first thousand events that were fired; kept for tests.

@@ -61,8 +61,8 @@ void AudioDevice::OpenAgain() {
   if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();
 }
 
-/// Mixes without a device. Otherwise, sounds fired meanwhile would all play at once later, and finished music
-/// would stay in memory.
+/// Mixes the sounds and discards the result. Otherwise, all sounds fired meanwhile would play at once when a
+/// device opens, and finished music would stay in memory.
 void AudioDevice::PassUnheard() {
   unheard.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
   mixer.Fill(unheard);

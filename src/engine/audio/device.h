@@ -12,7 +12,7 @@ class Mixer;
 /// Plays the mixer's output from a thread of its own, until it is destroyed.
 class AudioDevice {
  public:
-  /// If there is no audio device, Open() returns false.
+  /// If the system has no audio device, Open() returns false.
   explicit AudioDevice(Mixer& mixer);
   ~AudioDevice();
   AudioDevice(const AudioDevice&) = delete;

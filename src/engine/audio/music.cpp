@@ -13,7 +13,7 @@ namespace {
 constexpr float quality = 0.4f;
 constexpr std::size_t framesAtOnce = 1024;
 
-/// Reads the packed bytes as a file.
+/// Lets the Vorbis library read packed bytes like a file.
 struct Source {
   std::span<const std::byte> bytes;
   std::size_t at = 0;

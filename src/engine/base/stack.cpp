@@ -92,7 +92,7 @@ class DebugInformation {
                   number(DW_AT_call_line));
   }
 
-  // System libraries may have separate files with debug information. Skips them: function names are enough.
+  // Ignores the separate debug files of system libraries, as function names are enough.
   static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
                     char**) {
     return -1;

@@ -23,7 +23,8 @@ constinit Slot* slots = first;
 
 namespace {
 constinit std::uint32_t used = 1, room = 64;
-// The first free slot. Its pointer `object` holds the number of the next free slot, and so on.
+// The index of the first free slot, or 0. In a free slot, `object` isn't a pointer, but the index of the next
+// free slot.
 constinit std::uint32_t freed = 0;
 }  // namespace
 

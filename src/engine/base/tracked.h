@@ -1,4 +1,4 @@
-// Tracked objects, and Ref: a weak reference to one.
+// Tracked objects, and weak references to them (Ref).
 #pragma once
 #include <concepts>
 #include <cstddef>
@@ -82,7 +82,7 @@ class Ref {
   /// The object as a Tracked, or null if it was destroyed.
   Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
 
-  /// Call this on a Ref to `original`. Returns a Ref to its copy.
+  /// Returns a Ref to `copy`. This Ref must refer to `original`.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
     Ref turned;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);

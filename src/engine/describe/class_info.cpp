@@ -50,7 +50,7 @@ std::vector<const ClassInfo*> AllClasses() {
 
 void Detail::AddClass(ClassInfo& info) {
   auto& named = Classes()[info.name];
-  if (named && named->Is(info)) return;  // a class derived from this one already has the name
+  if (named && named->Is(info)) return;  // the name stays with the derived class
   if (named && !info.Is(*named))
     throw std::logic_error("two classes with one name: " + std::string(named->fullName) + ", " +
                            std::string(info.fullName));

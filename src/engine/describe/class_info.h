@@ -11,7 +11,7 @@ struct Field {
   std::string_view name;
   const ValueType* type;
   void* (*at)(void* object);
-  std::string_view key;                              // in content and JSON; by default the name
+  std::string_view key;                              // the name in content and JSON; by default `name`
   void (*write)(const void* from, Json&) = nullptr;  // replaces type->write
   // Replaces type->read if the object reads the text itself.
   void (*read)(void* object, std::string_view text, const ReadContext&) = nullptr;
@@ -29,7 +29,7 @@ struct Operation {
   void (*call)(void* object, const void* argument);
 };
 
-/// A reference that defaults to a component of the same object.
+/// A reference that by default refers to a component of its own object.
 struct OwnReference {
   std::string_view name;
   /// Points a null reference at `candidate` if the type fits. Returns whether the reference is set.
@@ -39,11 +39,12 @@ struct OwnReference {
 struct ClassInfo {
   std::string_view name, fullName;  // content uses the short name
   const ClassInfo* base = nullptr;
-  const ClassInfo* needs = nullptr;  // a class that is added to the object first, if it is missing
+  const ClassInfo* needs = nullptr;  // a component that is added before this one, if the object has none
   Tracked* (*make)() = nullptr;      // null for records and abstract classes
   /// The callbacks that the class overrides: others are never called.
   bool updates = false, lateUpdates = false, physicsSteps = false;
-  int order = 0;  // of updates, lowest first; below 0: before the physics steps
+  /// Behaviours with a lower order update first. If it is below 0, they update before the physics steps.
+  int order = 0;
   /// Called when content, an animation clip or the object viewer has set fields.
   void (*changed)(void* object) = nullptr;
   std::vector<Field> fields;

@@ -33,7 +33,7 @@ class Description {
                     static_cast<B*>(reinterpret_cast<T*>(64)) == reinterpret_cast<B*>(64));
     return *this;
   }
-  /// Adding a T to an object first adds an N, if it has none.
+  /// Adding a T to an object first adds an N, if the object has none.
   template <class N>
   Description& Needs() {
     info.needs = &ClassOf<N>();
@@ -79,7 +79,7 @@ class Description {
      ...);
     return *this;
   }
-  /// Content and JSON write the whole record as the bare value of this field.
+  /// In content and JSON, the value of this field stands for the whole record.
   template <auto M>
   Description& Value() {
     info.value = AddField<M>(Detail::NameOf<M>());
@@ -98,7 +98,7 @@ class Description {
     (AddOperation<M>(), ...);
     return *this;
   }
-  /// Lower orders update first. Those below 0 update before the physics steps.
+  /// Behaviours with a lower order update first. If it is below 0, they update before the physics steps.
   Description& Order(int order) {
     info.order = order;
     return *this;
@@ -157,7 +157,7 @@ ClassInfo& ClassOf() {
     if constexpr (std::derived_from<T, Tracked>) {
       if constexpr (std::is_default_constructible_v<T>) info.make = []() -> Tracked* { return new T; };
       if constexpr (requires { typename T::IsBehaviour; }) {
-        // &T::Update has another type if T overrides it, and doesn't compile if the override is private.
+        // If T overrides Update, &T::Update has another type, or doesn't compile if the override is private.
         using None = void (T::IsBehaviour::*)();
         info.updates = true, info.lateUpdates = true, info.physicsSteps = true;
         if constexpr (requires { &T::Update; }) info.updates = !std::is_same_v<decltype(&T::Update), None>;

@@ -12,7 +12,7 @@ struct CallText {
   static CallText Split(std::string_view text, const ReadContext& c);
 };
 
-/// An operation of an object, with the argument that content gave it.
+/// An operation of an object, with its argument from content.
 struct BoundCall {
   Ref<Tracked> target;
   const Operation* operation = nullptr;
@@ -38,7 +38,7 @@ class Event : public Signal<A...> {
     }
     Signal<A...>::operator()(a...);
   }
-  /// Whether neither code nor content listens.
+  /// Whether the event has no listeners and no calls from content.
   bool Empty() const { return bound.empty() && this->Count() == 0; }
   void Read(std::string_view text, const ReadContext& c) {
     bound.clear();

@@ -22,8 +22,8 @@ constexpr std::string_view LastName(std::string_view s) {
 }
 // Returns the name at the end of __PRETTY_FUNCTION__, such as "None" for "… M = QIV::Currency::None]".
 // Returns an empty text for a number without a name, as in "… M = (QIV::Currency)7]". The search starts at
-// the end to be fast, since the compiler runs this for every number of every enumeration. The return type is
-// auto, as g++ would add std::string_view to the end of __PRETTY_FUNCTION__.
+// the end to be fast, since the compiler runs this for every number of every enumeration. The return type
+// must be auto, or g++ would add std::string_view to the end of __PRETTY_FUNCTION__.
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"

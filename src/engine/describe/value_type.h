@@ -27,8 +27,8 @@ class IPaths {
   /// Returns the object at the path if `fits` accepts it, or else the component that `fits` accepts. Throws
   /// ContentError if there is no such component, or more than one.
   virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
-  /// Returns all components of the object at the path that have the operation. Throws ContentError if none
-  /// has.
+  /// Finds the object at the path, and returns all its components that have the operation. Throws
+  /// ContentError if there are none.
   virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
                                                                     std::string_view operation,
                                                                     const ReadContext&) = 0;

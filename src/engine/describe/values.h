@@ -23,7 +23,7 @@ concept Described = requires(Description<T>& d) {
 template <class T>
 concept IsRecord = Described<T> && !std::derived_from<T, Tracked>;
 
-/// A type can read itself from a word: void Read(std::string_view, const ReadContext&).
+/// Types with a member function Read, which reads a value from a word.
 template <class T>
 concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
   t.Read(text, c);
@@ -136,7 +136,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     using Target = std::remove_reference_t<decltype(*to)>;
     if (!c.paths) c.Fail("no object to start from");
     if (text.empty()) return void(to = nullptr);
-    std::string_view wanted = "matching component";  // what errors call an interface
+    std::string_view wanted = "matching component";  // for error messages, if Target is an interface
     if constexpr (Described<Target>) wanted = TypeName<Target>();
     to = dynamic_cast<Target*>(c.paths->Resolve(
         text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }, c));
@@ -202,7 +202,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
       const ReadContext at{c.tree, line.number, c.paths};
       typename T::value_type item{};
       if constexpr (ReadsLinesItself<typename T::value_type>)
-        if (line.head.starts_with('+')) {  // "+Class …" in place of "- …"
+        if (line.head.starts_with('+')) {  // an item may be "+Class …" instead of "- …"
           item.ReadLines({line}, at);
           to.push_back(std::move(item));
           continue;

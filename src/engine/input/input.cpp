@@ -29,7 +29,7 @@ struct Switches {
 
 struct Inputs {
   std::vector<InputEvent> waiting;
-  // The keys, buttons and fingers that changed in this frame, each as its Device and number.
+  // The Device and number of each key, button and finger that has changed in this frame.
   std::vector<std::pair<int, int>> changed;
   std::vector<Touch> touches;
   Switches<keys> keyboard;

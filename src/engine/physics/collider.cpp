@@ -78,7 +78,7 @@ void Collider::EndOverlap(Collider& other) {
 void Collider::Tell(Call call, Collider& other) {
   const bool held = call == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
-  // If a listener ends or restores the overlap, the remaining listeners aren't called.
+  // Skips the remaining listeners if one of them has changed whether the colliders overlap.
   for (std::size_t i = 0; i < behaviours.size() && Alive() && other.Alive() && Holds(other) == held; ++i) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;

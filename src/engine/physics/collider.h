@@ -9,7 +9,7 @@ class Body;
 class Collider;
 
 /// Tells behaviours, even disabled ones, about collisions of their object's colliders. The functions are
-/// called when a physics step has moved all bodies. They may change anything.
+/// called after a physics step has moved all bodies, so they may move or destroy any object.
 class ITouchListener {
  public:
   virtual ~ITouchListener() = default;
@@ -22,7 +22,7 @@ class ITouchListener {
   virtual void Contact(Collider&) {}
 };
 
-/// A circle or, with a size, a box. It belongs to the nearest body: on its own object, or else on an
+/// A box or, if `size` is 0, a circle. It belongs to the nearest body: on its own object, or else on an
 /// ancestor. The layer of its own object decides what it collides with.
 class Collider : public Behaviour {
  public:

@@ -34,8 +34,8 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // The next step checks again all colliders that bodies have moved in this step. If a collider has flown
-  // right through a trigger, TriggerLeft is called then.
+  // The next step checks the colliders again that bodies have moved in this step. It calls TriggerLeft if a
+  // collider has flown right through a trigger.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
@@ -65,7 +65,7 @@ void Mover::Move(Body& body, float seconds) {
   }
 }
 
-// A bounce ends the body's movement in this step. The next step starts from there, in the new direction.
+// After a bounce, the body moves no further in this step. The next step continues in the new direction.
 Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
   Space& space = Space::Current();
   Vec2 normal(0);
@@ -174,7 +174,7 @@ void Mover::Sort(std::size_t from) {
 
 void Mover::Tell(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
-  // Skips the event if an earlier listener has disabled either collider, or stopped or moved the first.
+  // Skips the event if an earlier listener has disabled one of the colliders, or stopped or moved `first`.
   if (first.place < 0 || first.since != event.firstSince || second.place < 0 ||
       second.since != event.secondSince)
     return;

@@ -26,7 +26,7 @@ Impact Held(Vec2 out, Vec2 direction, Holding holding) {
   return {0, length > 0 ? out / length : -direction};
 }
 
-/// All arguments are in the axes of the box, with its centre at 0.
+/// All arguments are in the box's own coordinates, with its centre at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 half, Holding holding) {
   const Vec2 out = from - glm::clamp(from, -half, half);
   if (Square(out) < radius * radius || out == Vec2(0)) return Held(out, direction, holding);

@@ -14,8 +14,8 @@ class Blur : public Behaviour {
   void Soften(RenderTarget* target) const;
 
  private:
-  /// Each step doubles the radius: 1 softens edges, 3 suits the view behind a popup, 5 leaves only light and
-  /// dark.
+  /// Adding 1 doubles the blur's radius: 1 softens edges, 3 suits the view behind a popup, 5 leaves only
+  /// light and dark.
   int strength = 3;
 };
 

@@ -34,7 +34,7 @@ bool DebugLines::Shown() { return State::Part<Lines>().shown; }
 
 void DebugLines::Draw(DrawList& list) {
   auto& lines = State::Part<Lines>().all;
-  // This frame's lines are kept, as a screenshot draws the frame a second time.
+  // Removes old lines. Lines of this frame stay, as a screenshot draws the frame a second time.
   std::erase_if(lines, [](const Line& line) { return line.seen && line.until < Frame::Time(); });
   if (lines.empty()) return;
   const View& view = list.View();

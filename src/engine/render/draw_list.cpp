@@ -156,7 +156,8 @@ float DrawList::NearestSolid(std::size_t since) const {
       for (int corner = 0; corner < 8; ++corner)
         nearest =
             std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->BoundsCorner(corner), 1))));
-    // A model's bounding box may surround the camera, so some of its visible vertices are measured instead.
+    // A model's bounding box may surround the camera. So for models, this uses the distance of some visible
+    // vertices.
     constexpr std::size_t stride = 64;
     const auto corners = call.mesh->Packed().vertices;
     for (std::size_t k = 0; k < corners.size(); k += stride) {

@@ -47,7 +47,7 @@ enum class Hole : std::uint8_t { None, Cut, Spare };
 struct DrawItem {
   const Material* material = nullptr;  // null: the engine's "sprite" shader
   const Texture* page = nullptr;       // what the shader reads as _MainTex; null: white
-  const Properties* own = nullptr;     // override the material's values; the item gets its own draw call
+  const Properties* own = nullptr;     // used in place of the material's values; needs a draw call of its own
   Sorting sorting{};
   const Cropping* crop = nullptr;
   Hole hole = Hole::None;
@@ -81,7 +81,7 @@ class DrawList {
   Engine::Lighting& Lighting() { return lighting; }
   const Engine::Lighting& Lighting() const { return lighting; }
 
-  /// Returns the number of a new hole to be cut into panels, from 1 to 255. Begin resets the count.
+  /// Returns a number from 1 to 255 for DrawItem::holeNumber. After Begin, the numbers start at 1 again.
   std::uint8_t NewHole();
 
   std::size_t Count() const { return items.size(); }

@@ -26,8 +26,8 @@ struct SoftSpot {
   bool shadow;
 };
 
-// The shader in model_text.h increases the depth of lit models near the camera. Their shadows are moved back
-// in the same way, or they would cover the models.
+// Near the camera, the shader in model_text.h draws lit models as if they were farther away. Their shadows
+// are moved back, too, so that they don't cover the models.
 constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
 // PushedBack bends shadows near the camera, so each is a grid with this many quads in each direction.
 constexpr int cellsOfNearShadow = 8;

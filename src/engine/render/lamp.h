@@ -1,4 +1,4 @@
-// Light and shadow for models. Both are drawn as soft spots, which share a draw call.
+// Lamps and shadows for models. Glows and shadows are drawn as blurred circles, which share a draw call.
 #pragma once
 #include "engine/render/drawable.h"
 

@@ -37,7 +37,7 @@ class Material : public Resource {
   const Shader& GetShader() const { return *shader; }
   bool Has(int id) const { return Property(id) != nullptr; }
 
-  /// Properties that the shader lacks read as 0, and setting them does nothing.
+  /// If the shader has no such property, these return 0, and Set does nothing.
   float Number(int id) const { return Vector(id).x; }
   int Whole(int id) const { return static_cast<int>(Vector(id).x); }
   Colour GetColour(int id) const;

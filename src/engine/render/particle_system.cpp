@@ -16,8 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one number of Random::Visuals. So each particle uses up one
-/// number, with and without graphics.
+/// Generates all random values of a particle from one number of Random::Visuals. Without graphics, each
+/// particle also takes one number, so that later random values stay the same.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles for a part of a step. `seconds` is the length of this part, `rest` the time from its
-/// start to the end of the step, and `whole` the length of the step.
+/// Emits the particles for a part of a step. `seconds` is the length of this part, and `whole` the length of
+/// the step. `rest` is the time from the start of the part to the end of the step.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

@@ -33,15 +33,15 @@ struct ParticleLook {
   Span life = 1, speed = 1, size = 0.2f;  // size: length of the longer side
   Span turn, spin;                        // degrees, and degrees a second
   std::vector<Colour> colours;            // a random one for each particle; empty: white
-  std::vector<Colour> fades;              // factors, blended from first to last over a particle's life
+  std::vector<Colour> fades;              // factors for the colour, from first to last over a particle's life
   Curve sizeOverLife, alphaOverLife;      // factors; empty: 1
   float gravity = 0;                      // 1: as on earth, if a unit is a metre
-  float drag = 0;                         // speed falls by the factor exp(-drag) each second
+  float drag = 0;                         // speed is multiplied by exp(-drag) each second
   bool alongWay = false;                  // the picture's top points in the direction of flight
 
   Shape shape = Shape::Fan;
-  float radius = 0;   // particles start within it
-  bool rim = false;   // or only on its edge
+  float radius = 0;   // particles start within this distance of the centre
+  bool rim = false;   // particles start only at the distance `radius`
   float angle = 25;   // greatest angle from straight up, in degrees
   Vec3 box{1, 1, 0};  // width, height and depth
 

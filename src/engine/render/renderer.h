@@ -31,7 +31,7 @@ class Renderer : public Drawable, public IMaterialValues {
   const Asset<Material>& GetMaterial(int slot = 0) const;
   void SetMaterial(Asset<Material> material, int slot = 0);
 
-  /// The property block: values that override the material's for this renderer.
+  /// Values that replace those of the material, for this renderer only.
   Properties& Own() { return own; }
   int MaterialValue(std::string_view name) const override;
   Vec4 GetMaterialValue(int id) const override;

@@ -63,7 +63,7 @@ struct OwnShaders {
 }  // namespace
 
 int Shader::Id(std::string_view name) {
-  // Ids must stay the same until the program ends, as constants store them.
+  // Ids must stay the same until the program ends, as other code keeps them in static constants.
   static std::map<std::string, int, std::less<>> ids;
   const auto known = ids.find(name);
   return known != ids.end() ? known->second : ids.emplace(name, static_cast<int>(ids.size())).first->second;

@@ -10,8 +10,8 @@
 // in the world), `uv`, `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's
 // colour alone), `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and
 // direction), and Multiplied(vec4). In all colours, red, green and blue are already multiplied by the
-// opacity. To add a colour to the background instead of covering it, set its opacity to 0 after that. For the
-// position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
+// opacity. To add a colour to the background instead of covering it, return the colour with an opacity of 0.
+// For the position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
 // SmoothEdges, which draws parts of the picture into other textures.
 //
 // A shader for packed models begins with the line "stage model", or "stage outline" for their outlines. It
@@ -35,7 +35,7 @@ class Shader : public Resource {
     int id;
     enum Kind { Number, Whole, Vector, Picture } kind;
     int parts;   // how many numbers
-    Vec4 value;  // unless the material says otherwise
+    Vec4 value;  // the default, for materials that don't set it
   };
   enum class Stage { Flat, Model, Outline };
   /// Throws ContentError with file and line when a uniform can't be read.

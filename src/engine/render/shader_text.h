@@ -48,8 +48,8 @@ out vec4 shaded;
 vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 )";
 
-// Part() reads a colour from one of the pictures in a texture. Beyond its edges, this picture is repeated.
-// Empty edges that were trimmed off are transparent.
+// Part() reads a colour from one of the pictures in a texture. If `uv` is outside 0 to 1, the picture is
+// repeated. Empty edges of the picture, which the packer has trimmed off, are transparent.
 inline constexpr std::string_view picture = R"(
 vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
   vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;

@@ -4,9 +4,9 @@
 
 namespace Engine {
 
-/// Fills the picture behind all solid meshes with its material. The shader gets the properties _Top, _Middle,
-/// _Horizon and _Seed. In the shader, `at - eye` is the direction of a pixel. Only cameras with perspective
-/// show the sky.
+/// Covers the background with its material, behind all solid meshes. The shader gets the properties _Top,
+/// _Middle, _Horizon and _Seed. In the shader, `at - eye` is the direction of a pixel. Only cameras with
+/// perspective show the sky.
 class Sky : public Renderer {
  public:
   static void Describe(Description<Sky>& d) {

@@ -1,4 +1,4 @@
-// Smooth edges for the few models that stand among sprites, such as the pet of a level.
+// Smooths the edges of the few models that stand among sprites, such as the pet of a level.
 #pragma once
 #include "engine/render/draw_list.h"
 #include "engine/render/render_target.h"

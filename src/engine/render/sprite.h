@@ -8,8 +8,8 @@ namespace Engine {
 /// A picture as a shader sees it: a whole texture, or a part of one that contains several pictures.
 struct TexturePart {
   Asset<Texture> texture;
-  Box part{0, 0, 1, 1};   // the whole picture, in fractions of the texture
-  Box drawn{0, 0, 1, 1};  // the same without its empty edges, which were trimmed off
+  Box part{0, 0, 1, 1};   // the picture's rectangle, in fractions of the texture
+  Box drawn{0, 0, 1, 1};  // the same without the picture's empty edges, which were trimmed off
 };
 
 /// Lengths are in pixels of a screen 1080 wide, positions from the lower left.

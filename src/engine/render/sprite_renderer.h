@@ -1,4 +1,4 @@
-// A picture in the world.
+// Draws a sprite at the position of its object.
 #pragma once
 #include "engine/render/renderer.h"
 

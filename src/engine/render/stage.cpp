@@ -26,8 +26,8 @@ void Stage::Add(Drawable& drawable) {
 }
 
 void Stage::Remove(Drawable& drawable) {
-  // When the engine's State ends, the stage may be destroyed before the drawables. Then this is a new, empty
-  // stage.
+  // When the engine's State ends, the stage may be destroyed before the drawables. They are then removed from
+  // a new, empty stage.
   if (drawable.number >= drawables.size() || drawables[drawable.number] != &drawable) return;
   drawables[drawable.number] = drawables.back();
   drawables[drawable.number]->number = drawable.number;

@@ -11,7 +11,7 @@ float View::PixelAt(Vec3 point) const {
 }
 
 View View::Pixels(int width, int height) {
-  constexpr float depth = 10000;  // enough for objects that are turned out of the screen's plane
+  constexpr float depth = 10000;  // enough for objects that are rotated around the x or y axis
   View view;
   view.matrix = glm::orthoLH_NO(0.f, float(width), 0.f, float(height), -depth, depth);
   view.eye = {0, 0, -depth};

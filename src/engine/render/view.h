@@ -1,4 +1,4 @@
-// The viewpoint, direction and projection of a picture.
+// The position, direction and projection of a camera.
 #pragma once
 #include "engine/base/math.h"
 

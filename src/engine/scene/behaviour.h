@@ -58,13 +58,13 @@ class Behaviour : public Tracked {
   std::string Where() const override;
 
  protected:
-  /// Called when the behaviour is added to an object, even outside a scene. Only for the engine's behaviours.
+  /// Called when the behaviour is added to an object, even outside a scene. Only the engine overrides this.
   virtual void Attached() {}
 
  private:
   friend class SceneObject;
   friend class World;
-  void Refresh();  // calls Enabled or Disabled if ActiveAndEnabled() has to change
+  void Refresh();  // updates ActiveAndEnabled(), and calls Enabled or Disabled if it has changed
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;

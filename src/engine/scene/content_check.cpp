@@ -47,7 +47,7 @@ void Look(SceneObject& root, const Tree& tree, const ContentCheck::Tell& tell) {
 }
 
 void Look(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& tell) {
-  bool isTaken = false;  // whether a check knows the file's format; the others run anyway
+  bool isTaken = false;  // whether at least one check knows the file's format
   for (auto takes : Files()) isTaken |= takes(entry, tell);
   if (isTaken || entry.Extension() != "tree") return;
   const Tree tree(std::string(entry.source), std::string(entry.Text()));

@@ -14,7 +14,7 @@ class Frame {
   static float UnscaledDelta();
   static void SetTimeScale(float scale);
 
-  /// Called once a frame, with its unscaled length.
+  /// Called once a frame, with the frame's unscaled length.
   static void Advance(double seconds);
   /// While a Fixed object exists, Delta() returns the length of a physics step.
   class Fixed {

@@ -25,7 +25,7 @@ void SceneObject::PlaceChanged() { transform.SetLocalAngles(transform.angles); }
 
 SceneObject::~SceneObject() {
   Retire();
-  // Children and behaviours may use each other while they are destroyed, so all references become null first.
+  // Destructors may use Refs to these behaviours, so all these Refs become null first.
   for (auto& b : behaviours) b->Retire();
 }
 

@@ -88,7 +88,8 @@ void Job::Step(const Assets::Slice* slice) {
         progress = ready;
         return;
       }
-      // Creating the objects counts 30 %. Filling them in takes longer, as it loads pictures and templates.
+      // Creating the objects is 30 % of the progress. Reading their fields takes longer, as it loads pictures
+      // and templates.
       const float objects = lines.empty() ? 1 : float(made) / float(lines.size());
       const float parts = builder->Parts() ? float(builder->Filled()) / float(builder->Parts()) : 1;
       progress = ready * (0.3f * objects + (made < lines.size() ? 0 : 0.7f * parts));

@@ -13,12 +13,12 @@ Enum<SceneMode::Replace, SceneMode::Add> Names(SceneMode);
 /// The handle of a scene that is being loaded.
 class SceneLoad {
  public:
-  /// Stops at 0.9 until Release is called; 1 when the scene is live.
+  /// Stops at 0.9 until Release is called; 1 when the scene has been added to the world.
   float Progress() const;
-  /// Lets the scene go live as soon as it is ready, at the start of a frame. May be called at any time.
+  /// Adds the scene to the world as soon as it is loaded, at the start of a frame. May be called at any time.
   void Release();
   bool Done() const;
-  /// The content is missing or wrong, or the scene was unloaded before it went live. The log says more.
+  /// The content is missing or wrong, or the scene was unloaded before it was added. The log says more.
   bool Failed() const;
 
   struct Job;
@@ -37,7 +37,7 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
 /// call.
 void UnloadScene(std::string_view name);
 
-/// Called once a frame: opens bundles, loads scenes, and lets those that are ready go live.
+/// Called once a frame: opens bundles, loads scenes, and adds loaded scenes to the world.
 void StepScenes();
 
 }  // namespace Engine

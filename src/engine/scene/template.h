@@ -1,4 +1,4 @@
-// Templates: object trees that are in no scene, and copies of them.
+// Templates: object trees outside all scenes. Copies of them can be added to a scene.
 #pragma once
 #include <optional>
 

@@ -6,7 +6,7 @@ namespace Engine {
 
 class SceneObject;
 
-/// A layout calculates the position of an object. Settle() updates the position whenever somebody reads it.
+/// A layout calculates the position of an object. Transform calls Settle() before it returns the position.
 class ILayout {
  public:
   virtual ~ILayout() = default;
@@ -22,7 +22,7 @@ class ILayout {
   static inline constinit std::uint32_t changes = 1;
 };
 
-/// Values are always up to date when read. An object moves with its parent, even after SetPosition.
+/// Values are always up to date when read. An object always moves with its parent.
 class Transform {
  public:
   explicit Transform(SceneObject& object) : object(object) {}
@@ -76,7 +76,8 @@ class Transform {
     moved = false;
     MarkMoved();
   }
-  /// A number that changes if the object or one of its ancestors moves after a call of ToWorld().
+  /// A number that changes when the object or one of its ancestors moves. Call ToWorld() first, or the number
+  /// may miss the next move of an ancestor.
   std::uint32_t Version() const { return version; }
 
  private:

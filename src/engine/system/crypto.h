@@ -45,8 +45,8 @@ std::optional<std::string> FromBase64(std::string_view text);
 
 /// From the system's secure source.
 std::string RandomBytes(std::size_t count);
-/// For Simulation: makes RandomBytes return the same bytes for the same seed. They are no longer secret.
-/// Without a seed, it uses the system's source again.
+/// For Simulation: makes RandomBytes return the same bytes for the same seed, so these aren't secret. With
+/// std::nullopt, RandomBytes uses the system's source again.
 void SeedRandomBytes(std::optional<std::string> seed);
 
 }  // namespace Engine::Crypto

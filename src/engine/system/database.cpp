@@ -88,7 +88,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
   sqlite3_busy_timeout(connection->handle, busyMilliseconds);
   // A simulation doesn't wait for the disk, as it needs no protection from power cuts.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
-  RunScript("PRAGMA cache_size = -256");  // KiB; little, as the system caches the file, too
+  RunScript("PRAGMA cache_size = -256");  // 256 KiB are enough, as the system caches the file, too
   // Retries: while another program creates the same file, this command fails without waiting.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=

@@ -1,4 +1,4 @@
-// The player's device, and what its system does for the game.
+// Facts about the player's device, and functions of its system, such as notifications.
 #pragma once
 #include <string>
 
@@ -28,10 +28,9 @@ class Device {
   /// Opens a web address in the system's program for it. Returns false if that fails, or if the address is
   /// not one of http, https or market.
   static bool Open(const std::string& address);
-  /// The desktop's folder for the player's pictures. Empty if there is none. Also empty in a simulation, so
-  /// that it saves no pictures there.
+  /// The desktop's folder for the player's pictures. Empty if there is none, and in a simulation.
   static std::string PicturesFolder();
-  /// In the file manager.
+  /// Opens the folder in the file manager.
   static void OpenFolder(const std::string& path);
   /// The last address or folder that was opened.
   static const std::string& LastOpened();

@@ -66,7 +66,8 @@ class File {
     struct stat facts {};
     if (::fstat(number, &facts) != 0) return false;
     std::size_t length = 0;
-    bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);  // the extra byte avoids a resize
+    // One byte more than the file, as the loop below enlarges a full buffer.
+    bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);
     for (;;) {
       const ssize_t got = ::read(number, bytes.data() + length, bytes.size() - length);
       if (got < 0 && errno == EINTR) continue;
@@ -94,15 +95,14 @@ struct Folders {
     writer.Finish();
     failedToSave = false;
   }
-  /// Waits until all changes are made, so that the files themselves can be read and changed.
+  /// Waits until the writer has made all changes. After that, the caller can change files itself.
   void Finish() {
     writer.Finish();
     unfinished.clear();
     DeleteFailed();
   }
-  /// If the folder is locked for a moment, a failed change can't be deleted at once. It must be gone before
-  /// the next change is made, or the next start would put it over newer ones. The writer must be idle, or
-  /// call this itself.
+  /// Tries again to delete the files of failed changes. Otherwise, the next start of the game would make
+  /// these changes, and overwrite newer ones. May only be called by the writer, or while the writer is idle.
   void DeleteFailed() {
     std::erase_if(failed,
                   [](const std::string& fresh) { return ::unlink(fresh.c_str()) == 0 || errno == ENOENT; });
@@ -110,8 +110,8 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes unfinished;               // what the writer may not have done yet, for Read and Exists
-  std::vector<std::string> failed;  // fresh files, and the list of a transaction. Only the writer adds any
+  Changes unfinished;               // changes the writer may not have made yet; Read and Exists use them
+  std::vector<std::string> failed;  // files of failed changes, to be deleted; only the writer adds to them
   int writes = 0;
   Worker writer;
 };
@@ -133,8 +133,8 @@ Changes* WaitingFor(const std::string& path) {
   return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
 }
 
-/// Returns null if the caller must change the file itself: outside the main thread, and if the file isn't
-/// directly in the data folder.
+/// Returns null if the caller must change the file itself. This is so on worker threads, and for files that
+/// aren't directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
   auto& folders = State::Part<Folders>();
@@ -153,8 +153,9 @@ const std::optional<std::string>* FindWaiting(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// A fresh file is a change that the writer hasn't made yet. Its name consists of "fresh.", a number that
-/// keeps the order, a digest of its content, the Change, and the name of the file to change.
+/// A fresh file stores a change to another file until the writer makes this change. The name of a fresh file
+/// consists of "fresh.", a number that keeps the order, a digest of its content, the Change, and the name of
+/// the other file.
 constexpr const char* freshBeginning = "fresh.";
 constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;
@@ -174,7 +175,8 @@ bool FailToWrite(const std::string& path, const std::string& fresh) {
   return false;
 }
 
-/// Makes the change. This may wait for the disk, and can be repeated if it was interrupted.
+/// Replaces the file at `path` with `fresh`, or deletes both. May wait for the disk. If this is interrupted,
+/// it can be repeated.
 bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
   if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
   if (change == Change::Delete) {
@@ -191,18 +193,19 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
       fs::rename(kept, older, ignored);
     else if (error == std::errc::no_such_file_or_directory)
       fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, ignored);     // still there if copying failed, or if `older` was the same file already
+    fs::remove(kept, ignored);     // still exists if copying failed, or if `older` is the same file
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
-/// For the writer.
+/// Called by the writer for each change.
 void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
   folders.DeleteFailed();
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
-/// If the file has a writer, this only makes a fresh file, which survives a kill. The writer does the rest.
+/// If the writer can change the file, this only creates a fresh file, which is kept even if the game is
+/// killed. The writer makes the change later.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
@@ -220,8 +223,8 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   return true;
 }
 
-/// Makes the changes that were left when the game was killed. If a fresh file is damaged or missing, as after
-/// a power cut, all later ones are deleted.
+/// Carries out changes that were still unfinished when the game was killed. If a fresh file is damaged or
+/// missing, as after a power cut, deletes all later fresh files.
 void FinishSaves(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
@@ -243,8 +246,8 @@ void FinishSaves(Folders& folders) {
                    static_cast<Change>((*name)[changeAt]));
 }
 
-/// Makes the changes of a committed Transaction. Its list has a line for each file: "+" (written) or "-"
-/// (deleted), and the name. This needs no space on the disk, and can be repeated if it was interrupted.
+/// Carries out a committed Transaction. Its list has a line for each file: "+" (written) or "-" (deleted),
+/// and the name. Works even on a full disk. If this is interrupted, it can be repeated.
 bool FinishTransaction(const std::string& folder) {
   const std::string list = folder + transactionName;
   if (!Exists(list)) return true;
@@ -315,7 +318,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
       folders.failed.push_back(data + transactionName);
     }
     FinishSaves(folders);
-    FlushNames(data);  // else a power cut could bring back fresh files with the numbers that we use now
+    // Otherwise, a power cut could bring back old fresh files, which would overwrite newer changes.
+    FlushNames(data);
   });
   folders.writer.Finish();
   return ProfileResult::Opened;
@@ -386,7 +390,9 @@ bool Delete(const std::string& path) {
   if (Folders* const folders = WriterOf(path)) {
     if (!Exists(path)) return false;
     if (Save(path, "", Change::Delete)) return true;
-    folders->Finish();  // a full disk may have no room for a fresh file, not even for an empty one
+    // A full disk may have no room for a fresh file, not even for an empty one. If so, waits for earlier
+    // changes, and then deletes the file directly.
+    folders->Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
@@ -409,7 +415,7 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// Lets the writer make the changes, as its thread has no open Transaction.
+/// Lets the writer change the files: on this thread, Write would only add to the open Transaction.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;

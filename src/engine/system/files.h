@@ -1,8 +1,8 @@
 // Reads and writes whole files.
 //
-// When the main thread writes or deletes a file directly in the data folder, it doesn't wait for the disk.
-// The change survives a crash of the program once the call returns, and a worker brings all changes to the
-// disk in the same order. So a power cut may undo the last changes, but never one in the middle.
+// When the main thread writes or deletes a file in the data folder (not in a subfolder), it doesn't wait for
+// the disk. The change survives a crash of the program once the call returns, and a worker brings all changes
+// to the disk in the same order. So a power cut may undo the last changes, but never one in the middle.
 #pragma once
 #include <future>
 #include <map>
@@ -18,7 +18,7 @@ const std::string& DataFolder();
 /// A folder beside the profiles, where embedded services keep what all profiles share and what must survive
 /// the loss of a profile. If the data folder is temporary, so is this one.
 const std::string& SharedFolder();
-/// Whether no profile is open, so that both folders are deleted when the engine ends.
+/// Whether both folders are deleted when the engine ends, because no profile is open.
 bool IsTemporary();
 
 enum class ProfileResult { Opened, BadName, InUse, NoFolder };
@@ -34,14 +34,16 @@ void SetPackage(const std::string& folder);
 
 std::optional<std::string> Read(const std::string& path);
 /// Atomic: a reader finds either the old file or the new one, even after a crash or a power cut. Returns
-/// false if the write fails, and keeps the old file. HasFailedToSave also reports later failures.
+/// false if the write fails, and keeps the old file. If the disk fails later, HasFailedToSave reports it.
 bool Write(const std::string& path, std::string_view bytes);
 /// The same, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
-/// For the player's own folders. Returns false if the name is taken. HasFailedToSave ignores its failures.
+/// Writes a file into one of the player's own folders, such as Device::PicturesFolder(). Returns false if the
+/// name is taken. HasFailedToSave ignores failures of this function.
 bool WriteNew(const std::string& path, std::string_view bytes);
-/// Whether a Write has failed, even after its return, or the profile's folder couldn't be created.
+/// Whether a change couldn't be saved, or the profile's folder couldn't be created. Includes changes that
+/// failed after Write had returned true.
 bool HasFailedToSave();
 /// Becomes ready when the main thread's changes so far are on the disk. Any thread may wait for it.
 std::shared_future<void> Saved();

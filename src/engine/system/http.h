@@ -65,7 +65,7 @@ class HttpRequest {
   bool Done() const;
   /// 0 to 1; moves as long as anything arrives, and is 1 only at the end.
   float Progress() const;
-  /// Empty until it is done.
+  /// Empty until the request is done.
   const HttpReply& Reply() const;
   /// Cancels the request: no answer will come, and Done() stays false.
   void GiveUp();

@@ -3,8 +3,8 @@
 
 namespace Engine {
 
-/// From now on, also writes every line of the log to this file, and the call stack of each exception. The
-/// file of the last run is kept, with ".before" at the end of its name.
+/// From now on, also writes the log to this file, with the call stack of each exception. The file of the last
+/// run is kept, with ".before" at the end of its name.
 void KeepLog(const std::string& path);
 
 }  // namespace Engine

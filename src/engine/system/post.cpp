@@ -22,7 +22,7 @@ struct Inbox {
 
 struct Mail {
   ~Mail() {
-    Calls dropped;  // may hold objects that only this thread may destroy
+    Calls dropped;  // destroyed on this thread, as calls may hold objects that belong to it
     std::lock_guard lock(inbox->guard);
     inbox->open = false;
     dropped.swap(inbox->arrived);

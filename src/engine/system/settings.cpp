@@ -27,7 +27,8 @@ class Stored {
   }
 
   bool Save() {
-    const bool mayBeLost = !path.empty() && Files::HasFailedToSave();  // even if the last save returned true
+    // A write can still fail after it has returned true. If any write has failed, saves the settings again.
+    const bool mayBeLost = !path.empty() && Files::HasFailedToSave();
     if (!changed && !mayBeLost) return true;
     const Files::PastTransaction past;
     changed = false;
@@ -56,7 +57,7 @@ class Stored {
   }
   std::string Text() const { return values.dump(2, ' ', false, Value::error_handler_t::replace); }
 
-  static constexpr int mostFramesHeldBack = 10;  // a kill loses what is held back
+  static constexpr int mostFramesHeldBack = 10;  // few, as unsaved changes are lost if the game is killed
   std::string path;
   int framesHeldBack = 0;
   std::shared_future<void> saved;

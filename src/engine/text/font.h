@@ -13,7 +13,7 @@ namespace Engine {
 class Font : public Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
-  /// The font of texts that name no other. Null if no bundle has it.
+  /// The font of texts that don't name a font. Null if no bundle has it.
   static Asset<Font> Standard();
   static constexpr const char* standard = "fonts/Quicksand";
 

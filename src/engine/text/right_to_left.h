@@ -1,4 +1,4 @@
-// Prepares right-to-left texts, since all texts are drawn from left to right, letter by letter.
+// Reverses the letters of right-to-left texts, as the engine draws all texts from left to right.
 #pragma once
 #include <string>
 #include <string_view>

@@ -24,8 +24,7 @@ struct TextLetter {
   std::optional<Colour> colour;  // if a tag sets one
 };
 
-/// Reuses its buffers: setting a text anew allocates nothing once they are large enough. Blanks at the end of
-/// a line take no width.
+/// Reuses its buffers, so that Set rarely allocates memory. Blanks at the end of a line take no width.
 class Typesetter {
  public:
   static constexpr float spriteHeight = 1.15f;  // as a fraction of the text's size

@@ -44,7 +44,7 @@ void Line::ArrangeNow() {
 
 int Grid::Columns() const {
   const float step = cell.x + spacing.x;
-  constexpr float closeEnough = 0.01f;  // so that rounding can't cost a grid its last column
+  constexpr float closeEnough = 0.01f;  // so that a rounding error doesn't remove the last column
   return step > 0 ? std::max(1, static_cast<int>((Own().Width() + spacing.x + closeEnough) / step)) : 1;
 }
 

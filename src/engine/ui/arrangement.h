@@ -4,9 +4,9 @@
 
 namespace Engine {
 
-/// Places all active children that have a rectangle, in order, except those that fill the parent. If the
-/// children need more room, this object grows. But a row only grows in height if its own height is 0, and a
-/// column only grows in width if its own width is 0.
+/// Places all active children that have a rectangle, in order, except those that fill the parent. A row gets
+/// wide enough for its children, and a column or grid high enough. If the height of a row is 0, it also gets
+/// as high as its highest child. The same goes for the width of a column.
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);
@@ -45,8 +45,8 @@ class Arrangement : public Behaviour {
   std::uint32_t arranged = 0;
 };
 
-/// The base of Row and Column: puts children in a line, in the middle of the object. A row only changes their
-/// horizontal positions, and a column only the vertical ones.
+/// The base of Row and Column. A row centres its children horizontally, and doesn't change their vertical
+/// positions. A column centres them vertically.
 class Line : public Arrangement {
  public:
   static void Describe(Description<Line>& d);

@@ -52,7 +52,7 @@ Canvas::Standpoint Canvas::CurrentStandpoint() const {
 void Canvas::FollowCamera() {
   if (CurrentStandpoint() == standpoint) return;
   standpoint = CurrentStandpoint();
-  UpdateTransform();  // last, as it may call FollowCamera again
+  UpdateTransform();  // `standpoint` must be set before, as this may call FollowCamera again
 }
 
 void Canvas::UpdateTransform() {

@@ -9,7 +9,7 @@ namespace Engine {
 /// On a canvas, graphics are drawn in the order of the hierarchy, whatever their sorting layer and order.
 class Graphic : public Renderer {
  public:
-  /// Images marked CutOut cut holes into the panels of their canvas that are marked Backdrop.
+  /// On each canvas, images marked CutOut cut holes into the images marked Backdrop.
   enum class Mark { None, CutOut, Backdrop };
 
   static void Describe(Description<Graphic>& d);

@@ -22,7 +22,7 @@ class HitFinder {
   }
 
  private:
-  /// The state of the search at one object.
+  /// What the search for hits knows about an object.
   struct Way {
     bool open = false;     // taps can hit the object
     bool claimed = false;  // a parent handles presses on the object
@@ -106,7 +106,7 @@ struct Found {
   std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
 
-constexpr std::size_t usualHits = 16;  // reserved at once, so that later taps allocate nothing
+constexpr std::size_t usualHits = 16;  // memory is reserved for this many, so that taps rarely allocate any
 
 void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();

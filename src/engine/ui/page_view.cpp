@@ -12,7 +12,7 @@ namespace {
 
 constexpr float turnFrom = 0.12f;  // in pages: when dragged this far, the page turns on release
 constexpr float flick = 0.8f;      // pages a second: a drag this fast turns the page, too
-constexpr float turning = 12;      // the remaining distance falls by the factor exp(-turning) each second
+constexpr float turning = 12;      // the remaining distance is multiplied by exp(-turning) each second
 
 template <class F>
 void ForEachActive(const SceneObject& parent, F&& call) {

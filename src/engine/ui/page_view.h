@@ -11,7 +11,7 @@ class PageView : public PointerTarget {
 
   int Pages() const;
   int Page() const { return page; }
-  /// Called with the new page: by Jump, and when the view starts to turn.
+  /// Called with the new page by Jump, and whenever the view begins to move to another page.
   Event<int> OnPageChanged;
 
   /// Shows the page immediately, without turning.

@@ -6,7 +6,7 @@
 namespace Engine {
 
 /// Belongs on the object of a control. A press shows the `pressed` sprite and lowers the label. After the
-/// release, the button is a little too large for a moment.
+/// release, the button swells for a moment.
 class PressLook : public Behaviour {
  public:
   static void Describe(Description<PressLook>& d);

@@ -27,7 +27,7 @@ struct Spot {
   friend bool operator==(Spot, Spot) = default;
 };
 
-/// The direction in which something grows.
+/// The direction in which a slider's value increases, or in which an image is filled.
 enum class Way { Right, Left, Up, Down };
 Enum<Way::Right, Way::Down> Names(Way);
 constexpr int AxisOf(Way way) { return way >= Way::Up; }
@@ -43,8 +43,8 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The pivot's position, relative to a point between the two anchors. For a pivot of 0 this point is
-  /// LeastAnchor(), and for a pivot of 1 it is GreatestAnchor().
+  /// The position of the pivot, relative to the anchors. A pivot of 0 is measured from LeastAnchor(), a pivot
+  /// of 1 from GreatestAnchor(), and any other pivot from a point between them.
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
@@ -55,7 +55,7 @@ class Rect : public Behaviour, public ILayout {
   Vec2 UpperOffset() const { return LowerOffset() + place.difference; }
   void SetOffsets(Vec2 lower, Vec2 upper);
 
-  /// Setting these leaves AnchoredPosition and SizeDifference as they are.
+  /// SetAnchors and SetPivot don't change AnchoredPosition() and SizeDifference().
   Vec2 LeastAnchor() const { return place.least; }
   Vec2 GreatestAnchor() const { return place.greatest; }
   void SetAnchors(Vec2 least, Vec2 greatest);
@@ -130,8 +130,8 @@ class Rect : public Behaviour, public ILayout {
 
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
-  // The value of ILayout::Changes() when `canvas` (known), `length` (measured) and the position (settled)
-  // were last computed.
+  // The value of ILayout::Changes() when these were last computed: `known` is for `canvas`, `measured` for
+  // `length`, and `settled` for the object's position.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 

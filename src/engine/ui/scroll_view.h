@@ -33,8 +33,8 @@ class ScrollView : public PointerTarget {
   bool HandlesPressesBelow() const override { return false; }
 
  private:
-  /// `from` is the distance from the view's lower or left end to the same end of the content. `hidden` is the
-  /// length of the content that doesn't fit into the view.
+  /// `from` is the position of the content's lower or left end, measured from the same end of the view.
+  /// `hidden` is the length of the content that doesn't fit into the view.
   struct Room {
     float from, hidden;
   };

@@ -137,7 +137,7 @@ void Text::Build(const Box& area) {
   const float bottom = area.bottom + header.descent * style.size + below;
   const float base = align.at.y == 0.5f ? middle : align.at.y > 0.5f ? top : bottom;
 
-  // Draws the edges of all letters first, so that none covers a neighbour.
+  // Draws the edges of all letters first, so that no edge covers another letter.
   if (edge.a > 0) Write(style, area, base, {edgeWidth, edgeDrop, &edge});
   Write(style, area, base, {weight, 0, nullptr});
 }

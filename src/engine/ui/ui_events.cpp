@@ -25,7 +25,7 @@ namespace {
 constexpr float dragFrom = 12;         // units of a canvas; a shorter drag is a tap that slipped
 constexpr float doubleTapTime = 0.3f;  // seconds from the end of the first tap to the second press
 constexpr float doubleTapReach = 60;   // units of a canvas between the two taps
-constexpr int mouse = -1;              // `finger` of the mouse while no button is pressed
+constexpr int mouse = -1;              // the mouse's Pointer::finger while no button is pressed
 
 float PixelsPerUnit() {
   return std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
@@ -43,8 +43,7 @@ struct Press {
 struct LastTap {
   Ref<SceneObject> object;
   Vec2 position{0};
-  /// Seconds since the tap. A long frame counts as 0.1 s at most, as the player can't see a new screen during
-  /// the frame.
+  /// Seconds since the tap. A long frame counts as 0.1 s at most.
   float passed = doubleTapTime;
 };
 
@@ -113,7 +112,7 @@ void Events::Begin(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
   if (IsBlindTap(press)) press.object = nullptr;  // but the press can still become a drag
-  // Also tells the scroll views that contain the object, as a touch stops a list that is still scrolling.
+  // Also calls PointerDown of the scroll views that contain the object, as a touch stops a scrolling list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);

@@ -16,11 +16,11 @@ class UIEvents {
   /// While disabled, there are no pointer events, but HitsAt still works.
   static void SetEnabled(bool on);
   static bool Enabled();
-  /// For a system window: while this object is active, only it and its descendants get pointer events, even
-  /// after SetEnabled(false). The game should then ignore Input, too.
+  /// For a system window: while this object is active, only it and its descendants get pointer events.
+  /// SetEnabled has no effect on them. The game should then ignore Input, too.
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
-  /// Whether the object may get pointer events, given SetEnabled and SetModal.
+  /// Whether SetEnabled and SetModal allow pointer events for the object.
   static bool MayReach(const SceneObject& object);
 
   /// Fills `hits` with all objects that a tap at this pixel can hit, the topmost first: those on canvases,

@@ -81,7 +81,8 @@ class Slider : public ValueControl<float> {
   Ref<Rect> fill, handle;  // they move within their parents
 };
 
-/// The handle shows which part of the content is visible. Dragging the handle scrolls. The value is 0 to 1.
+/// The handle shows which part of the content is visible. Dragging the handle scrolls. The value is the
+/// scroll position, from 0 to 1.
 class Scrollbar : public ValueControl<float> {
  public:
   static void Describe(Description<Scrollbar>& d);
