@@ -20,7 +20,7 @@ struct RackCollision {
 struct ImpactPush {
   float delay;  // seconds
   RackHexField* field;
-  Engine::Vec2 direction;  // its length is the strength
+  Engine::Vec2 direction;  // the longer it is, the further the bubble moves
 };
 
 struct PendingMatch {
@@ -67,8 +67,8 @@ class BubbleEvents {
   OrderedEventList<IBubble*>& OnDespawnedWithReference() { return onDespawnedWithReference; }
 
  protected:
-  /// Connects these lists to those of `actual`, so that each call reaches the listeners of both.
-  /// OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
+  /// Connects the event lists of this proxy with those of its bubble `actual`. Then each event reaches the
+  /// listeners of both. OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
   void FollowEventsOf(BubbleEvents* actual);
 
   EventList<> onNeedToBeRevealed{1};

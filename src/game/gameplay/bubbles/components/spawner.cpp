@@ -110,7 +110,7 @@ void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
     return !field.CurrentBubble() && HasHoldingNeighbour(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // Skips a shot that is still gliding into its field, because the turn waits for its arrival.
+    // A shot that is still gliding into its field must not be replaced, or the turn would never end.
     return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
            field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
   };
@@ -150,8 +150,8 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
   currentState = next;
 }
 
-/// Whether a new bubble may replace what lies here. Big bubbles would lose a part, and bosses, barriers and
-/// animals must stay.
+/// Whether a new bubble may replace the one in this field. Big bubbles, bosses, barriers and animals must
+/// stay.
 static bool MayBeReplaced(const RackHexField& field) {
   const BubbleType type = field.CurrentBubbleType();
   return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
