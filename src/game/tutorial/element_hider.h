@@ -9,8 +9,8 @@ namespace Vexo::FTUE {
 
 class FTUEService;
 
-/// Must not be on an object that it hides, or on a descendant of one. Disabling the hider shows everything
-/// again.
+/// Hides objects until a tutorial step starts. Must be outside these objects, because it shows them again
+/// when it is disabled.
 class ElementHider : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<ElementHider>& d);
