@@ -9,8 +9,7 @@ namespace Vexo::FTUE {
 
 class FTUEService;
 
-/// Hides objects until a tutorial step starts. Must be outside these objects, because it shows them again
-/// when it is disabled.
+/// An ElementHider must be outside the objects that it hides: disabling it shows them again.
 class ElementHider : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<ElementHider>& d);

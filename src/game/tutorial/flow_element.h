@@ -49,7 +49,7 @@ class FlowElement : public SceneBehaviour {
   /// interrupted.
   EventList<> OnStepIsActivatedAsFirstInSession{1};
 
-  /// The step set in content, or by default the step that has the object's name.
+  /// Returns the step from content or, if it sets none, the step that has the object's name.
   FTUEStep Step() const;
   bool SaveOnCompletingThisStep() const { return saveOnCompletingThisStep; }
   State CurrentState() const { return currentState; }

@@ -91,7 +91,7 @@ class FTUEService : public SceneBehaviour {
   void DeregisterFTUEArrowHolder(UIArrowHolder& holder);
   /// The enabled holder with this id, or null.
   UIArrowHolder* ArrowHolder(ArrowID arrowID) const;
-  /// Does nothing without a holder.
+  /// Shows or hides the arrow. Does nothing if there is no holder with this id.
   void SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly = false);
   bool IsArrowActiveAndDisplayed(ArrowID arrowID) const;
 

@@ -32,7 +32,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };
   static void Describe(Engine::Description<UIContainer>& d);
 
-  /// Called in this order. The screen service clears OnOpen whenever it hands out the container.
+  /// Called in this order. UIService clears OnOpen each time it returns the container to a caller.
   EventList<UIContainer*> OnOpen{2};
   EventList<UIContainer*> OnOpened{2};  // the animation has ended
   EventList<UIContainer*> OnClose{2};

@@ -38,7 +38,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// Returns an inactive screen from a pool, or null if screens of this type aren't pooled.
   virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
 
-  /// The newest popup, else the main screen.
+  /// Returns the topmost popup or, if there is none, the main screen.
   UIContainer* GetTopUIContainer();
   int PopupCount();
   /// Whether another popup lies above, which must close first. Toasters and banners without an overlay don't

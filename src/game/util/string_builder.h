@@ -21,7 +21,7 @@ class StringBuilder {
   /// If the text becomes too long, the capacity at least doubles.
   int Capacity() const { return capacity; }
   int SpaceLeft() const { return capacity - Length(); }
-  /// Keeps the text, and so may end up larger than asked.
+  /// Never cuts off text, so the capacity may end up larger than `newCapacity`.
   void Resize(int newCapacity);
   void EnsureCapacity(int neededSize);
 

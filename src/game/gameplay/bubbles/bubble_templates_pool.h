@@ -40,7 +40,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
     Bubble* bubble = nullptr;  // null for BubbleType::None, and for a colourless type without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
-  /// If the bubble is created in the rack, `parent` is its field. Otherwise, `parent` is null.
+  /// If `parent` isn't null, it becomes the bubble's field.
   Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// For bubbles that have no entry in the level's data.
   Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);

@@ -16,7 +16,7 @@ struct RackCollision {
   Engine::Vec2 flightDirection, relativeVelocity;
 };
 
-/// How a bubble gives way to a shot that lands near it.
+/// How a bubble moves aside when a shot lands near it.
 struct ImpactPush {
   float delay;  // seconds
   RackHexField* field;

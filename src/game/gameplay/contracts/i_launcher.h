@@ -23,7 +23,7 @@ class ILauncher : public IGameplayComponent {
   virtual EventList<BubbleInformation>& OnLaunchedWithInfo() = 0;
   virtual EventList<>& OnSacrifice() = 0;
   virtual bool ReadyForUsage() const = 0;
-  /// None if neither of the first two bubbles has a colour.
+  /// Returns None if neither of the first two bubbles has a colour.
   virtual BubbleColor ColorOfNextShot() const = 0;
   virtual EventList<Engine::Vec2>& OnAimStarted() = 0;
   virtual EventList<Engine::Vec2>& OnAim() = 0;

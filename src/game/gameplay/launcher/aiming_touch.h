@@ -30,7 +30,7 @@ class AimingTouch {
   Answer Lifted(const Finger& finger, bool isTap);
   /// Ignores the rest of the current touch.
   void Cancel();
-  /// Call this when the launcher is disabled or cleared.
+  /// Call this when the launcher is disabled, and at the end of a level.
   void End();
   /// Whether the finger was lifted unnoticed, as happens during a pause or while bubbles move.
   bool WasLiftedUnseen(int fingersDown, bool isPaused) const;

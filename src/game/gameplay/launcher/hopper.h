@@ -28,8 +28,8 @@ class AdditionalBubbleGraphicsPool : public Vexo::PoolSystem::ScenePool<Addition
   static void Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d);
 };
 
-/// Hands out the level's bubbles, starting with those that were put back. A random colour is only chosen when
-/// its bubble is handed out, so that it fits the rack. All levels share one Hopper.
+/// Gives the launcher the level's bubbles, starting with those that were put back. A random colour is only
+/// chosen when the launcher takes the bubble, so that the colour fits the rack. All levels share one Hopper.
 class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IHopperForLauncher {
  public:
   enum class State { Idle, LerpingAdditionalBubbles, CountingDownHopperCountForLevelEnd };

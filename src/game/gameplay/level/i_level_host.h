@@ -74,7 +74,7 @@ class ILevelHost {
 
   /// Called whenever a level starts or restarts.
   virtual LevelSetup LevelToPlay(GameplayMode mode) = 0;
-  /// Called when the rack is built: the moment to take a life and to report the start.
+  /// Called when the rack has been built. This is the time to take a life and to report the start.
   virtual void LevelBegan(const LevelStart& start) = 0;
 
   /// Returns null if there are no tutorials.
@@ -84,7 +84,7 @@ class ILevelHost {
   /// Called when the bubbles have run out. The launcher takes no input until the offer is answered.
   virtual void OfferContinue(const ContinueOffer& offer) = 0;
 
-  /// Called at the moment of winning or losing.
+  /// Called when the level is won or lost.
   virtual void LevelEnded(const LevelReport& report) = 0;
   /// Grants the rewards and the next level, gives the life back, and saves. Called once for each win: after
   /// the celebration, or earlier if the game is paused or quit. An early call may lack the final score.

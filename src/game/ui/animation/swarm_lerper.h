@@ -52,8 +52,8 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   /// before the swarm is initialised.
   void SwitchSettings(const SwarmLerperAnimationSettings& settings);
 
-  /// Flies the object to its target. With a burst, the object first flies in a random direction. `target`
-  /// counts only if the settings have none.
+  /// Flies the object to its target. With a burst, the object first flies in a random direction. `target` is
+  /// only used if the settings have no target.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1 = nullptr,
                          Engine::Tracked* reference2 = nullptr, Engine::SceneObject* target = nullptr);
   /// Like the function above, but a burst deviates from the given direction by up to `degreesOfDeviation`; -1

@@ -95,8 +95,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
 
-/// Whether a neighbour would keep a new bubble here from falling. A neighbour that is itself cut off, as a
-/// boss can be, holds nothing.
+/// Whether a neighbour would hold a new bubble in this field. A neighbour that nothing holds doesn't count.
 static bool HasHoldingNeighbour(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {
