@@ -1,7 +1,7 @@
 // The pieces of the tutorials' script. An element stands for one step; its components do the work.
 //
-// Elements and components never remove their listeners, because they may need them again during the same
-// event. Instead, each checks its own state when it is called.
+// Elements and components never remove their listeners, because a removed listener can't be added again
+// during the same event. Instead, each checks its own state when it is called.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/tutorial/level_event_handler.h"

@@ -30,10 +30,10 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date with the time of day `moment`. If the clock shows `moment` at `date`, returns the
+/// Returns the next date with the time of day `moment`. If `date` has the same hour and minute, returns the
 /// same day.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but if the clock shows `moment` at `date`, returns the next day.
+/// Like GetNextDate, but if `date` has the same hour and minute, returns the next day.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

@@ -15,7 +15,7 @@ class ILauncher : public IGameplayComponent {
  public:
   virtual bool IsEmpty() const = 0;     // neither hopper nor slots hold a bubble
   virtual int FilledSlots() const = 0;  // power-ups don't count
-  /// True if the hopper is empty and no slot holds a coloured bubble.
+  /// The player can only get more bubbles if the hopper is empty and no slot holds a coloured bubble.
   virtual bool CanGetMoreBubbles() const = 0;
   virtual EventList<>& OnLaunched() = 0;
   virtual bool ContainsSpecialBubble() const = 0;

@@ -1,5 +1,4 @@
-// GameplayService: starts a level, and resets everything after it. How a level is won or lost is in
-// level_end.cpp.
+// GameplayService starts levels, and resets everything after them. How levels end is in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
 #include "engine/assets/bundle.h"
