@@ -18,7 +18,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   /// created. The steps in the player's record stay as they are.
   static void SwitchOff();
   static bool IsSwitchedOff();
-  /// A function that returns the running live event's text for a key. LiveEvents sets it.
+  /// A function that returns the text of a live event for a key. LiveEvents sets it.
   static std::function<std::string(std::string_view key)>& EventText();
 
   /// Loads the progress from the player's record, and keeps the record up to date.
