@@ -124,7 +124,7 @@ class Dictionary {
     values.list[InRange(position, values.list.size())] = std::move(value);
   }
 
-  /// These return the map's own lists, not copies. Their elements have the same positions as the pairs.
+  /// These return the map's own lists, not copies. A key and its value have the same position.
   const ListEnumerable<K>& Keys() const { return keys; }
   const ListEnumerable<V>& Values() const { return values; }
   auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }
@@ -186,8 +186,8 @@ class Dictionary {
   void Leave(int position) {
     std::size_t free = Home(keys.list[position]);
     while (slots[free] != position) free = Next(free);
-    // A search stops at a free slot. So entries that found this slot taken, and went further, now move up
-    // into it.
+    // A search stops at the first free slot, and would now miss entries behind it. Moves these entries
+    // forward.
     const std::size_t mask = slots.size() - 1;
     for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
       const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;

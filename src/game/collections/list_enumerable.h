@@ -24,8 +24,8 @@ inline std::size_t InRange(int position, std::size_t count) {
   return static_cast<std::size_t>(position);
 }
 
-/// Iterates over anything with Count() and At(position), and calls both at every step: elements added during
-/// the loop are visited, and removals end it sooner.
+/// Iterates over any list with Count() and At(position). The list may grow or shrink during the loop:
+/// elements that are added at its end are visited, too.
 template <class List>
 class GCFreeListEnumerator {
  public:

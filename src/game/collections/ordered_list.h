@@ -5,7 +5,8 @@
 
 #include "game/collections/list_enumerable.h"
 
-/// Elements in ascending order of a value given with each. Among equal values, the first added comes first.
+/// Keeps its elements sorted by the key that is passed to Add(), from the smallest to the largest. Elements
+/// with the same key stay in the order in which they were added.
 template <class TOrder, class TElements>
 class OrderedList {
  public:

@@ -38,7 +38,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // Reports the milestone now, because the player has seen the step, even if the level is never won.
+  // The player has seen the step. Reports its milestone now, because the level may never be won.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }

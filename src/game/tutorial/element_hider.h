@@ -9,8 +9,7 @@ namespace Vexo::FTUE {
 
 class FTUEService;
 
-/// Must not be on an object that it hides, or on a descendant of one. Disabling the hider shows everything
-/// again.
+/// An ElementHider must be outside the objects that it hides: disabling it shows them again.
 class ElementHider : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<ElementHider>& d);

@@ -1,7 +1,7 @@
 // The pieces of the tutorials' script. An element stands for one step; its components do the work.
 //
-// Elements and components never stop listening to their events. Each checks its own state when called, as it
-// may end and begin again during a single event.
+// Elements and components never remove their listeners, because a removed listener can't be added again
+// during the same event. Instead, each checks its own state when it is called.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/tutorial/level_event_handler.h"
@@ -49,13 +49,13 @@ class FlowElement : public SceneBehaviour {
   /// interrupted.
   EventList<> OnStepIsActivatedAsFirstInSession{1};
 
-  /// The step set in content, or by default the step that has the object's name.
+  /// Returns the step from content or, if it sets none, the step that has the object's name.
   FTUEStep Step() const;
   bool SaveOnCompletingThisStep() const { return saveOnCompletingThisStep; }
   State CurrentState() const { return currentState; }
 
   void Activate(FTUEService& service, bool firstStepThisSession);
-  /// Stops the element. Its step keeps its state.
+  /// Stops the element without completing its step.
   void Cancel();
   void SaveComponents(bool sendTracking);
   /// Returns the components on this object and its descendants, in the order of the content file.
@@ -74,12 +74,11 @@ class FlowElement : public SceneBehaviour {
   void FTUEStepCompleted(FTUEStep completed);
   void EndAs(State state);
 
-  mutable FTUEStep step = FTUEStep::None;  // from content, or else cached by Step()
+  mutable FTUEStep step = FTUEStep::None;  // if content doesn't set it, Step() does
   bool saveOnCompletingThisStep = false;
   State currentState = State::InActive;
 };
 
-/// Runs components one after the other.
 class ComponentSequence : public Engine::Tracked {
  public:
   EventList<> OnFinished{1};
@@ -102,8 +101,8 @@ class ComponentSequence : public Engine::Tracked {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Runs its components one after another, and then completes. Belongs to the highest level that any of its
-/// components waits for.
+/// Runs its components one after another, and then completes. If components wait for levels of the game,
+/// LevelIndex() returns the highest of these levels.
 class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<ComplexFlowElement>& d) { d.Base<FlowElement>(); }
@@ -152,8 +151,8 @@ class FlowStepGameStateReconstructor : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Skips its element if that would be the first to run after the start of the game. The next element then
-/// counts as the first.
+/// Skips its element if that would be the first to run after the start of the game. If the next element has
+/// this component, it is skipped, too.
 class SkipFlowElementOnStateReconstruction : public FlowStepGameStateReconstructor {
  public:
   static void Describe(Engine::Description<SkipFlowElementOnStateReconstruction>& d) {

@@ -103,7 +103,8 @@ void FTUEService::Initialize() {
   levelEventHandler->OnAnyLevelEvent.RegisterListener(Engine::Listen<&FTUEService::OnLevelEvent>(this));
   currentState = State::Initialized;
   FirstStepThisSession = true;
-  for (const FTUEStep step : contextuals.Keys())  // a screen may have started a step already
+  // Screens may have started steps before these listeners were registered.
+  for (const FTUEStep step : contextuals.Keys())
     if (progress.FTUEStepInProgress(step)) FTUEStepTriggered(step);
   UIService* ui = ServiceLocator::GetUIService();
   if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();

@@ -75,7 +75,7 @@ class FTUEService : public SceneBehaviour {
   void RewindTo(FTUEStep step);
   /// Skips the main flow up to and including `step`, and marks these steps as saved.
   void SkipThrough(FTUEStep step);
-  /// Skips the main flow up to the last step that belongs to a level below `currentLevelIndex`.
+  /// Skips the main flow up to and including the last step that belongs to a level below `currentLevelIndex`.
   void SkipPassedLevels(int currentLevelIndex);
   void RestartFTUEProgress(FTUEStep step) { progress.ResetFTUEStep(step); }
 
@@ -91,7 +91,7 @@ class FTUEService : public SceneBehaviour {
   void DeregisterFTUEArrowHolder(UIArrowHolder& holder);
   /// The enabled holder with this id, or null.
   UIArrowHolder* ArrowHolder(ArrowID arrowID) const;
-  /// Does nothing without a holder.
+  /// Shows or hides the arrow. Does nothing if there is no holder with this id.
   void SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly = false);
   bool IsArrowActiveAndDisplayed(ArrowID arrowID) const;
 

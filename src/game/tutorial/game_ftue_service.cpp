@@ -72,8 +72,7 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The objective banner appears at the start of a level, and again after a win. Only fires the event at the
-// start.
+// The objective banner also appears after a win, but the event is only for the start of a level.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

@@ -18,11 +18,10 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   /// created. The steps in the player's record stay as they are.
   static void SwitchOff();
   static bool IsSwitchedOff();
-  /// Finds the running event's text for a key; empty without an event. The events set this function.
+  /// A function that returns the text of a live event for a key. LiveEvents sets it.
   static std::function<std::string(std::string_view key)>& EventText();
 
-  /// Loads the progress from the player's record, and keeps the record up to date. Also listens to the
-  /// levels.
+  /// Loads the progress from the player's record, and keeps the record up to date.
   void Join(IGameService& game);
 
   bool IsInEventLevel() const override;

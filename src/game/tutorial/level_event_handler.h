@@ -9,7 +9,7 @@
 
 namespace Vexo::FTUE {
 
-/// A step, or a component of one, that belongs to a level.
+/// A part of the tutorials that can belong to a level: a step or one of its components.
 class ILevelFlowElement {
  public:
   virtual ~ILevelFlowElement() = default;
@@ -40,7 +40,7 @@ class LevelEventHandler : public SceneBehaviour {
   };
   Entry& Of(LevelEvent eventType) { return levelEvents.at(static_cast<std::size_t>(eventType)); }
 
-  GCFree::Dictionary<LevelEvent, int> levelEventsThresholdSetup;  // 1 for events that aren't listed
+  GCFree::Dictionary<LevelEvent, int> levelEventsThresholdSetup;  // without an entry, the threshold is 1
   std::array<Entry, Engine::NamesOf<LevelEvent>::Values().size()> levelEvents;
 };
 

@@ -1,5 +1,5 @@
-// Wick, the cat, looks over the edge of many panels, and speaks above them in lessons. The player should
-// never see two of him at once.
+// Wick, the cat, peeks over the edge of many panels, and also speaks in tutorials. The player should never
+// see him twice at the same time.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/scene_behaviour.h"
@@ -17,7 +17,7 @@ class SpeakingHead : public SceneBehaviour {
   void Disabled() override { Speaks().Set(false); }
 };
 
-/// Belongs on a picture of the cat behind a panel, and hides it while a character speaks.
+/// Hides a picture of the peeking cat while a character speaks. Belongs on the object with this picture.
 class PeekingCat : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PeekingCat>& d);

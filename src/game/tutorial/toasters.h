@@ -1,9 +1,9 @@
-// The panel in which a character speaks to the player. All callers share one:
+// Toasters: panels in which a character speaks to the player. All callers use the same ImageToaster:
 //
 //   ui.GetCachedUIContainer<ImageToaster>().Show(TalkingHeadCharacter::HeroCharacter, text,
 //                                                {.yPosition = 100, .useCloseButton = true});
 //
-// Without a close button, the caller must close it.
+// Without a close button, the caller must close the toaster.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/collections/dictionary.h"
@@ -68,7 +68,7 @@ class TalkingHeadToaster : public SimpleToaster {
   void Show(FTUEStep step, const ToasterOptions& options) override {
     Show(TalkingHeadCharacter::None, step, options);
   }
-  /// For a character without a picture, hides the head.
+  /// Shows the character's picture. If there is none, hides the picture's frame.
   void ShowTalkingHead(TalkingHeadCharacter character);
 
  private:

@@ -21,7 +21,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   /// Places the arrow at a side of its holder. For example, 0,-1 is the lower side, and 1,1 the upper right
   /// corner.
   void SetSide(Engine::Vec2 value) { side = value; }
-  /// Plays its last animation, then returns to its pool.
+  /// Plays the arrow's closing animation, and then returns the arrow to its pool.
   void AnimateOut();
 
   void LateUpdate() override;

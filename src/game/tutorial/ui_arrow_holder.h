@@ -22,13 +22,13 @@ class UIArrowHolder : public SceneBehaviour {
   EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // only called if the holder had an arrow
 
   ArrowID ID() const { return id; }
-  /// Does nothing while the holder has an arrow.
+  /// Has no effect while HoldsAnArrow() is true.
   void SetID(ArrowID value);
-  /// The mask set in content, or by default the arrow's mask.
+  /// Returns `areaToMask` or, if content doesn't set it, the arrow's mask.
   UIMask* AreaToMask() const;
   Engine::Button* TargetButton() const { return targetButton.Get(); }
   UICoverButton* CoverButton() const { return currentCoverButton.Get(); }
-  /// The screen set in content, or by default the screen that contains the holder.
+  /// Returns `parentUIContainer` or, if content doesn't set it, the screen that contains this object.
   UIContainer* ParentUIContainer() const;
   bool HoldsAnArrow() const { return assignedArrow && assignedArrow->Active(); }
   bool UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const;

@@ -15,8 +15,8 @@ ENGINE_REGISTER(UIFlowElementComponent);
 
 namespace {
 constexpr int framesUntilFiringButton = 2;
-// Seconds after an animated panel has closed, during which the launcher ignores taps. Otherwise, the tap that
-// closes the panel would shoot a bubble.
+// For this many seconds after an animated panel has closed, the launcher ignores taps. Otherwise, the tap
+// that closes the panel would shoot a bubble.
 constexpr float afterAnimatedStep = 0.1f;
 
 bool IsOnScreen(UIFlowElementComponent::UIState state) {
@@ -161,7 +161,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   LiftCoverButton();
 }
 
-// Only the topmost popup can close. The new popup isn't on the stack yet, so the toaster can still close. It
+// Closes the toaster before the new popup covers it, because only the topmost popup can close. The toaster
 // opens again when the popup has closed.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
@@ -253,7 +253,7 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The player has tapped the cover button. Pauses all input until Update has clicked the covered button.
+  // The player has tapped the cover button. Pauses all input until Update has clicked the real button.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .gestures = true});
@@ -301,7 +301,7 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
   if (!isStepCompleted) return EndUI(/*completed=*/false);
   if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
-  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // also completes the FlowElement, which listens
+  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // also completes the FlowElement
 }
 
 // ---- closing

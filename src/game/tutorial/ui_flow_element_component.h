@@ -23,7 +23,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   };
   static void Describe(Engine::Description<UIFlowElementComponent>& d);
 
-  /// The step set in content, or by default the step of the component's element.
+  /// Returns stepToUseForToaster or, if chooseFlowElementStepForToaster is true, the step of this component's
+  /// element.
   FTUEStep Step() const;
   ArrowID Arrow() const { return arrowToDisplay; }
   /// The term of the step's text. Empty if the step has no text, or if a running event provides the text.

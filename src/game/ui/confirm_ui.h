@@ -4,7 +4,7 @@
 //   dialog.Show("Sell the tree?", "It was a gift.", [this](ConfirmUI& d) { Sell(); d.Close(); });
 //
 // Without callbacks, the dialog has one button, which closes it. A callback must close the dialog itself. The
-// back key closes it and calls neither.
+// back key closes the dialog without a callback.
 #pragma once
 #include <functional>
 #include <optional>

@@ -1,5 +1,5 @@
-// The loading screen (a curtain) behind which the game changes, and the spinner for waits on outside
-// services.
+// The loading screen, which covers the game like a curtain, and the spinner that is shown while the game
+// waits for a service.
 //
 //   LoadingScreen::Show([this] { StartLevel(); });         disappears by itself
 //   LoadingScreen::Show([this] { LoadIsland(); }, -1);     stays until LoadingScreen::Hide(1) is called
@@ -32,7 +32,7 @@ class LoadingScreen : public SceneBehaviour {
   /// Opens the curtain immediately, if it is closed and no callback is pending.
   static void Hide();
 
-  /// Called when the curtain has closed. Then all listeners are removed.
+  /// Called when the curtain covers the game. Then all listeners are removed.
   static EventList<>& OnShown();
   static States State();
   static bool IsActive() { return State() != States::Idle; }

@@ -84,7 +84,7 @@ void LoadingScreenProgress::Update() {
   else if (State() == States::CallbackExecution)
     Finish();
   else if (State() == States::ErrorHandling && !HasFailedPart())
-    ShowError(nullptr);  // the failed part has restarted by itself
+    ShowError(nullptr);  // hides the error, as the failed part has restarted by itself
 }
 
 void LoadingScreenProgress::Progress() {

@@ -15,7 +15,7 @@ class ILocalisationService {
   const std::string& Translate(Term termId) const {
     return Find(Engine::TypeName<Term>(), EnumService::ToName(termId));
   }
-  /// Writes the text with up to four arguments in place of {0} to {3}.
+  /// Writes the term's text into `text`, with up to four arguments in place of {0} to {3}.
   template <Engine::Named Term, class... Arguments>
   std::string_view Translate(Term termId, GCFree::Strings::StringBuilder& text,
                              const Arguments&... arguments) const {
@@ -26,7 +26,6 @@ class ILocalisationService {
   virtual const std::string& Find(std::string_view category, std::string_view term) const = 0;
 };
 
-/// The service that ServiceLocator::GetLocalizationService returns.
 class LocalisationService : public SceneBehaviour, public ILocalisationService {
  public:
   static void Describe(Engine::Description<LocalisationService>& d) { d.Base<SceneBehaviour>(); }

@@ -52,7 +52,7 @@ class SpriteConfiguration : public Engine::Resource {
   ByItem<Sprite> itemSpritePair, alternativeItemSpritePair, itemOutlinePair;
   ByItem<float> itemSpriteScaleFactorPair;
   std::vector<std::pair<QIV::Currency, Sprite>> currencyImagePair;
-  std::vector<Sprite> randomPetThumbnails;  // add new ones at the end: settings store indices
+  std::vector<Sprite> randomPetThumbnails;  // add new ones at the end, as their indices are stored
   Sprite rewardBackground, postGameBackground, defaultProfilePicture;
   QIV::DailyChallengePregameViewThemeConfig pregame;
 };

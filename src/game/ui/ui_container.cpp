@@ -28,7 +28,7 @@ void UIContainer::Show() {
   graphicRaycaster->SetEnabled(false);
   OnOpen.CallListeners(this);
   OnOpening.CallListeners(this);
-  if (active || !InitializedOrOpen()) return;  // a listener has shown or closed it
+  if (active || !InitializedOrOpen()) return;  // a listener has already shown or closed this screen
   active = true;
   if (Object().Active())
     StartOpening();
@@ -92,7 +92,7 @@ void UIContainer::Opened() {
     TakeTaps();
 }
 
-/// Returns false when a listener has already closed it.
+/// Returns false if a listener has already closed the screen.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
   CancelCalls(Engine::Listen<&UIContainer::TakeTaps>(this));

@@ -25,14 +25,14 @@ Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
 Engine::Enum<UIInstantiation::Standard, UIInstantiation::Pooled> Names(UIInstantiation);
 Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::Blur> Names(UIOverlayEffect);
 
-/// A screen or popup, with the animations that open and close it. The screen service stacks and sorts the
-/// containers, and puts overlays behind them.
+/// A screen or popup, with the animations that open and close it. The UIService stacks popups, and by default
+/// darkens everything behind them.
 class UIContainer : public PoolSystem::ScenePoolItem {
  public:
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };
   static void Describe(Engine::Description<UIContainer>& d);
 
-  /// Called in this order. The screen service clears OnOpen whenever it hands out the container.
+  /// Called in this order. UIService clears OnOpen each time it returns the container to a caller.
   EventList<UIContainer*> OnOpen{2};
   EventList<UIContainer*> OnOpened{2};  // the animation has ended
   EventList<UIContainer*> OnClose{2};
@@ -43,7 +43,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// first.
   int PopupPriority = 0;
 
-  /// Opens the screen, even if it is just closing. Does nothing if it is open.
+  /// Opens the screen, even while it is still closing. Does nothing if it is open.
   virtual void Show();
   void ShowDelayed(float seconds);
   /// Called when the popup's turn in the queue has come. Popups that use the queue override this to show
@@ -119,7 +119,8 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
   UIInstantiation instantiation = UIInstantiation::Standard;
   bool spawnOverlay = true;
-  // Seconds without taps after the opening animation, so that a hurried second tap can't confirm a purchase.
+  // For this many seconds after the opening animation, the screen ignores taps, so that a hurried second tap
+  // can't confirm a purchase.
   float secondsUntilTaps = 0;
   State currentState = State::NonExistant;
   bool active = false, reopening = false;

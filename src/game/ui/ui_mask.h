@@ -1,19 +1,19 @@
-// Masks: holes in the overlay of a popup, through which an element of the screen below shows.
+// Masks: holes in the overlay of a popup. Through a hole, the player sees an element of the screen below.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/pools/pool.h"
 
 namespace Vexo {
 
-/// A UIMask on an element of a screen defines the shape of the hole through which the element shows. The hole
-/// itself is a second UIMask, which comes from a pool and follows the element.
+/// A UIMask on an element of a screen defines the shape of the hole for this element. The hole itself is a
+/// second UIMask, which comes from a pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };
   static void Describe(Engine::Description<UIMask>& d);
 
   bool IsMaskActive() const { return maskImage && ActiveAndEnabled(); }
-  /// The masks that are cut out together with this one.
+  /// The masks whose holes appear together with the hole for this mask.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
   /// Copies the shape of `target` and its position on the screen.

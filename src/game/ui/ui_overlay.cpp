@@ -11,8 +11,8 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// Whether the loading screen hides the game. Then it is too early for a blurred picture, because the game
-/// may still change.
+/// Whether the loading screen hides the game. Then the overlay can't show a blurred picture of the game yet,
+/// because the game may still change.
 bool IsBehindCurtain() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
@@ -106,7 +106,7 @@ void UIOverlay::Despawned() {
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
   if (!element || !element->IsMaskActive()) return;
   for (auto& mask : masks)
-    if (mask && mask->Target() == element) return;  // added already: connected masks may name each other
+    if (mask && mask->Target() == element) return;  // already added: masks can be connected in a circle
   UIMask& mask = maskPool->Spawn(&Object());
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();

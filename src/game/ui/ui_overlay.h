@@ -13,7 +13,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
 
   /// Places the overlay directly below the given layer.
   void Initialize(UIOverlayEffect effect, int layer, float planeDistance, UIMaskPool& maskPool);
-  /// Lets the element and all connected elements show through. Skips inactive elements.
+  /// Cuts holes into the overlay for this mask and all masks that are connected to it. Skips inactive masks.
   void AddAndSetUpMask(UIMask* elementToMaskOut);
   void DeactivateAllMasks();
   /// Begins to fade out.

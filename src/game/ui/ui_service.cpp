@@ -77,8 +77,8 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // Don't remove these listeners when the container closes. It may open again during the same call, and then
-  // adding them again would have no effect.
+  // Don't remove these listeners when the container closes. If it opened again during the same call, they
+  // couldn't be registered again.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;

@@ -16,7 +16,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
  public:
   static void Describe(Engine::Description<UIService>& d);
 
-  /// While this list has a listener, the back key goes nowhere else.
+  /// While this list has a listener, screens don't receive the back key.
   EventList<> OnBackButtonRedirect{4};
   /// Called one time after PostponeFTUE: when a screen closes and no queued popup follows.
   EventList<> OnPostponedFTUE{1};
@@ -38,7 +38,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// Returns an inactive screen from a pool, or null if screens of this type aren't pooled.
   virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
 
-  /// The newest popup, else the main screen.
+  /// Returns the topmost popup or, if there is none, the main screen.
   UIContainer* GetTopUIContainer();
   int PopupCount();
   /// Whether another popup lies above, which must close first. Toasters and banners without an overlay don't
@@ -48,7 +48,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   bool HasActivePopups();
   /// Whether a popup is still closing. It no longer counts as open, but OnClosed is yet to be called.
   bool IsPopupFading() const;
-  /// Queued popups open when no other is open, the smallest priority first.
+  /// Queued popups open when no other popup is open. The popup with the smallest PopupPriority opens first.
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();

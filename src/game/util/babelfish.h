@@ -20,7 +20,8 @@ class BabelfishLanguage {
 
   std::string Serialize() const;
   std::string ToString() const { return code.empty() ? "Unknown" : Serialize(); }
-  /// The most exact one first: zh-Hans_CN, zh-CHS_CN, zh-Hans, zh-CHS, zh_CN, zh.
+  /// Returns all tags for this language, the most exact tag first: zh-Hans_CN, zh-CHS_CN, zh-Hans, zh-CHS,
+  /// zh_CN, zh.
   std::vector<std::string> GetAllSerializations() const;
   void AddAllSerializations(std::vector<std::string>& result) const;
 

@@ -20,7 +20,7 @@ std::string Reason(std::string_view fault, const std::string& path, const char* 
   return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
 }
 
-/// For developers: indented, and without the digest, which an edit would break.
+/// Returns the JSON in a form that developers can edit: indented, and without the digest.
 std::optional<std::string> PlainForm(std::string_view json) {
   if (!DebugHelper::IsInEditor()) return {};
   Engine::Json record = Engine::Json::parse(json, nullptr, /*allow_exceptions=*/false);

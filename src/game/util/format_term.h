@@ -4,7 +4,8 @@
 
 namespace QIV {
 
-/// Fills in {0} and {1}. Allocates: texts that change while they are shown use a StringBuilder instead.
+/// Fills in {0} and {1}. This allocates memory, so use a StringBuilder for texts that change while they are
+/// shown.
 inline std::string FormatTerm(std::string_view term,
                               const Vexo::GCFree::Strings::StringBuilder::Argument& first,
                               const Vexo::GCFree::Strings::StringBuilder::Argument& second = 0) {

@@ -73,7 +73,7 @@ class Fresh {
   T value{};
   bool initialized = false, runCallbackOnFirstSubscribe = true;
   mutable std::vector<CallbackWithActualityChecker> subscriptions;
-  std::vector<CallBack> beingCalled;  // subscribers of all running notifications, which may be nested
+  std::vector<CallBack> beingCalled;  // the subscribers that NotifySubscribers is calling now
 };
 
 /// For callers that may subscribe to a value but not set it.

@@ -23,12 +23,11 @@ class HeapPriorityQueue {
 
   int Count() const { return count; }
   int MaxSize() const { return static_cast<int>(nodes.size()) - 1; }
-  /// Null when the queue is empty.
   T* First() const { return count ? nodes[1] : nullptr; }
   bool Contains(const T& node) const {
     return node.QueueIndex >= 1 && node.QueueIndex <= count && nodes[node.QueueIndex] == &node;
   }
-  /// In heap order, not by priority. The same goes for begin and end.
+  /// Elements are in heap order, not sorted by priority. Loops over the queue use the same order.
   T& GetElementAt(int index) const {
     Engine::Require(index >= 0 && index < count, "no node waits at this index");
     return *nodes[index + 1];

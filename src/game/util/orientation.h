@@ -70,7 +70,8 @@ Axis ConvertVector2ToStraightAxis(Vec2 vector, Axis avoidThisAxis, float avoidan
 MoveDirection ToMoveDirection(Vec2 vector);
 MoveDirection ToMoveDirection(Vec3 vector);
 MoveDirection ToMoveDirection(Vec2 vector, MoveDirection avoidThisDirection, float avoidanceFactor);
-/// Returns a straight axis if one component is more than `diagonalFactor` times the other.
+/// Returns Horizontal or Vertical if one component is more than `diagonalFactor` times the other, and
+/// otherwise a diagonal axis.
 Axis ConvertVector2ToAxis(Vec2 vector, float diagonalFactor);
 /// Always returns a diagonal axis, even if the vector is horizontal or vertical.
 Axis ConvertVector2ToDiagonalToAxis(Vec2 vector);

@@ -40,8 +40,8 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// Ranges that are recalculated, too, when an element of this range changes. Functions that take an index
-  /// or a condition don't recalculate them. The linked ranges must outlive this range.
+  /// These ranges are recalculated when an element of this range changes, unless it is changed by its index
+  /// or a condition. They must outlive this range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -64,8 +64,8 @@ class ProbabilityRange {
     rangeElements = std::move(elements);
     Initialize();
   }
-  /// Called automatically at the first use. Activates all elements, but an element that was inactive can't be
-  /// chosen until the weights are next recalculated.
+  /// Called automatically at the first use. Activates all elements. But an element that was inactive can only
+  /// be chosen after the next recalculation.
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
@@ -108,7 +108,7 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
-  /// Changes the element at `index`. The functions above change the first element with a given value.
+  /// Changes the element at `index`. The functions above search for the element instead.
   void SwitchActiveStateForElement(int index, bool active) {
     EnsureInitialized();
     SetActive(index, active);

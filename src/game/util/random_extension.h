@@ -1,4 +1,4 @@
-// Seeds and random points.
+// Random seeds, and random points on a circle.
 #pragma once
 #include "engine/base/math.h"
 #include "engine/base/random.h"

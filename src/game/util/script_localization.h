@@ -8,7 +8,7 @@ namespace Loc::ScriptLocalization {
 
 /// For keys that are put together at run time. Empty for an unknown term.
 inline const std::string& Get(std::string_view term) { return Engine::Terms::Get(term); }
-/// `fixForRTL` alone decides about the right-to-left fix, not the language.
+/// Applies the right-to-left fix if `fixForRTL` is true, whatever the language.
 inline std::string Get(std::string_view term, bool fixForRTL, int maxLineLengthForRTL = 0,
                        bool ignoreNumbers = false) {
   const std::string& text = Engine::Terms::AsWritten(term);

@@ -18,10 +18,10 @@ class StringBuilder {
 
   explicit StringBuilder(int capacity) { Resize(capacity); }
 
-  /// At least doubles when the text outgrows it.
+  /// If the text becomes too long, the capacity at least doubles.
   int Capacity() const { return capacity; }
   int SpaceLeft() const { return capacity - Length(); }
-  /// Keeps the text, and so may end up larger than asked.
+  /// Never cuts off text, so the capacity may end up larger than `newCapacity`.
   void Resize(int newCapacity);
   void EnsureCapacity(int neededSize);
 
@@ -43,7 +43,7 @@ class StringBuilder {
   StringBuilder& Append(int value, unsigned padding = 0, char paddingCharacter = '0', unsigned base = 10);
   StringBuilder& Append(unsigned value, unsigned padding = 0, char paddingCharacter = '0',
                         unsigned base = 10);
-  /// Halves are rounded away from zero. The padding is for the digits before the point.
+  /// Rounds halves away from zero. `padding` is the minimum number of digits before the point.
   StringBuilder& Append(float value, unsigned decimalPlaces = 5, unsigned padding = 0,
                         char paddingCharacter = '0');
 

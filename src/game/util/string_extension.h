@@ -54,8 +54,8 @@ namespace Detail {
 std::string_view Trimmed(std::string_view text);
 }  // namespace Detail
 
-/// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in any
-/// case. Logs an error and returns T{} for anything else.
+/// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in upper
+/// or lower case. Logs an error and returns T{} for anything else.
 template <class T>
 T Convert(std::string_view input) {
   std::string text(input);

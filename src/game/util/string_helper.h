@@ -1,4 +1,4 @@
-// Joins paths and addresses, lists entries as text, and creates random ids.
+// Joins paths and addresses, prints lists and dictionaries as text, and creates random ids.
 #pragma once
 #include <initializer_list>
 #include <string>

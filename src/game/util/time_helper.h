@@ -1,4 +1,4 @@
-// Formats durations, and calculates the next date for a time of day or an interval of hours.
+// Formats durations, and finds the next date with a given time of day.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -30,10 +30,10 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns when the clock shows `moment` for the first time after `date`. The minute of `date` itself counts,
-/// too.
+/// Returns the next date with the time of day `moment`. If `date` has the same hour and minute, returns the
+/// same day.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but the minute of `date` doesn't count.
+/// Like GetNextDate, but if `date` has the same hour and minute, returns the next day.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

@@ -73,7 +73,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
                         Engine::Vec2 relativeVelocity) override;
   IBubble* Drop(ExecutedTurnAction action) override;
   virtual void StopDropping();
-  /// Returns the bubble to Idle from any state, so that it can be despawned when a level is cleared.
+  /// Returns the bubble to Idle from any state, so that it can be despawned at the end of a level.
   void Interrupt();
   void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
     onAfterBubbleWasPlaced.CallListeners(field);

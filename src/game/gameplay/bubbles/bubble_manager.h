@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Matches and drops wait while an object of this class is registered with PauseMatching.
+/// Bubbles neither pop nor drop while an object of this class is registered with PauseMatching.
 class IAmPausingTheBubbleManager {
  public:
   virtual ~IAmPausingTheBubbleManager() = default;

@@ -40,7 +40,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
     Bubble* bubble = nullptr;  // null for BubbleType::None, and for a colourless type without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
-  /// `parent` is the field of a bubble that is put straight into the rack.
+  /// If `parent` isn't null, it becomes the bubble's field.
   Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// For bubbles that have no entry in the level's data.
   Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
@@ -69,7 +69,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   void PoolGrew(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);
 
-  Vexo::GCFree::Dictionary<BubbleColor, Engine::Colour> popColors;  // other bubbles pop white
+  Vexo::GCFree::Dictionary<BubbleColor, Engine::Colour> popColors;  // white if a colour isn't listed
   Engine::Ref<ProxyBubblePool> proxyBubblePool;
   Engine::Ref<ColoredProxyBubblePool> coloredProxyBubblePool;
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,

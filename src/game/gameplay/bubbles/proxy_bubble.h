@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// To the rack, a proxy is a bubble like any other. It forwards most calls to the actual bubble, and its
+/// The rack treats a proxy like any other bubble. The proxy forwards most calls to the actual bubble, and its
 /// listeners also hear the events of that bubble. When the actual bubble is gone, the proxy returns to its
 /// pool.
 class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,

@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 namespace {
-constexpr double longest = 1;  // seconds; if no animation starts for so long, all count as finished
+constexpr double longest = 1;  // seconds without a new animation, after which all count as finished
 struct Count {
   int running = 0;
   double lastBegan = 0;

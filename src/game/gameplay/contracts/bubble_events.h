@@ -16,11 +16,11 @@ struct RackCollision {
   Engine::Vec2 flightDirection, relativeVelocity;
 };
 
-/// How a bubble gives way to a shot that lands near it.
+/// How a bubble moves aside when a shot lands near it.
 struct ImpactPush {
   float delay;  // seconds
   RackHexField* field;
-  Engine::Vec2 direction;  // its length is the strength
+  Engine::Vec2 direction;  // the longer it is, the further the bubble moves
 };
 
 struct PendingMatch {
@@ -67,8 +67,8 @@ class BubbleEvents {
   OrderedEventList<IBubble*>& OnDespawnedWithReference() { return onDespawnedWithReference; }
 
  protected:
-  /// Connects these lists to those of `actual`, so that each call reaches the listeners of both.
-  /// OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
+  /// Connects the event lists of this proxy with those of its bubble `actual`. Then each event reaches the
+  /// listeners of both. OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
   void FollowEventsOf(BubbleEvents* actual);
 
   EventList<> onNeedToBeRevealed{1};

@@ -58,7 +58,7 @@ inline Engine::Vec2 CubeToAxialHex(Engine::Vec3 cube) { return {cube.x, cube.z};
 Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
 IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels);
 IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);
-/// How many pixels high something of this size is on the screen.
+/// Converts a height in the world to pixels on the screen.
 float GetSizeInPixels(const Engine::Camera& camera, Engine::Vec3 positionInWorldSpace, float size);
 
 /// Returns the hexagon that contains a fractional position.

@@ -36,8 +36,8 @@ float UpperAngleBoundary(Direction d);
 /// Returns a unit vector; zero for Undefined.
 Engine::Vec2 ToVector2(Direction d);
 
-/// Returns the direction whose sector contains the vector, with `up` at 0 degrees. If that is `toAvoid`,
-/// returns the next direction anticlockwise.
+/// Returns the direction whose sector contains the vector. Angles are measured from `up`. If the result would
+/// be `toAvoid`, returns the next direction anticlockwise.
 Direction ToDirection(Engine::Vec2 vector, Engine::Vec2 up = {0, 1},
                       Direction preferred = Direction::Undefined, Direction toAvoid = Direction::Undefined);
 

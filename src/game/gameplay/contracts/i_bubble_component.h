@@ -81,7 +81,6 @@ class IAnchorPoint {
   virtual void RackHasBeenConstructed() = 0;
 };
 
-/// A bubble that shows a colour other than its own.
 class IShowsAnotherColor {
  public:
   virtual ~IShowsAnotherColor() = default;

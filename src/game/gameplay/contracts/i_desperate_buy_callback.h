@@ -22,7 +22,7 @@ struct BoughtBubbles {
 class IDesperateBuyCallback {
  public:
   virtual ~IDesperateBuyCallback() = default;
-  /// Called when the offer was bought: counts it, calls OnSuccessfulDesperateBuy, and lets play go on.
+  /// Called by the offer when the player buys it. Calls OnSuccessfulDesperateBuy, and continues the level.
   virtual void DesperateAction(int bubbles, std::optional<ItemType> powerUp) = 0;
   virtual EventList<const BoughtBubbles&>& OnSuccessfulDesperateBuy() = 0;
   /// Called by the offer when the player declines it. The level is lost.

@@ -11,7 +11,7 @@ class IGameObjectiveTrackerReadOnly {
  public:
   virtual ~IGameObjectiveTrackerReadOnly() = default;
   virtual std::string_view Progress() = 0;  // "2 / 3"
-  /// Like Progress(), but shows at most `shownValue`. Some progress may still be flying to the counter.
+  /// Like Progress(), but shows at most `shownValue`. The counter needs this while effects are flying to it.
   virtual std::string_view Progress(int shownValue) = 0;
   virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const = 0;
   virtual Vexo::ReadOnlyFresh<int>& TargetValue() const = 0;

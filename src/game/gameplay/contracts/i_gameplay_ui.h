@@ -15,7 +15,7 @@ class IGameplayUIForLauncher {
 class IGameplayUI : public virtual IGameplayUIForLauncher {
  public:
   virtual ICharger* Charger() const = 0;
-  virtual bool IsLerpingTheObjective() const = 0;  // progress still flies to the objective's counter
+  virtual bool IsLerpingTheObjective() const = 0;  // effects are flying to the counter of the level's goal
 };
 
 }  // namespace QIV::Gameplay

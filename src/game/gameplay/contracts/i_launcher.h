@@ -13,16 +13,17 @@ class ILaunchableBubble;
 
 class ILauncher : public IGameplayComponent {
  public:
-  virtual bool IsEmpty() const = 0;            // neither hopper nor slots hold a bubble
-  virtual int FilledSlots() const = 0;         // power-ups don't count
-  virtual bool CanGetMoreBubbles() const = 0;  // the hopper is empty and no slot holds a coloured bubble
+  virtual bool IsEmpty() const = 0;     // neither hopper nor slots hold a bubble
+  virtual int FilledSlots() const = 0;  // power-ups don't count
+  /// The player can only get more bubbles if the hopper is empty and no slot holds a coloured bubble.
+  virtual bool CanGetMoreBubbles() const = 0;
   virtual EventList<>& OnLaunched() = 0;
   virtual bool ContainsSpecialBubble() const = 0;
   virtual EventList<>& OnLaunchedThreeBubbles() = 0;
   virtual EventList<BubbleInformation>& OnLaunchedWithInfo() = 0;
   virtual EventList<>& OnSacrifice() = 0;
   virtual bool ReadyForUsage() const = 0;
-  /// None if neither of the first two bubbles has a colour.
+  /// Returns None if neither of the first two bubbles has a colour.
   virtual BubbleColor ColorOfNextShot() const = 0;
   virtual EventList<Engine::Vec2>& OnAimStarted() = 0;
   virtual EventList<Engine::Vec2>& OnAim() = 0;
@@ -44,7 +45,7 @@ class ILauncherForCharger {
   virtual Engine::SceneObject* FirstBubblePosition() const = 0;
 };
 
-/// How a special bubble gets into the launcher's first slot.
+/// Options for a special bubble that is loaded into the launcher's first slot.
 struct SpecialBubbleOptions {
   bool shootThree = false;
   bool allowSwapping = false;
@@ -78,7 +79,7 @@ class IHopperForLauncher {
   virtual bool IsEmpty() const = 0;
   virtual BubbleData* GetNextBubbleData() = 0;  // null when the hopper is empty
   virtual void ReaddBubbleData(BubbleData* data) = 0;
-  virtual BubbleData& MakeBubbleData(BubbleType type) = 0;  // valid until the level is cleared
+  virtual BubbleData& MakeBubbleData(BubbleType type) = 0;  // valid until the level is over
   virtual void UpdateHopperCount() = 0;
   virtual BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) = 0;
   virtual void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType type) = 0;

@@ -78,7 +78,7 @@ class IRackForBubbles {
   virtual EventList<>& OnRackHasBeenCostructed() = 0;
   virtual int UpWardsAnchorProxyRow() const = 0;
   virtual void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) = 0;
-  /// Returns a random colour from the screen or, if there is none, from the whole rack.
+  /// The next two functions choose a random colour from the screen or, if it shows none, from the whole rack.
   virtual BubbleType GetRandomVisibleBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleType GetRandomAvailableBubbleType(BubbleColor exclude = BubbleColor::None) = 0;

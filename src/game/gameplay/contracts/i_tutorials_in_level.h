@@ -16,7 +16,7 @@ class ITutorialsInLevel {
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // called once for each level
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool ObjectiveBannerIsKnown() const = 0;  // if false, the banner closes immediately
+  virtual bool ObjectiveBannerIsKnown() const = 0;  // if false, levels don't show the banner
   virtual bool ChargeBarIsKnown() const = 0;        // if false, levels have no charge bar
   virtual void ExplainFullChargeBar() = 0;          // only the first call has an effect
   virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained

@@ -16,10 +16,12 @@ class RackData {
   int Columns() const { return std::clamp(columns, 1, MaxColumns); }
   int Rows() const;
   static int GetColumnAmountByRow(int row) { return row % 2 ? 10 : 11; }
-  /// Returns null for an empty field. A rack with fewer than 11 columns is centred.
+  /// Returns null for an empty field. A rack with fewer than 11 columns is centred: the first of 7 columns
+  /// has the index 2.
   BubbleData* Item(int column, int row);
   int AnimalAmount();
-  /// Key: the length of the chain that a random colour would make. Value: the weight of that colour.
+  /// Weights for the choice of random colours. Key: the length of the chain that a colour would make. Value:
+  /// the weight of this colour.
   const IntByInt& ChainProbabilities() const { return chainProbabilities; }
   void SetChainProbabilities(IntByInt value) { chainProbabilities = std::move(value); }
   /// Key: the length of a chain. Value: how many chains of this length the random colours may make.

@@ -8,7 +8,7 @@ using Engine::Vec2, Engine::Vec3;
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds until an early finger aims if it doesn't move
+constexpr double longestTap = 0.2;         // seconds; a finger that stays down longer aims
 constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
@@ -32,7 +32,7 @@ AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsRead
 
 AimingTouch::Answer AimingTouch::Moved(const Finger& finger) {
   if (isCancelled) return Answer::Nothing;
-  // If the finger that aimed is lifted first, the other finger must not shoot.
+  // Only the finger that began this touch may aim and shoot.
   if (finger.number != number) return Answer::Cancel;
   if (state == State::Aiming) {
     FollowTo(finger.at);
@@ -64,8 +64,8 @@ void AimingTouch::End() {
   early.reset();
 }
 
-/// `fingersDown` doesn't count the animated finger of a tutorial, whose number is negative. That finger only
-/// counts as lifted during a pause.
+/// The animated finger of a tutorial has a negative number. `fingersDown` doesn't include it, so this finger
+/// counts as lifted only during a pause.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
   return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
 }
@@ -91,7 +91,7 @@ AimingTouch::Answer AimingTouch::FollowEarly(Vec3 at, bool isLifted, bool launch
 }
 
 void AimingTouch::EarlyHasBegun() {
-  // The finger came down elsewhere, so it aims even if it is on the swap button by now.
+  // The finger came down outside the swap button. So it aims, even if it is on the button now.
   beganAt = early->at;
   if (state == State::OnSwapButton) state = State::Aiming;
   early.reset();
@@ -101,12 +101,12 @@ void AimingTouch::EarlyHasBegun() {
 
 void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // Once the player has touched the open screen, the timer runs until shortly after it has closed.
+  // After a touch, restarts the timer in each frame, so that it still runs when the screen has just closed.
   if (touchedAt || afterScreen.Running()) afterScreen.Restart();
 }
 
 void AimingTouch::BannerHasGone() {
-  // If the player has tapped the banner away, the next tap is meant for the launcher.
+  // A quick tap now may still be meant for the banner, unless the player has already tapped the banner away.
   if (!afterScreen.Running()) afterBanner.Start();
 }
 

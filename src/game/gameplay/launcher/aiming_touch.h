@@ -7,7 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Follows the finger that aims. The launcher reports what happens, and carries out the answers.
+/// Follows the finger that aims. The launcher reports the finger's gestures to this class, and does what the
+/// returned Answer says.
 class AimingTouch {
  public:
   enum class State { Idle, Aiming, OnSwapButton };
@@ -21,7 +22,7 @@ class AimingTouch {
 
   State CurrentState() const { return state; }
   Engine::Vec3 BeganAt() const { return beganAt; }
-  bool HasMoved() const { return hasMoved; }  // further than a tap
+  bool HasMoved() const { return hasMoved; }  // too far for a tap
 
   // ---- gestures
   Answer Began(const Finger& finger, bool launcherIsReady);
@@ -29,7 +30,7 @@ class AimingTouch {
   Answer Lifted(const Finger& finger, bool isTap);
   /// Ignores the rest of the current touch.
   void Cancel();
-  /// Call this when the launcher is disabled or cleared.
+  /// Call this when the launcher is disabled, and at the end of a level.
   void End();
   /// Whether the finger was lifted unnoticed, as happens during a pause or while bubbles move.
   bool WasLiftedUnseen(int fingersDown, bool isPaused) const;
@@ -39,7 +40,7 @@ class AimingTouch {
   void ForgetEarly() { early.reset(); }
   /// Returns Aim once the finger can aim, or LoadBubble when it has tapped the swap button.
   Answer FollowEarly(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
-  /// Call this after the answer Aim, when the finger's gesture has begun.
+  /// Call this after FollowEarly has returned Aim, when the finger's gesture has begun.
   void EarlyHasBegun();
 
   // ---- a quick tap after these events may have been meant for something else

@@ -28,8 +28,8 @@ class AdditionalBubbleGraphicsPool : public Vexo::PoolSystem::ScenePool<Addition
   static void Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d);
 };
 
-/// Hands out the level's bubbles, starting with those that were put back. A random colour is only chosen when
-/// its bubble is handed out, so that it fits the rack. All levels share one Hopper.
+/// Gives the launcher the level's bubbles, starting with those that were put back. A random colour is only
+/// chosen when the launcher takes the bubble, so that the colour fits the rack. All levels share one Hopper.
 class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IHopperForLauncher {
  public:
   enum class State { Idle, LerpingAdditionalBubbles, CountingDownHopperCountForLevelEnd };
@@ -120,13 +120,13 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   const BubbleColorTypeConverter* converter = nullptr;
   ITriggerPreGameBoostAction* preGameBoosts = nullptr;
 
-  int currentIndex = 0;  // bubbles handed out
+  int currentIndex = 0;  // number of bubbles that the launcher has taken
   int countDownValueForLevelEnd = 0;
   std::vector<BubbleData*> stackedBubbles;  // returned by the launcher
   std::deque<BubbleData> ownBubbleData;     // for bubbles that aren't in the level's list
   std::size_t ownBubbleDataInUse = 0;
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;
-  int toBeAdded = 0, spawned = 0, arrived = 0;  // of the bubbles being added now
+  int toBeAdded = 0, spawned = 0, arrived = 0;  // counts of the extra bubbles that are being added
   int pendingAdditionalHopperBubbles = 0;
   State currentState = State::Idle;
   Vexo::DurationUI timeToShowAdditionalBubbleAmount{3};

@@ -10,8 +10,8 @@ namespace QIV::Gameplay {
 
 class BubbleColorTypeConverter;
 
-/// A colour that was drawn gets less likely, so that no colour comes too often in a row. Levels with four,
-/// five and six colours use different assets.
+/// Chooses random colours for the hopper's bubbles. A chosen colour becomes less likely, so that it doesn't
+/// come too often in a row. Levels with four, five and six colours use different assets.
 class HopperBubbleProbabilities : public Engine::Resource, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<HopperBubbleProbabilities>& d) {

@@ -126,8 +126,8 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that began on the swap button can't aim while it is on the button, unless it is already pulling
-  // below the launcher.
+  // A touch that began on the swap button can't aim until it leaves the button. After that, a touch that aims
+  // from below the launcher may cross the button.
   const bool pulling =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
@@ -411,7 +411,7 @@ void Launcher::Update() {
   if (IsBelowScreen()) touch.ScreenIsOpen(TouchedPoint());
   LoadWantedBubble();
   FollowFinger();
-  // Otherwise the next finger could continue this touch, and shoot.
+  // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 

@@ -19,8 +19,9 @@ class CameraService;
 namespace QIV::Gameplay {
 
 /// A finger above the launcher aims at the point that it touches. A finger that pulls below the launcher aims
-/// the opposite way, as with a slingshot. A tap below shoots nothing, since it may mean the basket or the
-/// pet. A finger that moves to the other side of the launcher stops aiming. All levels share one Launcher.
+/// the opposite way, as with a slingshot. A tap below the launcher doesn't shoot, because it may be meant for
+/// the basket or the pet. A finger that moves to the other side of the launcher stops aiming. All levels
+/// share one Launcher.
 class Launcher : public Vexo::SceneBehaviour,
                  public ILauncher,
                  public ILauncherForCharger,
@@ -29,10 +30,12 @@ class Launcher : public Vexo::SceneBehaviour,
  public:
   enum class LauncherState {
     Uninitalized,
-    PreviewShot,     // a touch aims
+    PreviewShot,     // the player is aiming
     ExchangeBubble,  // a touch began on the swap button
     Idle,
-    Disabled  // the level has ended, more bubbles are on offer, or a special power acts without a bubble
+    /// The level has ended, the player is asked to buy more bubbles, or a special power acts without a
+    /// bubble.
+    Disabled
   };
   enum class InputPositionState { Invalid, Top, Bottom };
   using InputInfo = Vexo::Input::IInputInformation;

@@ -46,7 +46,7 @@ void LauncherBubbleHolder::Clear() {
   currentState = States::Uninitialized;
   StopRoutines();
   launchDelay.Restart();
-  // Includes unused slots, which may still be in the layout for four slots.
+  // Includes unused slots, to reset their positions.
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
@@ -151,7 +151,7 @@ void LauncherBubbleHolder::Refresh() {
 }
 
 /// Moves bubbles forward into empty slots and adds new ones at the back. Then replaces bubbles whose colour
-/// has left the rack. The new colour may have left it, too, but each recursive call checks again.
+/// has left the rack.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
@@ -253,7 +253,7 @@ void LauncherBubbleHolder::ShowOnlyFirstSlot() {
   for (LauncherBubbleSlot& slot : Slots().subspan(1)) slot.ShowVisuals(false);
 }
 
-/// Four slots are arranged differently from two or three.
+/// Moves the slots if their layout changes. Two and three slots have the same layout, four have another one.
 void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   const bool isWide = currentlyDisplayedAmountOfSlots == 4;
   if (slotAmount < 4 && !isWide)

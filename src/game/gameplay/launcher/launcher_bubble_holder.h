@@ -53,7 +53,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   /// Returns the waiting bubble at `point`, or null. Just after the bubbles have moved, returns the bubble
   /// that the player saw there before.
   const ILaunchableBubble* WaitingBubbleAt(Engine::Vec3 point) const;
-  /// Also returns 0 if the bubble has left the launcher.
+  /// Returns 0 if the bubble is in the first slot, or has left the launcher.
   std::size_t SlotOf(const ILaunchableBubble* bubble) const;
 
   bool AllowSwapping = true;
@@ -61,7 +61,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void ExchangeBubble(std::size_t slot = 1);
   /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
   void ChangeBubbles(bool reverse, std::size_t times = 1);
-  /// Takes the first bubble out. The others follow when the turn is over.
+  /// Takes the first bubble out. The others move up when the turn is over.
   ILaunchableBubble* Dequeue();
   void Refresh();
   void RefillSlots(int startingFromSlot);
@@ -96,7 +96,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   Engine::Ref<Engine::SceneObject> hopperLocation;
   Vexo::DurationGamePlay exchangeDuration{0.25f};
   Engine::Curve exchangeAnimationCurve{{{0, 0}, {1, 1}}};
-  float bubbleRearrangementSpeed = 1;  // layout changes per second
+  float bubbleRearrangementSpeed = 1;  // at 1, the slots take a second to move to another layout
 
   IHopperForLauncher* hopper = nullptr;
   const IAvailableBubblesOnRackCheck* rack = nullptr;

@@ -72,7 +72,7 @@ void LauncherBubbleSlot::PlaceBetween(float part, bool towardsAlternative) {
   const Vec3 place =
       towardsAlternative ? glm::mix(bubblePosition, other, part) : glm::mix(other, bubblePosition, part);
   bubbleTransform->GetTransform().SetPosition(place);
-  // On the way back, Update moves the bubble.
+  // When the slot moves back to its normal position, Update moves the bubble.
   if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(place);
 }
 

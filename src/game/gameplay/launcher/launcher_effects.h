@@ -6,10 +6,11 @@
 
 namespace QIV::Gameplay {
 
-/// Lets content name the launcher that an effect belongs to.
+/// The launcher that an effect belongs to. Content sets it.
 using ContainerForILauncher = Engine::Ref<ILauncher>;
 
-/// Plays a burst in the colour of the launched bubble, and lets the launcher's bulb spring back.
+/// Plays a burst in the colour of the launched bubble. Also squeezes the launcher's bulb, which then springs
+/// back.
 class LauncherBlast : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherBlast>& d) {

@@ -64,7 +64,8 @@ void CameraShaker::End() {
 
 void CameraShaker::MoveCamera(Engine::Vec3 fromPlace) {
   Engine::Transform& camera = currentCamera->GetTransform();
-  place += camera.Position() - shaken;  // the camera also moves when the window is resized
+  // Something else may have moved the camera since the last call, such as a resize of the window.
+  place += camera.Position() - shaken;
   shaken = place + fromPlace;
   camera.SetPosition(shaken);
 }

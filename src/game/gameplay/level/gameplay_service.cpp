@@ -1,4 +1,4 @@
-// How levels start and are cleared. How they end is in level_end.cpp.
+// GameplayService starts levels, and resets everything after them. How levels end is in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
 #include "engine/assets/bundle.h"
@@ -245,7 +245,8 @@ void GameplayService::Clear() {
     endLevelCelebration->Clear();
     powerUpsUsed.clear();
     preGameBoostersUses.clear();
-    // LevelData::GetSeed draws from this generator: the seed of the last level must not decide the next one.
+    // LevelData::GetSeed uses this generator to choose the next level's seed. This choice must not depend on
+    // the last level.
     Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   }
   RunningAnimations::Clear();

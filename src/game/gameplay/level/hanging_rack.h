@@ -20,7 +20,7 @@ class HangingRack {
   std::string NameOf(IntVector2 field) const;
   /// Whether a bubble, a part of a large bubble or a wall covers the field.
   bool Occupied(IntVector2 field) const;
-  /// Counts the bubbles that neither the top row nor an anchor holds, directly or through others.
+  /// Counts the bubbles that aren't connected to the top row or an anchor.
   int CountLoose() const;
   /// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
   std::vector<std::string> MisplacedBubbles() const;

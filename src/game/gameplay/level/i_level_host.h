@@ -46,7 +46,7 @@ struct PowerUpUse {
   int count;
 };
 
-/// For analytics and the level server. Its spans are valid only during the call.
+/// For analytics and the level server. The spans are only valid while LevelEnded is running.
 struct LevelReport {
   const LevelData& level;  // its LevelSeedInfo has the seed that was played
   GameplayMode mode;
@@ -72,9 +72,9 @@ class ILevelHost {
  public:
   virtual ~ILevelHost() = default;
 
-  /// Called at every start and restart.
+  /// Called whenever a level starts or restarts.
   virtual LevelSetup LevelToPlay(GameplayMode mode) = 0;
-  /// Called when the rack is built: the moment to take a life and to report the start.
+  /// Called when the rack has been built. This is the time to take a life and to report the start.
   virtual void LevelBegan(const LevelStart& start) = 0;
 
   /// Returns null if there are no tutorials.
@@ -84,10 +84,10 @@ class ILevelHost {
   /// Called when the bubbles have run out. The launcher takes no input until the offer is answered.
   virtual void OfferContinue(const ContinueOffer& offer) = 0;
 
-  /// Called at the moment of winning or losing.
+  /// Called when the level is won or lost.
   virtual void LevelEnded(const LevelReport& report) = 0;
-  /// Grants the rewards and the next level, returns the life, and saves. Called once for each win: after the
-  /// celebration, or earlier if the game is paused or quit. An early call may not have the final score yet.
+  /// Grants the rewards and the next level, gives the life back, and saves. Called once for each win: after
+  /// the celebration, or earlier if the game is paused or quit. An early call may lack the final score.
   virtual void GrantWin(const LevelResult& result) = 0;
   /// Called immediately after a loss, or when the objective banner has closed after a win. Returns the screen
   /// that shows the result, or null. After a win, the input stays paused until this screen is open.

@@ -16,7 +16,7 @@ namespace QIV::Gameplay {
 
 /// content/README.md explains the format of the file. If the file gives 0 as the level's number, the number
 /// comes from the file's name, such as Level_12.level. Some lines are only for tools: "preview levels/12"
-/// names a picture of the level, and "testseed 2" the index of the seed that ./dev bot plays.
+/// names a picture of the level, and "testseed 2" sets the index of the seed that ./dev bot plays.
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);

@@ -42,7 +42,7 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  // Clearing oil postpones the match sound until now. If nothing has matched, no sound is needed.
+  // If the shot has revealed a hidden bubble, the match sound is played only now, at the end of the turn.
   if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 

@@ -122,7 +122,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   IGameplayService* gameplayService = nullptr;
   ILauncherForCharger* launcher = nullptr;
   IRackForCharger* rack = nullptr;
-  ValueHolderPool valueHolderPool;  // what each link is worth
+  ValueHolderPool valueHolderPool;  // the values of the flying charge links
 
   States currentState = States::Uninitialized;
   int fullChargeAmount = 10, chargeAmount = 0;

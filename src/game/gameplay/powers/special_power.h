@@ -58,8 +58,7 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Plays the sound of a power-up when it starts. Doesn't empty the charge bar, because the bar does this
-/// itself when OnSpecialBubbleGotUsed is called.
+/// Starts with the sound of a power-up. The charge bar empties itself when OnSpecialBubbleGotUsed is called.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }

@@ -14,7 +14,7 @@ class ClusterInfo {
  public:
   struct Cluster {
     QIV::Gameplay::BubbleColor BubbleColor = BubbleColor::None;
-    QIV::Gameplay::BubbleType BubbleType = BubbleType::None;  // of its first bubble; None: empty fields
+    QIV::Gameplay::BubbleType BubbleType = BubbleType::None;  // None for a cluster of empty fields
     std::uint32_t Size = 0;                                   // a big bubble counts once
     QIV::Gameplay::BubbleStatus BubbleStatus = BubbleStatus::Default;
     /// Ignores the type.
@@ -36,7 +36,8 @@ class ClusterInfo {
   void GrowCluster(int id, int elementCount);
   void ShrinkCluster(int id, int elementCount);
 
-  /// True for two bubbles of one colour or of one colourless type, but never for a random colour.
+  /// Whether both types have the same colour. Types without a colour must be equal. Always false for random
+  /// colours.
   bool CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const;
   /// Null means an empty field. Frozen bubbles form clusters whatever their type.
   bool CheckIfBubblesCouldFormACluster(const IBasicBubbleInfo* a, const IBasicBubbleInfo* b) const;

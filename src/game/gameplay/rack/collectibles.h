@@ -8,8 +8,8 @@ class CollectibleBubbleSkin;
 class IBubble;
 class Rack;
 
-/// Replaces up to `count` plain bubbles with collectible ones, and returns these. Chooses random fields, but
-/// none of the first ten. Without a skin, collectible bubbles look like empty glass.
+/// Replaces up to `count` plain bubbles with collectible bubbles, and returns the new bubbles. Chooses random
+/// fields, but none of the first ten. Without a skin, collectible bubbles look like empty glass.
 std::vector<IBubble*> PlaceCollectibles(Rack& rack, int count, const CollectibleBubbleSkin* skin);
 
 }  // namespace QIV::Gameplay

@@ -62,8 +62,8 @@ void HexCircle::EnterRing() {
     ring.push_back({field, GetMinIDForCircle(radius) + place});
     return true;
   };
-  // Goes clockwise from each corner until a field is missing or already visited, then anticlockwise. The last
-  // loop visits all fields that are left.
+  // The first loop goes clockwise from each corner until a field is missing or already visited. The second
+  // loop does the same anticlockwise. The third one visits all fields that are left.
   for (int corner = 0; corner < places; corner += side)
     for (int step = 0; step <= side && visit((corner + step) % places);) ++step;
   for (int corner = 0; corner < places; corner += side)

@@ -7,8 +7,8 @@ namespace QIV::Gameplay {
 class Rack;
 class RackHexField;
 
-/// Returns the field on the side of `hit` that the shot has touched. In a crowded corner, this field may be
-/// null or occupied.
+/// Returns the neighbour of `hit` on the side that the shot has touched. In a crowded corner, this field may
+/// be null or occupied.
 RackHexField* FieldBesideHit(const RackHexField& hit, Engine::Vec3 position, Engine::Vec2 flight);
 /// Returns the nearest free field of the top row, or an occupied field if the row is full.
 RackHexField* FieldInTopRow(const Rack& rack, Engine::Vec3 position);

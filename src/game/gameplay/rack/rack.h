@@ -204,7 +204,7 @@ class Rack : public Vexo::SceneBehaviour,
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
   int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
-  float timeOffset = 0.3f;           // how slowly the push spreads; not in seconds
+  float timeOffset = 0.3f;           // the greater, the later distant bubbles are pushed
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
   bool depthFalloff = false;         // if true, distant bubbles are pushed less
 

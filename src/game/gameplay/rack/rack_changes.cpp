@@ -63,8 +63,8 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-/// Called when a matched bubble despawns. If the player leaves the level, this can happen before the bubble
-/// has popped. Then its listeners must still be removed, and the next level must not count it.
+/// Called when a matched bubble despawns. If the player leaves the level before the bubble has popped, the
+/// next level must not count this bubble.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));

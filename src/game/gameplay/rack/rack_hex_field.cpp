@@ -142,7 +142,7 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  RackHexField* home = this;  // changed by Destroyed to the centre field of a big bubble
+  RackHexField* home = this;  // if the bubble is big, Destroyed changes this to its centre field
   IBubble* destroyed = currentBubble->Destroyed(home, triggerMatchedParticles);
   if (!destroyed) return false;
   const int step = rack->BubbleWasDestroyed(std::min(row, home->row), *destroyed, *this, true);
@@ -278,8 +278,8 @@ bool RackHexField::RemoveBubble(int step, Removing how) {
   }
   if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
 
-  // Gives the rest of the old cluster new ids before any field searches for an anchor, because the search
-  // stores its results by cluster id.
+  // The old cluster may have been split. Its parts need new ids before the search for an anchor, because the
+  // search stores one result for each id.
   if (!matching)
     for (RackHexField* n : neighbours)
       if (n && n->currentBubble && n->clusterID == previous)

@@ -43,8 +43,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Links both fields to each other.
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
-  /// Returns the neighbour that the vector points to, if it is free. Otherwise returns one beside it, which
-  /// may be null or occupied.
+  /// Returns the neighbour that the vector points to, or the next free one on either side. If none of these
+  /// three is free, the result is null or occupied.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -81,7 +81,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Moves the field into this cluster, with all matching fields that are connected to it.
+  /// Moves the field, and all matching fields that are connected to it, to the cluster `id`.
   void SetClusterID(int id);
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others.
   /// For each type of bubble, adds the sizes of the surrounding clusters to `counter`.

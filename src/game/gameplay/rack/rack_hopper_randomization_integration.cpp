@@ -49,7 +49,7 @@ void RackHopperRandomizationIntegration::FindBestNeighbouringCluster(const RackH
     const RackHexField* neighbour = field.Neighbour(d);
     if (!neighbour) continue;
     if (neighbour->ClusterID() == space && (d == Direction::Right || d == Direction::Left)) {
-      // Free space beside a bubble helps only when a shot can get there from below.
+      // A shot can only get into the space beside a bubble from below.
       const RackHexField* below =
           field.Neighbour(d == Direction::Right ? Direction::DownRight : Direction::DownLeft);
       if (!below) continue;

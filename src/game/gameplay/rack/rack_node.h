@@ -25,7 +25,7 @@ class RackNode {
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Applies the stored result of the field's old cluster to its new cluster.
+  /// Applies the result of the latest check of the field's old cluster to its new cluster, too.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.

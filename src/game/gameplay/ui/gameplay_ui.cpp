@@ -21,7 +21,7 @@ constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
 constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
 constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
 
-/// Lets the freed animal leap for joy. Returns the scale at which it fits the counter.
+/// Lets the freed animal leap for joy. Returns the scale that makes its picture as wide as the counter's.
 float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
   auto* renderer = effect.GetBelow<Engine::SpriteRenderer>();
   if (!renderer || !picture) return 1;
@@ -181,8 +181,8 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
   --lerpersInTransition;
   const IGameObjectiveTrackerReadOnly& goal = gameService->Gameplay()->ObjectiveTracker();
   if (currentObjectiveValueToBeDisplayed <= goal.TargetValue()) ++currentObjectiveValueToBeDisplayed;
-  // A big bubble can empty several fields, but sends only one effect. So the last effect sets the counter to
-  // the full value.
+  // Each effect adds 1 to the counter. But a big bubble can empty several fields with one effect, so the last
+  // effect sets the full value.
   if (!IsLerpingTheObjective())
     currentObjectiveValueToBeDisplayed =
         std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());

@@ -111,7 +111,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{16};
-  int currentObjectiveValueToBeDisplayed = 0;  // excludes progress while its effect flies to the counter
+  int currentObjectiveValueToBeDisplayed = 0;  // excludes effects that are still flying
   int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
 };
 

@@ -31,7 +31,7 @@ void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) 
 }
 
 void AnimParameterSetter::Enabled() {
-  written = false;  // the state machine has been reset
+  written = false;  // disabling the animator has cleared its parameters
   if (hasRestartFeature)
     StartRoutine(RestartAnimator());
   else if (animator)

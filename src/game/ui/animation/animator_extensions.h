@@ -7,7 +7,8 @@
 class WaitForAnimation {
  public:
   /// With weight -1, waits until the clip has reached `time` (0 to 1) or stopped. With a weight below 0.5,
-  /// waits until the clip has faded out to this weight. With a higher weight, waits until it has faded in.
+  /// waits until the clip has faded out to this weight. With a higher weight, waits until it has faded in to
+  /// this weight.
   WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time, float weight);
   const std::string& Name() const { return name; }
   /// Whether the wait is over.

@@ -11,10 +11,10 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   StateEvent OnEnterState, OnUpdateState, OnExitState;
   /// Called after the frame's pose is set: OnMoveState to move the object, then OnIKState to bend its limbs.
   StateEvent OnMoveState, OnIKState;
-  /// Called once after each entry, when the clip has played through. If there is no listener by then, waits
-  /// for one.
+  /// Called when the clip has played through, but only once each time the state is entered. If the first
+  /// listener is added later, it is still called.
   StateEvent OnStateAnimationComplete;
-  /// Called after OnEnterState, and also passes this behaviour.
+  /// Called after OnEnterState. The first argument is this behaviour.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;
 
   /// How often the clip has played since the state was entered: 1.5 is halfway through the second time.

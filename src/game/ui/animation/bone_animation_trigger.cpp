@@ -32,7 +32,7 @@ void PoolItemAnimationTrigger::SetupEvents() {
   referencedPoolItem->OnSpawn().RegisterListener(Engine::Listen<&PoolItemAnimationTrigger::Spawned>(this));
   referencedPoolItem->OnDespawned().RegisterListener(
       Engine::Listen<&PoolItemAnimationTrigger::Despawned>(this));
-  Spawned();  // the first OnSpawn came before this could listen
+  Spawned();  // the first OnSpawn was called before these listeners were registered
 }
 
 void PoolItemAnimationTrigger::Despawned() {

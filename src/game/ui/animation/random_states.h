@@ -37,7 +37,7 @@ class RandomAnimationStartingPoint : public Engine::StateBehaviour {
   bool randomStartPositionPicked = false;
 };
 
-/// Belongs to a machine inside another state machine. When this inner machine is entered, sets the parameter
+/// For a state machine inside another one. When the inner state machine is entered, sets the parameter
 /// "IdleIndex" to a random number from 0 to numberOfStates - 1. This number selects the first state.
 class RandomIdleBehaviour : public Engine::StateBehaviour {
  public:

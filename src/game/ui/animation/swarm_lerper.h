@@ -7,7 +7,7 @@
 namespace Vexo {
 
 /// With a burst, an object flies outward first. These curves blend the burst into the flight to the target.
-/// On them, time 0 is the start of the flight, and 1 its end.
+/// Their x-axis goes from 0 at the start of the flight to 1 at its end.
 struct SwarmAnimationValues {
   static void Describe(Engine::Description<SwarmAnimationValues>& d) {
     d.Fields<&SwarmAnimationValues::transitionTowardsTargetOverTime,
@@ -26,7 +26,7 @@ struct SwarmLerperAnimationSettings {
   Engine::Curve lerpingAnimation{{{0, 0}, {1, 1}}};  // of flights without a burst
   SwarmAnimationValues swarmAnimationValues;
   DurationAnimation lerpingDuration;
-  Engine::Ref<Engine::SceneObject> target, uiTarget;  // uiTarget counts only without a target
+  Engine::Ref<Engine::SceneObject> target, uiTarget;  // uiTarget is used if target is null
   bool burst = true;
   float degreesOfDeviationForDirectedBursts = 90;
 };
@@ -52,8 +52,8 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   /// before the swarm is initialised.
   void SwitchSettings(const SwarmLerperAnimationSettings& settings);
 
-  /// Flies the object to its target. With a burst, the object first flies in a random direction. `target`
-  /// counts only if the settings have none.
+  /// Flies the object to its target. With a burst, the object first flies in a random direction. `target` is
+  /// only used if the settings have no target.
   void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1 = nullptr,
                          Engine::Tracked* reference2 = nullptr, Engine::SceneObject* target = nullptr);
   /// Like the function above, but a burst deviates from the given direction by up to `degreesOfDeviation`; -1

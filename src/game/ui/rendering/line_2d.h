@@ -16,16 +16,16 @@ struct Line2DPoint {
   float width;
   Engine::Colour color;  // unused
   /// Computed when the line is built. `normal` reaches across the line, from one edge to the other. Despite
-  /// its name, `tangent` also points across the line. Its length is 1.
+  /// its name, `tangent` also points across the line, but its length is 1.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
-/// The mesh of a line. If the line bends too sharply before a short piece, it ends at the bend. Vertex
+/// The mesh of a line. If the piece after a sharp bend is too short, the line ends at the bend. Vertex
 /// colours run from black at the line's start to white at the distance PhysicalMaxLength. The second UVs run
 /// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // in units. Over this length, vertex colours go from black to white
+  float PhysicalMaxLength = 20;  // in units; at this distance, vertex colours are white
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces
@@ -41,8 +41,8 @@ class Line2DMeshBuffer {
   /// Does nothing with fewer than two points.
   void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
                   Channels channels);
-  /// Sets the second UVs of one piece. To upload them, call UpdateLine without the channel `uv2`, which would
-  /// overwrite them.
+  /// Sets the second UVs of one piece. To upload them, call UpdateLine with `uv2` = false. Otherwise,
+  /// UpdateLine overwrites them.
   void UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX, float endValueX);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
@@ -59,7 +59,7 @@ class Line2DMeshBuffer {
   void UpdateColors();
 
   Engine::Asset<Engine::Mesh> mesh{new Engine::Mesh};
-  std::vector<Engine::Vec3> vertices;  // four for each piece: both edges at its start, then at its end
+  std::vector<Engine::Vec3> vertices;  // for each piece, two corners at its start and two at its end
   std::vector<int> triangles;
   std::vector<Engine::Vec2> uvs, uvs2;
   std::vector<Engine::Colour> colors;

@@ -14,7 +14,7 @@ class Billboard : public SceneBehaviour {
   void Update() override;
 
  private:
-  bool mirrorTransform = true;  // if false, the object is upside down and turns its back to the camera
+  bool mirrorTransform = true;  // if false, the camera sees the object's back, upside down
 };
 
 }  // namespace Vexo

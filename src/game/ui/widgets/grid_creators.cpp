@@ -22,7 +22,7 @@ void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*
                     bool isVerticalList) {
   const int scroll = isVerticalList ? 1 : 0, line = 1 - scroll;
   const float room = contentCanvas.Length(line), seen = contentCanvas.Length(scroll);
-  Vec2 next(0);  // position of the next element, down and to the right
+  Vec2 next(0);  // position of the next element; y grows downwards
   float total = 0;
   for (Engine::Rect* element : gridElements) {
     const Vec2 size = element->Size();

@@ -4,9 +4,9 @@
 
 namespace Vexo::CanvasUI::GridCreators {
 
-/// Arranges the elements from the top left: a vertical list in rows, a horizontal one in columns. The list
-/// can then be scrolled with the bar of its direction. Removes earlier listeners from both bars. The bars may
-/// be null.
+/// Arranges the elements from the top left: a vertical list in rows, a horizontal one in columns. The scroll
+/// bar for this direction then moves the list. Removes earlier listeners from both scroll bars, which may be
+/// null.
 void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*>& gridElements,
                     Engine::Scrollbar* verticalScrollBar, Engine::Scrollbar* horizontalScrollBar,
                     bool isVerticalList);

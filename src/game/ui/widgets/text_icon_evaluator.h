@@ -9,5 +9,5 @@ class TextIconEvaluator : public Vexo::SceneBehaviour {
   void Started() override;
 
  private:
-  int start = 0, end = 0;  // lists the icons from index `start` to `end` - 1
+  int start = 0, end = 0;  // the list shows the icons from index `start` to `end` - 1
 };

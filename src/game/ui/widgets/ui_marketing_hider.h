@@ -7,8 +7,8 @@
 
 namespace Vexo::UI {
 
-/// Makes its image and text invisible if the current hiding level is at least `levelAtWhichToHide`. They keep
-/// their place, and buttons still work.
+/// Makes the image and text of its object invisible if the current hiding level is at least
+/// `levelAtWhichToHide`. They keep their place, and buttons still work.
 class UIMarketingHider : public SceneBehaviour {
  public:
   enum class HidingLevel { NoHiding, HideCheatButtons, HideClutter };

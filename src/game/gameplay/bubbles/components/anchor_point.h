@@ -17,9 +17,9 @@ class BubbleComponentAnchorPointData : public BubbleComponentData {
   bool s = false;
 };
 
-/// Adds the anchor's field to the Anchors() of every field that is connected to it. RackNode searches for a
-/// path to these anchors, and then for one to the top row. When the anchor leaves the rack, its field is
-/// removed from all lists.
+/// Adds the anchor's field to the Anchors() of every field that is connected to it. RackNode uses these lists
+/// to find out whether something holds a bubble. When the anchor leaves the rack, its field is removed from
+/// all lists.
 class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorPointData>,
                                    public IAnchorPoint {
  public:

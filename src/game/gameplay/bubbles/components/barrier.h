@@ -59,7 +59,7 @@ class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData
                 &BubbleComponentBarrier::breakingPFX>();
   }
 
-  /// Takes the bubble off the rack for good, protected or not.
+  /// Removes the bubble from the rack, even if it is indestructible.
   void RemoveBarrier();
   Placements CurrentPlacement() const { return currentPlacement; }
 

@@ -101,7 +101,7 @@ void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
     }
   }
   fieldsOfTheProxies.clear();
-  proxies.clear();  // the pool may give them to another big bubble
+  proxies.clear();
 }
 
 // ---- shapes

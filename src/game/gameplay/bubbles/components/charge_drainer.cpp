@@ -47,7 +47,7 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
 
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
   if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
-  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // already matched
+  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // the shot has matched
   currentState = States::WaitingToDrain;
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
 }
@@ -90,7 +90,7 @@ void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Eng
 void BubbleComponentChargeDrainer::GiveSwarmBack() {
   currentState = States::Initialized;
   auto& done = *std::exchange(swarm, nullptr);
-  done.Deactivate(true);  // effects that still fly count as arrived
+  done.Deactivate(true);  // despawns an effect that is still flying
   done.OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   done.Despawn();

@@ -124,7 +124,7 @@ void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
   if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) GiveSwarmBack();
 }
 
-/// Called when the bubble returns to its pool, and again when the level is cleared.
+/// Called when the bubble returns to its pool, and again at the end of the level.
 void BubbleComponentClusterBomb::BubbleCleared() {
   explosion.DespawnIdleEffect();
   if (currentState == States::SplintersAreFlying) GiveSwarmBack();

@@ -22,9 +22,9 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// Gives the bubble a colour, unless it already has one. BubbleColor::Random removes the bubble's colour.
+  /// Gives a colourless bubble the colour `to`. BubbleColor::Random makes the bubble colourless again.
   void ChangeColor(BubbleColor to);
-  /// Called by an animation clip when the new colour is fully shown. If colorSwitcher is null, the turn
+  /// If colorSwitcher is null, an animation clip must call this when the new colour is fully shown. The turn
   /// waits for this call.
   void OnAnimationFinished();
 

@@ -21,7 +21,6 @@ class BubbleComponentEtherealData : public BubbleComponentData {
   bool f = false;
 };
 
-/// The settings of ghosts, which have their own number of turns between changes.
 class BubbleComponentGhostData : public BubbleComponentEtherealData {
  public:
   static void Describe(Engine::Description<BubbleComponentGhostData>& d) {
@@ -32,9 +31,8 @@ class BubbleComponentGhostData : public BubbleComponentEtherealData {
   }
 };
 
-/// Changes between solid and see-through every few turns. While see-through, the bubble matches nothing, and
-/// a shot may pass through it or settle in its field and replace it. It still holds the bubbles connected to
-/// it.
+/// Changes between solid and see-through every few turns. A see-through bubble matches nothing, but it still
+/// holds the bubbles connected to it. A shot may fly through it, or settle in its field and replace it.
 class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEtherealData> {
  public:
   static void Describe(Engine::Description<BubbleComponentEthereal>& d);
@@ -58,7 +56,7 @@ class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEth
   bool transparent = false;
 };
 
-/// Unlike other ethereal bubbles, a ghost doesn't hold the bubbles connected to it while it is see-through.
+/// A see-through ghost doesn't hold the solid bubbles connected to it.
 class BubbleComponentGhost : public BubbleComponentEthereal {
  public:
   static void Describe(Engine::Description<BubbleComponentGhost>& d) { d.Base<BubbleComponentEthereal>(); }

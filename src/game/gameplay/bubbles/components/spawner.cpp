@@ -95,8 +95,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
 
-/// Whether a neighbour would keep a new bubble here from falling. A neighbour that is itself cut off, as a
-/// boss can be, holds nothing.
+/// Whether a neighbour would hold a new bubble in this field. A neighbour that nothing holds doesn't count.
 static bool HasHoldingNeighbour(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {
@@ -110,7 +109,7 @@ void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
     return !field.CurrentBubble() && HasHoldingNeighbour(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // Skips a shot that is still gliding into its field, because the turn waits for its arrival.
+    // A shot that is still gliding into its field must not be replaced, or the turn would never end.
     return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
            field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
   };
@@ -150,8 +149,8 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
   currentState = next;
 }
 
-/// Whether a new bubble may replace what lies here. Big bubbles would lose a part, and bosses, barriers and
-/// animals must stay.
+/// Whether a new bubble may replace the one in this field. Big bubbles, bosses, barriers and animals must
+/// stay.
 static bool MayBeReplaced(const RackHexField& field) {
   const BubbleType type = field.CurrentBubbleType();
   return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);

@@ -36,7 +36,7 @@ void BubbleComponentSpikes::Initialize() {
   currentState = States::Initialized;
 }
 
-/// A bubble that is being sucked in vanishes with this one.
+/// Also despawns a bubble that is being sucked in.
 void BubbleComponentSpikes::Clear() {
   if (currentState == States::WaitingToSuckIn || currentState == States::SuckingIn)
     bubbleSuckingInValues.bubbleToSuckIn->Despawn();

@@ -61,8 +61,8 @@ void BubbleComponentWheel::TurnVisuals(float degrees) {
         glm::angleAxis(glm::radians(degrees), Engine::Vec3(0, 0, 1)));
 }
 
-/// Whether the wheel can't turn because a neighbour can't be moved. No level starts like this, but another
-/// wheel can move this one.
+/// Whether the wheel can't turn because a neighbour can't be moved. This can happen after another wheel has
+/// moved this one.
 static bool IsBlocked(const RackHexField& wheel) {
   return std::ranges::any_of(HexOrientation::AllDirections, [&wheel](HexOrientation::Direction d) {
     const RackHexField* beside = wheel.Neighbour(d);

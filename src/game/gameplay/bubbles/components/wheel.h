@@ -22,7 +22,7 @@ class BubbleComponentWheelData : public BubbleComponentData {
 };
 
 /// Every few turns, moves each bubble beside the wheel to the next field around the wheel. The turn waits
-/// until they have arrived. The moved bubbles don't match there.
+/// until they have arrived. Moving the bubbles causes no matches.
 class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
  public:
   enum class States { Uninitialized, Initialized, Rotating };

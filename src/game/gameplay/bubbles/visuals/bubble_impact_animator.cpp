@@ -32,7 +32,7 @@ void BubbleImpactAnimator::Update() {
     return;
   }
   animationTimer += step;
-  // The push grows from 0, so that a shot that is still gliding into its field doesn't jump.
+  // The offset grows from 0, so that the bubble doesn't jump.
   const float part = impactCurve.At(animationTimer) * std::min(animationTimer, 1.f);
   GetTransform().SetLocalPosition(Engine::Vec3(targetOffset * part, 0));
   if (animationTimer >= animationTime) ResetAnimation();

@@ -26,7 +26,7 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
 
   IBubble* bubble = nullptr;  // on this object or one of its parents
   float animationSpeed = 2, animationTime = 1;
-  Engine::Curve impactCurve;  // x: time; y: fraction of the push
+  Engine::Curve impactCurve;  // x: time; y: fraction of targetOffset
 
   bool isAnimating = false;
   Engine::Vec2 targetOffset{0};

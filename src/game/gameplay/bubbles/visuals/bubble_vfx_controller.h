@@ -42,7 +42,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   void StartWhenDue(const ParticleCycle& cycle);
   void ShowVisuals(bool show);
 
-  Engine::Ref<Engine::SceneObject> bubbleVisuals;  // hidden until timeTillBubbleAppears
+  Engine::Ref<Engine::SceneObject> bubbleVisuals;  // hidden until timeTillBubbleAppears has passed
   std::vector<ParticleCycle> introductionParticles;
   ParticleCycle idleParticle, trailParticle, explosionParticle;
   float timeTillBubbleAppears = 0;  // seconds

@@ -14,8 +14,8 @@ namespace QIV::Gameplay {
 
 class Launcher;
 
-/// Sweeps a circle of the shot's size along its path, off the walls, until it touches the rack or the line is
-/// long enough. Plain bubbles show one bounce, some special ones the whole path.
+/// Draws the aim line. To find its path, moves a circle as large as the shot, which bounces off walls. For
+/// plain bubbles the line shows one bounce, for some special ones the whole path.
 class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
  public:
   static constexpr int PreviewPointAmount = 6;
@@ -29,7 +29,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
     bool hitTop, validTarget;
   };
   struct LinearImpactPoint {
-    Engine::Vec3 start;  // of the last segment
+    Engine::Vec3 start;  // where the last straight part of the line begins
     Engine::Vec2 direction;
     int extent;
     bool validTarget;
@@ -47,12 +47,12 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
 
  private:
   struct Ending {
-    Engine::Vec3 point;  // where the line ends
+    Engine::Vec3 point;
     bool validTarget = true, bounces = false;
     bool radial = false, hitTop = false;  // radial: an area effect can start here
   };
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
-  float HeightBorder() const;  // world height above which most aim lines aren't drawn
+  float HeightBorder() const;  // lineDrawingBorderHeightInPercent as a height in the world
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
   void ClearMarks() const;
@@ -64,7 +64,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   void ToggleInputNotAllowedBillboard(Engine::Vec3 position, bool show);
 
   // ---- set up by content
-  Engine::Ref<Engine::SceneObject> inputNotAllowed;  // a sign where a shot would hit nothing
+  Engine::Ref<Engine::SceneObject> inputNotAllowed;  // shown if the shot would hit nothing
   Engine::Layer borderLayer{11}, bubbleOnRackLayer, bubbleBarrierLayer;
   Engine::LayerMask layersToDetectCollisionsIn;
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
@@ -72,7 +72,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   float startOffset = 1.05f;  // from the middle of the bubble
   float tailLength = 1;       // added at the line's start when the player aims from below
   float currentMaxBounceLineLength = 4;
-  float lineDrawingBorderHeightInPercent = 80;  // of half the screen's height
+  float lineDrawingBorderHeightInPercent = 80;  // 0 is the middle of the screen, 100 its top
   float bubbleOffset = 0.3f;                    // the line ends this far before what it hits
   float width = 0.3f;
   int normalBubbleMaxBounceAmount = 3;

@@ -18,7 +18,7 @@ Engine::Vec3 ToScale(HexFieldHighlightTypes type);
 class HexFieldHighlightPools : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HexFieldHighlightPools>& d);
-  /// Returns null if the shape has no mark.
+  /// Returns null if there is no mark for `type`.
   Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position,
                                          Engine::Quat rotation = {1, 0, 0, 0},
                                          Engine::SceneObject* parent = nullptr);
