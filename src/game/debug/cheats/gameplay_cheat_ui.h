@@ -38,7 +38,7 @@ class GameplayCheatUI : public QIV::UI::UIContainer {
   void FillSpecialPowerDropdown();
   /// `count` doesn't include the bubbles on the launcher.
   void SetBubblesInHopper(int count);
-  /// Closes the screen, and returns the level to act on.
+  /// Closes this screen, and returns the current level.
   GameplayService& CloseToLevel();
   GameplayService& Level() const;
 
