@@ -29,7 +29,8 @@ struct Tone {
   float attack = 0.004f;
   std::string_view wave = "sine";
 };
-/// Whether the wave exists: sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
+/// Whether a wave has this name. The names are sine, triangle, soft, bell, glass, marimba, pluck, flute, bass
+/// and pad.
 bool Knows(std::string_view wave);
 void Play(Sheet& sheet, const Tone& tone);
 

@@ -35,14 +35,14 @@ class Robot {
   /// Returns true with this probability. Uses the robot's own random numbers, not the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
-  /// Returns this device's object of type T. Rules and checks keep data in it, even after restarts of the
-  /// game.
+  /// Returns this device's object of type T, in which rules and checks can store data. It survives restarts
+  /// of the game.
   template <class T>
   T& Memory() {
     return memories.Of<T>();
   }
-  /// Returns the current account's object of type T, which all devices share. Data that rules and checks
-  /// store in it while AccountId() is empty is soon lost.
+  /// Returns the current account's object of type T, which all devices share. While AccountId() is
+  /// empty, whatever is stored in it is soon lost.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();

@@ -1,5 +1,5 @@
-// Records what a player who pays no money earns and spends, and checks that this player progresses fast
-// enough.
+// Records the earnings and spending of a player who never pays money, and checks that this player progresses
+// fast enough.
 #pragma once
 #include <string>
 #include <vector>
