@@ -46,8 +46,7 @@ double OnEveryIsland(Window window, F&& measure) {
   return most;
 }
 
-/// Calls `measure` on an island without threats, and then with a threat of each theme. Returns the largest
-/// increase.
+/// Calls `measure` without a threat, and then with a threat of each theme. Returns the largest increase.
 template <class F>
 double AddedByThreat(F&& measure) {
   Engine::TestWorld world;

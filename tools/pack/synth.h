@@ -29,8 +29,7 @@ struct Tone {
   float attack = 0.004f;
   std::string_view wave = "sine";
 };
-/// Whether a wave has this name. The names are sine, triangle, soft, bell, glass, marimba, pluck, flute, bass
-/// and pad.
+/// Whether `wave` is sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
 bool Knows(std::string_view wave);
 void Play(Sheet& sheet, const Tone& tone);
 

@@ -75,8 +75,8 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   order.Save("threats-film", Tiled(film, 2 * filmPictures));
 }
 
-/// Draws ISLAND-threats.png for each island: a UFO, a kraken and moles, from nearby and from the
-/// camera's usual place.
+/// Draws ISLAND-threats.png for each island: a UFO, a kraken and moles, from nearby and from the camera's
+/// usual place.
 void DrawThreatPlaces(Engine::TestWorld&, const Order& order) {
   using enum DailyChallengeThemeId;
   for (const auto& data : IslandShow::All()) {

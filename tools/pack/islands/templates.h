@@ -25,8 +25,7 @@ class Templates {
 
  private:
   const Model::Line& File(std::string_view name) const;
-  /// Returns the name of the template that `file` copies. If `file` has from=islands/Upgrade, this is
-  /// "Upgrade".
+  /// Returns the name of the template that `file` copies, such as "Upgrade".
   static std::string Original(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };

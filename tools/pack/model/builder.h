@@ -7,8 +7,7 @@
 namespace Pack::Model {
 
 struct Piece {
-  /// What a line `light`, `shadow`, `object` or `move` adds. If the line asks for copies, each copy is an
-  /// Extra.
+  /// A copy of what a `light`, `shadow`, `object` or `move` line describes.
   struct Extra {
     Line line;  // without its child lines
     Mat4 place;
@@ -73,8 +72,8 @@ class Builder {
   const Kit& kit;
   /// The lines for which Build() is running, the outermost first. Settings such as roof=coral come from them.
   std::vector<const Line*> callers;
-  /// The lines in the kit that define the things which Build() is making. They have defaults for settings
-  /// such as roof=coral.
+  /// The kit's definitions of the things that Build() is making. They have defaults for settings such as
+  /// roof=coral.
   std::vector<const Line*> definitions;
   int bone = 0;  // the bone that moves the vertices and extras that are added next
   /// How the neglected look differs from the built look: see `old worn` in content/README.md.

@@ -1,5 +1,4 @@
-// Chooses the parts and colours of a pet. They depend on its line in looks.pets, its kind, its rarity and its
-// family.
+// Chooses a pet's parts and colours by its line in looks.pets, its kind, its rarity and its family.
 #pragma once
 #include <map>
 

@@ -109,7 +109,7 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// Corrects triangles that Simplify() has turned inside out. They would look like parts of the outline.
+/// Corrects triangles that Simplify() has turned inside out, as they would look like parts of the outline.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],

@@ -1,5 +1,4 @@
-// Which account the player of a device wants to play. Sometimes players switch to another account, and later
-// return to their own.
+// Which account a device's player wants to play: usually their own, but sometimes another one.
 #pragma once
 #include <string>
 

@@ -1,5 +1,4 @@
-// A robot that plays the game in a journey. It can read the game's state directly, but it taps and types like
-// a human player.
+// A robot that plays the game. It can read any state of the game, but taps and types like a human player.
 #pragma once
 #include <deque>
 #include <functional>
@@ -41,14 +40,13 @@ class Robot {
   T& Memory() {
     return memories.Of<T>();
   }
-  /// Returns the current account's object of type T, which all devices share. While AccountId() is
-  /// empty, whatever is stored in it is soon lost.
+  /// Returns the current account's object of type T, which all devices share. While AccountId() is empty,
+  /// whatever is stored in it is soon lost.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while the game switches accounts, or while it hasn't loaded the account's progress from another
-  /// device.
+  /// Empty while the game switches accounts, or hasn't loaded the account's progress from another device.
   const std::string& AccountId() const { return account.id; }
   /// For how many seconds the game has run on this device, in all runs together. Pauses don't count.
   double Time() const { return time; }
@@ -77,8 +75,7 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, if the robot isn't busy. If `errands` is false, skips rules for
-  /// errands and shots.
+  /// Follows the first rule that fits, if the robot isn't busy. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
   /// Calls `change` with the memories of each account that this robot was the last to play.
