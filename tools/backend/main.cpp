@@ -19,8 +19,7 @@ struct Options {
   bool debug = false;
 };
 
-/// The server takes its keys from the game's default data folder. So it accepts what games with this folder
-/// have signed.
+/// The server must use the same keys as the games, so it reads them from the game's default data folder.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)

@@ -9,7 +9,7 @@ namespace {
 
 using namespace QIV::Gameplay;
 
-// High enough above the launcher for a shot to bounce off a wall first.
+// These racks hang so high that a shot can bounce off a wall before it hits a bubble.
 constexpr const char* racks[] = {R"(
 ? ? ? ? ? ? ? ? ? ? ?
  ? ? ? ? ? ? ? ? ? ?

@@ -9,8 +9,8 @@ namespace {
 
 using Quillmoor::Log::Widget::ConsoleWidget;
 
-/// Fills the log console with this many lines, and then logs one more in each frame. Returns the microseconds
-/// of such a frame at the size of a phone's screen.
+/// Fills the log console with this many lines, and then logs one more line in each frame. Returns how many
+/// microseconds such a frame takes.
 double FrameOfConsole(int lines) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);

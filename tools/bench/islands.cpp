@@ -46,7 +46,7 @@ double OnEveryIsland(Window window, F&& measure) {
   return most;
 }
 
-/// Returns how much a threat and its pet add to `measure` on the first island, for the theme that adds most.
+/// Calls `measure` without a threat, and then with a threat of each theme. Returns the largest increase.
 template <class F>
 double AddedByThreat(F&& measure) {
   Engine::TestWorld world;
@@ -58,7 +58,7 @@ double AddedByThreat(F&& measure) {
   double most = 0;
   for (const auto theme : Gallery::ThreatShow::AllThemes()) {
     const Gallery::ThreatShow threat(show, theme);
-    for (int i = 0; i < 16; ++i) Engine::StepFrame(0.25, /*draw=*/true);  // until it has arrived
+    for (int i = 0; i < 16; ++i) Engine::StepFrame(0.25, /*draw=*/true);  // until the threat has arrived
     most = std::max(most, double(measure(world)) - without);
   }
   return most;
@@ -79,7 +79,7 @@ double ResidentMegabytes() {
   return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-/// Returns how many more megabytes a built island needs than a single sprite.
+/// Returns how many megabytes a built island adds to a game that already draws something.
 double IslandMemory() {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Returns the seconds that it takes to pack unchanged content. ./play does this before it starts the game.
+/// Returns how many seconds it takes to pack unchanged content, as ./play does before it starts the game.
 double PackAgain() {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
   const std::string command = packer.string() + " --check > /dev/null";

@@ -33,7 +33,7 @@ double MostOfAnyPet(F&& measure) {
   return most;
 }
 
-/// Milliseconds to read the pets' templates and make the pools.
+/// Returns how many milliseconds it takes to read the pets' templates and make the pools.
 double MakePetPools() {
   return Bench::Microseconds(1,
                              [] {

@@ -1,5 +1,5 @@
 // How long a frame waits for the disk while the whole game saves coins, a building and a won level. A
-// Simulation would skip the flushes, so the game runs in real time, and each flush takes 25 ms.
+// Simulation would skip the flushes, so the game runs in real time. Each flush is slowed down to 25 ms.
 #include <sys/syscall.h>
 #include <unistd.h>
 

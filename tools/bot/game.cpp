@@ -21,7 +21,7 @@ namespace Bot {
 using namespace QIV::Gameplay;
 
 static constexpr double patience = 30;     // seconds of game time for a turn
-static constexpr float trembling = 0.75f;  // degrees of error in aiming, so that games differ
+static constexpr float trembling = 0.75f;  // degrees by which shots may randomly stray, so that games differ
 
 /// Starts the levels as a new player meets them: the first ones have no charge bar.
 class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {

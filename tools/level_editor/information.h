@@ -115,7 +115,7 @@ struct LevelEditorStatus {
   static std::string GamePlaySceneFullPath();
 
   State CurrentState() const;
-  /// If `editor` is null, searches the scene for it. Then clears the editor's level.
+  /// Clears the editor's level. If `editor` is null, searches the scene for it first.
   void EstablishEditorConnection();
   void SetLevelDataStorage(Engine::Asset<Gameplay::LevelData> level) { editor->levelData = std::move(level); }
 

@@ -1,4 +1,4 @@
-// The settings of a level editor. Only tests use them: there is no editor, as levels are written as text.
+// Settings for a level editor that doesn't exist, as levels are written as text. Only tests use them.
 #pragma once
 #include <map>
 
@@ -85,7 +85,8 @@ class LevelEditorSpriteConfig : public Engine::Resource {
     d.Base<Resource>().Fields<&LevelEditorSpriteConfig::levelEditorBubbleSprites>();
   }
 
-  /// Resizes each list of sprites, so that it has one for each bubble type in its range, but ten at most.
+  /// Each range of bubble types has a list of sprites. Resizes each list to the number of types in its range,
+  /// but to ten at most.
   void Validate();
 
   std::vector<BubbleyTypeSprite> levelEditorBubbleSprites;
@@ -116,7 +117,7 @@ class LevelEditorSerializationObject : public Engine::Resource {
   Engine::Asset<LevelEditorNameConfig> nameConfig;
   /// The levels that use each setting.
   std::vector<KeyAndValue<Engine::Asset<BubbleComponentData>, LevelDataHolder>> bubbleComponentDataDictionary;
-  std::vector<Engine::Colour> selectionColor;  // of the settings in bubbleComponentDataDictionary, by index
+  std::vector<Engine::Colour> selectionColor;  // one for each entry of bubbleComponentDataDictionary
   std::vector<EnumRangeBubbleComponentPair> defaultDictionary;
   Engine::Asset<LevelEditorSpriteConfig> spriteConfig;
   std::vector<KeyAndValue<std::string, ObjectGroup>> categories;

@@ -26,7 +26,7 @@ constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
 constexpr Aim dailyChallenge{85, 95};  // easy, as the first lost level ends the challenge
 constexpr Aim collectionEvent{70, 85};
 
-constexpr int mostGoneEarly = 35;  // percent
+constexpr int mostGoneEarly = 35;  // limit for Figures::goneEarly, in percent
 constexpr double longestEnding = 3;
 
 std::string Text(const Aim& aim) { return std::to_string(aim.least) + " to " + std::to_string(aim.most); }

@@ -40,8 +40,7 @@ inline constexpr Aim shotsOfALevel{14, 26};
 
 /// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
 std::string LengthFault(const Figures& figures);
-/// Only one level in six may have a LengthFault. For example, a clever shot may clear much of its rack at
-/// once.
+/// One level in six may have a LengthFault, for example because a clever shot can clear much of its rack.
 inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

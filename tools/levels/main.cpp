@@ -84,7 +84,7 @@ static void ReplaceInLevel(LevelFile& file, const std::string& pattern, const st
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
 }
 
-/// Writes into the level's file the number of shots with which the robot wins as often as it should.
+/// Sets the number of shots in the level's file, so that the robot's win rate is close to AimOf(level).
 static void TuneShots(LevelFile& file, int level, const Games& games) {
   const Aim aim = AimOf(level);
   const auto away = [&](int shots) { return std::abs(2 * Won(games, shots) - aim.least - aim.most); };

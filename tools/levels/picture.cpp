@@ -12,7 +12,7 @@
 namespace Levels {
 
 static constexpr int width = 360, height = 640, inARow = 10;
-static constexpr int shown = 440;  // pixels from the top, without the launcher
+static constexpr int shown = 440;  // pixel rows kept from the top; the launcher below them is cut off
 static constexpr int gap = 16;
 static constexpr const char* numberOfLevel = R"(Number at=fill +Canvas sorting=Interface order=100
   Text at=top pos=0,-1180 size=fill,140 +Text size=130 colour=#ffffff edge=#1b2252)";

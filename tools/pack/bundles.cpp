@@ -19,7 +19,7 @@ namespace {
 enum class Use {
   Text,     // copied into the bundle unchanged
   Picture,  // drawn, and put on a texture page
-  Made,     // replaced by other assets that are made from it
+  Made,     // not copied, but used to make other assets
 };
 
 /// How to pack files whose names have this ending. The first match in fileKinds counts.
@@ -90,7 +90,8 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
-    // The key must include faulty sources, too, as the bundle is packed and stored even after a mistake.
+    // Even a bundle with a faulty source is stored. The key must include this source, so that the bundle is
+    // packed again after the source is corrected.
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);

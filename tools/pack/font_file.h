@@ -7,20 +7,20 @@
 
 namespace Pack {
 
-/// Lengths are in ems. Used by one thread at a time.
+/// Lengths are in ems. Not thread-safe.
 class FontFile {
  public:
   /// Throws if the file isn't a font.
   explicit FontFile(const std::string& file);
   ~FontFile();
 
-  /// Number of the glyph in this file; 0 when it has none.
+  /// Returns the number of the character's glyph, or 0 if the font lacks this character.
   std::uint32_t Glyph(char32_t character) const;
   float Advance(std::uint32_t glyph) const;
   float Kerning(char32_t first, char32_t second) const;
 
-  /// Returns the outline with `size` units to the em, in strokes of half a unit at most. The origin is the
-  /// pen's place on the baseline. Empty for blanks.
+  /// Returns the glyph's outline, scaled so that an em is `size` units long. Each stroke is at most half a
+  /// unit long. The origin is the pen's position on the baseline. Empty for blanks.
   std::vector<Stroke> Outline(std::uint32_t glyph, float size) const;
 
   float Ascent() const;

@@ -40,7 +40,7 @@ struct FontPlan {
 struct Glyph {
   PackedGlyph packed{};
   std::size_t file = 0;
-  std::uint32_t number = 0;  // in that file
+  std::uint32_t number = 0;  // the glyph's number in the font file
   std::vector<std::byte> field;
   std::vector<PackedPair> pairs;
 };
@@ -66,7 +66,7 @@ class OpenFiles {
 
 std::vector<Glyph> ChooseFiles(const FontPlan& plan) {
   OpenFiles files(plan);
-  std::vector<Glyph> glyphs(1);  // glyph 0 of the first file: the box for what is missing
+  std::vector<Glyph> glyphs(1);  // glyph 0 of the first file: the box that stands for missing characters
   Mistakes mistakes;
   for (const char32_t character : plan.characters) {
     Glyph glyph;
@@ -227,8 +227,7 @@ std::string Key(const FontPlan& plan) {
   std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
-    // Identify the font file by size and modification time. Both stay the same when its package is installed
-    // again.
+    // Identify the font file by its size and modification time.
     std::error_code missing;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());

@@ -1,4 +1,4 @@
-// The whole run: reads content/, makes what has changed, has it checked and puts it in place.
+// Packs all content: reads content/, makes what has changed, runs the checkers, and replaces the old bundles.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -16,7 +16,7 @@ struct Options {
 
 struct Outcome {
   bool passed = false;
-  std::vector<std::string> mistakes;  // found by the packer. The checkers print their own
+  std::vector<std::string> mistakes;  // found by the packer; the checkers print what they find
   std::size_t bundles = 0;
   std::uintmax_t bytes = 0;
 };

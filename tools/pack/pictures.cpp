@@ -80,8 +80,8 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
-  // If a whole drawing has a page of its own, it keeps its empty margins, as it may be tiled. A layer
-  // doesn't, as it is never tiled.
+  // Trim layers even if they have a page of their own. A whole drawing on such a page keeps its empty
+  // margins, as it may be tiled.
   const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
                          (trimmed ? " trimmed" : " whole");

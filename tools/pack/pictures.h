@@ -1,7 +1,8 @@
 // Makes sprites from the drawings of a bundle. A file pictures.tree describes the drawings in its folder:
 //   pixelsPerUnit=80                      for all drawings of the folder; only as its first line
 //   button size=480,192 borders=96,0      size on a screen 1080 wide, edges that are not stretched
-//     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing
+//     normal                              makes the sprite ui/button#normal from the layer with this id
+//     whole                               makes the sprite ui/button from the whole drawing
 //     dim draws=[normal veil]             several layers in one picture
 // More settings:
 //   pivot=0.5,0   the point of the drawing that is placed at the object's position

@@ -9,7 +9,7 @@ namespace Pack {
 /// Replaces the folder's contents. `files` has the file of each bundle, in the order of content.bundles.
 void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
                    Store& parts);
-/// Replaces the folders in `place` that have changed. A running game can still read the old files.
+/// Replaces the folders in `place` that have changed. A running game can still read files that it has open.
 void PlaceRelease(const std::string& folder, const std::string& place);
 
 }  // namespace Pack

@@ -14,7 +14,7 @@ namespace {
 
 using Engine::Tree;
 
-constexpr float longest = 6;  // seconds of an effect
+constexpr float longest = 6;  // limit for the length of an effect, in seconds
 constexpr float effectPeak = 0.7f, musicPeak = 0.6f;
 
 std::vector<std::byte> Bytes(const std::vector<std::int16_t>& samples) {

@@ -13,7 +13,8 @@ namespace Pack {
 namespace {
 namespace fs = std::filesystem;
 
-/// Returns a digest of this program. It is part of every key, so that a new packer repeats all jobs.
+/// Returns a digest of this program. The names of stored files depend on it, so a changed packer repeats all
+/// jobs.
 const std::string& ProgramDigest() {
   static const std::string digest = Engine::Crypto::Sha256(ReadFile("/proc/self/exe"));
   return digest;
@@ -54,7 +55,7 @@ void Store::MarkUsed(const Job& job) { Name(job); }
 std::string Store::File(const Job& job) {
   const std::string file = folder + '/' + Name(job);
   if (Engine::BundleFile::Open(file)) {
-    std::error_code notOurs;  // ignored: it may be another user's file
+    std::error_code notOurs;  // ignore this error, as the file may belong to another user
     fs::last_write_time(file, fs::file_time_type::clock::now(), notOurs);
   } else {  // missing or damaged
     Product product;

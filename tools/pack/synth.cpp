@@ -15,10 +15,10 @@ namespace {
 constexpr float rate = Engine::Samples::rate;
 constexpr float turn = 2 * std::numbers::pi_v<float>;
 
-/// One of the sine waves in the sound of an instrument. Its loudness falls to about a third in `fade`
-/// seconds, or never falls if `fade` is 0.
+/// One of the sine waves in the sound of an instrument. `pitch` is a multiple of the tone's pitch. The
+/// loudness starts at `share`, and falls to about a third of it in `fade` seconds, or never if `fade` is 0.
 struct Partial {
-  float pitch, share, fade;  // pitch: a multiple of the tone's pitch; share: the loudness at first
+  float pitch, share, fade;
 };
 struct Instrument {
   std::string_view name;

@@ -29,7 +29,7 @@ struct Tone {
   float attack = 0.004f;
   std::string_view wave = "sine";
 };
-/// Whether the wave exists: sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
+/// Whether `wave` is sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
 bool Knows(std::string_view wave);
 void Play(Sheet& sheet, const Tone& tone);
 

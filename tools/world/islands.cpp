@@ -27,7 +27,7 @@ void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
   }
 }
 
-/// The icons of all upgrades, and the postcard.
+/// Returns a picture with the icons of all upgrades and the island's postcard.
 Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
   auto& camera =
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
@@ -62,8 +62,8 @@ void TellCosts(IslandShow& show) {
   std::printf("%s, built: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }
 
-/// The sheet NAME shows an island with pets, as on a phone. NAME-sides shows it from four sides, first with
-/// all upgrades and then without any.
+/// Draws ISLAND.png for each island: the island with pets, as on a phone. ISLAND-sides.png shows it from four
+/// sides, first with all upgrades and then without any.
 void DrawIslands(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -86,8 +86,8 @@ void DrawIslands(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// The sheet NAME-upgrades shows each upgrade from nearby, before and after it is built. NAME-icons shows the
-/// icons and the postcard.
+/// Draws ISLAND-upgrades.png for each island: the upgrades from nearby, before and after they are built.
+/// ISLAND-icons.png shows the icons and the postcard.
 void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -105,9 +105,9 @@ void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// The sheet NAME-plan shows an island from above, with x to the right, the front below and 0,0 in the
-/// middle, at 50 pixels to the unit. Beside it is the same island from the front. Both show where pets and
-/// threats go.
+/// Draws ISLAND-plan.png for each island. On the left is the island from above, at 50 pixels per unit: x
+/// points right, the front is at the bottom, and 0,0 is in the middle. On the right is the island from the
+/// front. Both show where pets and threats go.
 void DrawPlans(Engine::TestWorld& world, const Order& order) {
   constexpr int size = 1200;
   constexpr float distance = 200, halfHeight = 12;
@@ -126,8 +126,8 @@ void DrawPlans(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// The sheet NAME-building shows an upgrade while it is built, a pet while it arrives, and the chest while it
-/// opens.
+/// Draws ISLAND-building.png for each island: an upgrade while it is built, a pet while it arrives, and the
+/// chest while it opens.
 void DrawBuilding(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -155,7 +155,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
   }
 }
 
-/// The sheet "outlines" shows the black silhouettes of all islands with all their upgrades.
+/// Draws outlines.png: the black silhouettes of all islands, with all their upgrades.
 void DrawOutlines(Engine::TestWorld&, const Order& order) {
   std::vector<Bitmap> outlines;
   for (const auto& data : IslandShow::All()) {

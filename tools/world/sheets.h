@@ -18,7 +18,7 @@ struct Order {
   std::string only;  // draws only this island and its family of pets; empty: all
 
   bool Wants(std::string_view name) const { return only.empty() || only == name; }
-  /// As FOLDER/name.png. Throws when it can't be written.
+  /// Saves the picture as `folder`/`name`.png. Throws if the file can't be written.
   void Save(const std::string& name, const Engine::Bitmap& picture) const;
 };
 

@@ -25,7 +25,7 @@ Engine::Asset<QIV::Metagame::IslandData> ChosenIsland(const Order& order) {
   throw std::runtime_error("there is no island " + order.only);
 }
 
-/// The sheet threats-near shows each theme from close by, threats-far from where the camera usually is.
+/// Draws threats-near.png and threats-far.png: each theme from nearby, and from the camera's usual place.
 void DrawThreats(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -40,7 +40,7 @@ void DrawThreats(Engine::TestWorld&, const Order& order) {
   order.Save("threats-far", Tiled(far, 7));
 }
 
-/// The sheet threats-figures shows all models of each theme.
+/// Draws threats-figures.png: all models of each theme.
 void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   auto& camera =
       *world.Place("Camera pos=0,4.2,-12.5 turn=15,0,0 +Camera fieldOfView=12 samples=4 background=#62bb84")
@@ -56,7 +56,7 @@ void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
   order.Save("threats-figures", Tiled(figures, 6));
 }
 
-/// The sheet threats-film has a row for each theme. It shows how the threat arrives and leaves.
+/// Draws threats-film.png, which has a row for each theme. It shows how the threat arrives and leaves.
 void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
@@ -75,8 +75,8 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   order.Save("threats-film", Tiled(film, 2 * filmPictures));
 }
 
-/// The sheet NAME-threats shows a UFO, a kraken and moles on the island NAME, each from close by and from
-/// where the camera usually is.
+/// Draws ISLAND-threats.png for each island: a UFO, a kraken and moles, from nearby and from the camera's
+/// usual place.
 void DrawThreatPlaces(Engine::TestWorld&, const Order& order) {
   using enum DailyChallengeThemeId;
   for (const auto& data : IslandShow::All()) {

@@ -25,7 +25,7 @@ FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
 /// Whether all bubbles are held. Ignores barriers and bosses.
 bool AllBubblesAreHeld(const Gameplay::Rack& rack);
 
-/// Counts the bubbles that drop although they are held.
+/// Counts the bubbles that the rack drops by mistake, although they are still held (see HeldFields).
 class DropJudge : public Engine::Tracked {
  public:
   /// Call this before each turn, since the rack may have new rows.

@@ -98,7 +98,7 @@ static bool Counts(const RackHexField* field) {
   return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
 }
 
-/// Calls `tell` for each field whose bubble would fall if those in `taken` were gone.
+/// Calls `tell` for each field whose bubble would fall if the fields in `taken` were empty.
 template <class Tell>
 void RobotPlayer::FindFalling(Tell&& tell) const {
   const auto& fields = level.Rack().Fields();
@@ -175,7 +175,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   FindStruck(*shot.field);
 
   const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (taken.empty()) {  // nothing pops: best is a field beside the same colour, with few neighbours
+  if (taken.empty()) {  // nothing pops: the best field touches bubbles of the same colour, and few others
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();

@@ -14,7 +14,7 @@ namespace QIV::Debug {
 
 /// The mistakes of a human player.
 struct Handicap {
-  float astray = 0;  // standard deviation of the aim in degrees; each bounce adds the same again
+  float astray = 0;  // standard deviation of the aim in degrees; one bounce doubles it
   /// Shots with a smaller `tolerance` are sometimes overlooked. For shots that bounce, this limit is four
   /// times as high.
   float alwaysNoticedTolerance = 0;
@@ -27,9 +27,9 @@ struct Handicap {
 class RobotPlayer {
  public:
   struct Shot {
-    float degrees = 0;  // to the right of straight up
+    float degrees = 0;  // 0 is straight up, 90 is to the right
     int bounces = 0;
-    Gameplay::RackHexField* field = nullptr;  // where it will settle
+    Gameplay::RackHexField* field = nullptr;  // where the bubble will settle
     int tolerance = 0;                        // size of the range of angles that hit `field`, in degrees
   };
 
@@ -52,7 +52,7 @@ class RobotPlayer {
   void Make(const Move& move);
   /// The best shot for the active bubble.
   Shot Choose() const;
-  /// With `fromBelow`, the finger quickly pulls down from the bubble, and is lifted over the HUD.
+  /// With `fromBelow`, the finger flicks down from the bubble, and lets go on the HUD.
   void Shoot(float degrees, bool fromBelow = false);
   Shot Foresee(float degrees) const;
 

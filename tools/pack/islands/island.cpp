@@ -92,8 +92,9 @@ void Island::Read(const Line& line) {
 }
 
 void Island::ReadUpgrade(const Line& line) {
+  // The first word may be any name, so check only what follows it.
   Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
-      .Allow({"at turn drop room view focus rarity paint after from"});  // the upgrade's name isn't checked
+      .Allow({"at turn drop room view focus rarity paint after from"});
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.major = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),

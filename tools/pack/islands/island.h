@@ -1,4 +1,4 @@
-// The text of an island, read and checked. content/README.md tells how to write one.
+// Reads and checks the file that describes an island. content/README.md explains how to write such a file.
 #pragma once
 #include "pack/model/line.h"
 
@@ -11,8 +11,8 @@ struct Upgrade {
   bool major = true;
   int rarity = 0;
   int paint = -1;  // the upgrade's first colour, an index of Island::paints; -1: it can't be recoloured
-  Line line;       // its children are the upgrade's things and places for pets
-  /// If the island's file has no such line, `head` is empty.
+  Line line;       // its children are places for pets, and the upgrade's things
+  /// Optional lines of the upgrade. The `head` of a missing line is empty.
   Line board, says;
   Line icon;
   int pets = 0;

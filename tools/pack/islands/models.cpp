@@ -25,8 +25,8 @@ Model::Kit KitOf(const Source& source, const Content& content) {
   return kit;
 }
 
-/// If the model has like=NAME, copies the looks and settings of the model NAME. The model's own settings
-/// override them.
+/// If `model` has like=NAME, adds the looks and settings of the model NAME. The settings of `model` itself
+/// take precedence.
 Line WithOriginal(Line model, const Line& file) {
   if (!model.Has("like")) return model;
   const auto original = std::ranges::find_if(

@@ -20,8 +20,8 @@ constexpr float shadingReach = 2;  // ground within this distance can hide the s
 // The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
 // farther away, or it would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
-// The camera aims below an upgrade's centre by this fraction of its distance, so that dialogs and the colour
-// picker don't cover the upgrade.
+// How far the camera aims below an upgrade's centre, as a fraction of the camera's distance. So dialogs and
+// the colour picker don't cover the upgrade.
 constexpr float aimBelow = 0.11f;
 
 Line Group(std::vector<Line> lines) {
@@ -37,8 +37,8 @@ std::string List(const std::string& prefix, int count) {
   return '[' + list + ']';
 }
 
-/// Returns the box at which the camera, the icon and the tutorial's finger aim. It encloses the upgrade's
-/// model without drifting parts, unless the upgrade sets focus=x,y,z,radius.
+/// Returns the box that the camera and the icon show, and at which the tutorial's finger points. It encloses
+/// the upgrade's model without drifting parts, unless the upgrade sets focus=x,y,z,radius.
 Bounds Focus(const Line& upgrade, const Piece& look) {
   if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
     if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
@@ -61,8 +61,8 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// An icon can show other upgrades, too: with=[major4 major7/old]. Returns the scene's line that adds them to
-/// the icon, or an empty text.
+/// An icon can show other upgrades, too: with=[major4 major7/old]. Returns a line for the island's scene file
+/// that adds them to the icon, or an empty text.
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -165,7 +165,7 @@ Builder Maker::NewBuilder() {
   return builder;
 }
 
-/// Puts at=x,z on the ground, and takes at=x,y,z as it is.
+/// Returns the transform that the line sets. If `at` has no height, uses the height of the ground.
 Mat4 Maker::Frame(const Line& line) {
   Mat4 frame = Model::Placement(line);
   if (line.Numbers("at").size() == 3) return frame;
@@ -233,8 +233,8 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // Put the island's style inside `things`, which defines the colour "tint". The style can then use this
-  // colour, as in roof=tint.
+  // `things` defines the colour "tint". Put the island's style inside `things`, so that the style can use
+  // this colour, as in roof=tint.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;

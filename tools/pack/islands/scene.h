@@ -5,8 +5,8 @@
 
 namespace Pack {
 
-/// Returns jobs for the ground, for each upgrade and for the rest. A job runs again only if something that it
-/// uses has changed.
+/// Returns separate jobs for the parts of an island, such as the ground and each upgrade. A job runs again
+/// only if something that it uses has changed.
 std::vector<Job> PlanIsland(const Source& source, const Content& content);
 
 }  // namespace Pack

@@ -21,7 +21,7 @@ constexpr std::string_view templateFolder = "islands/";
 struct MachineNeeds {
   std::string_view object, machine, behaviour;
   std::string_view triggers;
-  std::string_view clip, event;  // the animation that the camera watches, and the event that it must have
+  std::string_view clip, event;  // the camera watches this animation, which must have this event
   bool leavesByItself;           // the camera leaves after the animation, not after a dialog
 };
 constexpr MachineNeeds machineNeeds[] = {

@@ -10,8 +10,8 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns the text " BEHAVIOUR FIELDS", which sets these fields in a copy of the template `name`. Empty if
-  /// the template doesn't have this behaviour.
+  /// Returns text for a scene file, such as " +IslandUpgrade islandUpgradeId=major3". It sets the fields in a
+  /// copy of the template `name`. Returns an empty text if the template doesn't have this behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
@@ -25,12 +25,12 @@ class Templates {
 
  private:
   const Model::Line& File(std::string_view name) const;
-  /// Returns the name of the template that `file` copies: "Upgrade" for from=islands/Upgrade.
+  /// Returns the name of the template that `file` copies, such as "Upgrade".
   static std::string Original(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };
 
-/// These convert to the text of content files: numbers with at most three decimals, colours as #rrggbb.
+/// These functions format values for content files: numbers with at most three decimals, colours as #rrggbb.
 std::string Figure(float number);
 std::string Figures(Model::Vec3 vector);
 std::string Hex(Model::Vec3 colour);

@@ -1,4 +1,4 @@
-// Ambient occlusion: the dark under eaves and in folds, computed here instead of in each frame.
+// Computes the ambient occlusion of a model, so that the game needn't do it in each frame.
 #pragma once
 #include "pack/model/shape.h"
 
@@ -7,7 +7,7 @@ namespace Pack::Model {
 struct BakeOptions {
   int directions = 32;
   int pixels = 192;               // side of the depth map for each direction
-  int smoothing = 3;              // extra rounds of averaging with the neighbours; one is always made
+  int smoothing = 3;              // vertices are averaged with neighbours once, and then this often again
   float least = 0;                // the value of vertices that see no sky
   const Shape* around = nullptr;  // another shape that hides the sky
 };

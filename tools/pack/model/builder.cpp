@@ -20,7 +20,7 @@ bool IsOneOf(std::string_view word, std::string_view list) {
 
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
-/// Whether the line has a $name to fill in. If it is a surface, its child lines count, too.
+/// Whether the line has a $name to fill in. For surfaces, also searches the child lines.
 bool AsksForValue(const Line& line) {
   return std::ranges::any_of(line.pairs,
                              [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
@@ -72,8 +72,8 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// Builds the neglected look for a line `old worn`. Uses the `new` blocks beside this line, but in dull
-/// colours, without lights and movement, and with parts missing.
+/// Builds the neglected look for a line `old worn`. Uses the `new` blocks that have the same parent line, but
+/// in dull colours, without lights and movement, and with parts missing.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -169,8 +169,8 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
     piece.extras.push_back({.line = Alone(line), .place = copy, .bone = bone, .colour = colour});
 }
 
-/// Copies a part of the ground in another colour, and lifts the copy a little. The line selects this part
-/// with the keywords of `paint`.
+/// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
+/// the same keywords as a line `paint`.
 void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
   if (!ground) line.Fail("there is no ground to cover here");
   constexpr int covered = -1;
@@ -229,8 +229,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // No line in `callers` names anything that exists, so use the default from the kit. The default may be
-  // another role, as in awning=roof. Then ask `callers` for the roof.
+  // No line in `callers` names anything that exists, so use the default from the kit. If the default is
+  // another role, as in awning=roof, search `callers` for that role.
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

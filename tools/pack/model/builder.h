@@ -7,12 +7,12 @@
 namespace Pack::Model {
 
 struct Piece {
-  /// One copy of a `light`, `shadow`, `object` or `move` line.
+  /// A copy of what a `light`, `shadow`, `object` or `move` line describes.
   struct Extra {
     Line line;  // without its child lines
     Mat4 place;
     int bone = 0;     // the bone that moves this copy
-    Vec3 colour{1};   // of a light
+    Vec3 colour{1};   // colour of a light; white for all others
     float phase = 0;  // where the motion starts, 0 to 1; differs between copies
   };
   Shape shape;
@@ -30,11 +30,11 @@ class Builder {
  public:
   explicit Builder(const Kit& kit) : kit(kit) {}
 
-  bool built = true;                 // whether to build `new` blocks or `old` ones
+  bool built = true;                 // true builds `new` blocks, false builds `old` ones
   std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
   const Shape* ground = nullptr;     // the surface for lines with `drop` or `cover`
   std::vector<Room> taken;
-  bool metOld = false;  // some `old` block was built
+  bool metOld = false;  // whether Build() has built the block of a line `old`
 
   /// Builds what a line and its child lines describe. If the line has roof=coral, all of it uses the colour,
   /// shape or thing "coral" in place of "roof".
@@ -70,12 +70,13 @@ class Builder {
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  /// The lines that are being built, the outermost first. Settings such as roof=coral come from them.
+  /// The lines for which Build() is running, the outermost first. Settings such as roof=coral come from them.
   std::vector<const Line*> callers;
-  /// The things from the kit that are being built. They have defaults for settings such as roof=coral.
+  /// The kit's definitions of the things that Build() is making. They have defaults for settings such as
+  /// roof=coral.
   std::vector<const Line*> definitions;
-  int bone = 0;  // the bone that moves what is being built
-  /// How an upgrade looks before it is built: see `old worn` in content/README.md.
+  int bone = 0;  // the bone that moves the vertices and extras that are added next
+  /// How the neglected look differs from the built look: see `old worn` in content/README.md.
   struct Wear {
     float top;      // parts that are completely above this height are left out
     float missing;  // how many copies are left out: 0.25 is a quarter

@@ -22,8 +22,8 @@ struct ClayGrid {
   Vec3 Point(Vec3 c) const { return origin + c * cell; }
   bool Inside(ivec3 c) const { return values[Place(c)] < 0; }
 
-  /// Returns the mean of the points where the skin crosses the edges of a cell. `highest` is the cell's
-  /// corner with the highest coordinates.
+  /// Returns the mean of the points where the clay's surface crosses the edges of a cell. `highest` is the
+  /// cell's corner with the highest coordinates.
   std::optional<Vec3> Crossing(ivec3 highest) const {
     Vec3 sum(0);
     float crossings = 0;
@@ -147,7 +147,7 @@ Shape Clay::Skin(float cell) const {
   ClayGrid grid{box.least - cell * 1.5f, cell,
                 (ivec3(box.Size() / cell) + 4 + blockSide) / blockSide * blockSide};
 
-  // Only blocks near the skin need a distance for each cell. The others get the distance of their middle.
+  // Only blocks near the surface need a distance for each cell. The others get the distance of their middle.
   std::vector<std::pair<ivec3, Clay>> blocks;
   ForEachCell(ivec3(0), grid.count, blockSide, [&](ivec3 block) {
     const Vec3 middle = grid.Point(Vec3(block) + 1.5f);
@@ -159,8 +159,7 @@ Shape Clay::Skin(float cell) const {
     });
   });
 
-  // Add a vertex for each cell that the skin crosses. `points` holds the index of this vertex, at the place
-  // of the cell's corner with the highest coordinates.
+  // Add a vertex for each cell that the surface crosses. `points` has the index of each cell's vertex.
   constexpr Index none = ~0u;
   Shape shape;
   std::vector<Index> points(grid.values.size(), none);
@@ -172,7 +171,7 @@ Shape Clay::Skin(float cell) const {
       shape.vertices.push_back(block.second.Settle(*crossing, cell));
     });
 
-  // For each edge that crosses the skin, a face joins the vertices of the four cells around the edge.
+  // For each edge that crosses the surface, a face joins the vertices of the four cells around the edge.
   for (const auto& block : blocks)
     ForEachCell(block.first, glm::min(block.first + blockSide, grid.count - 1), 1, [&](ivec3 c) {
       for (int axis = 0; axis < 3; ++axis) {

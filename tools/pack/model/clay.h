@@ -14,7 +14,7 @@ struct Lump {
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rim
-  float blend = 0.1f;  // width of the blend into earlier lumps of the list
+  float blend = 0.1f;  // width of the blend into the lumps before this one in Clay::lumps
   bool carve = false;  // removes clay instead of adding it
   int bone = 0;
 
@@ -27,14 +27,14 @@ class Clay {
 
   /// Returns a box around all lumps that add clay.
   Bounds Box() const;
-  /// Makes the surface, with edges about as long as `cell`.
+  /// Makes the surface from triangles whose sides are about as long as `cell`.
   Shape Skin(float cell) const;
   /// Attaches a vertex to two bones: those that move the nearest lumps.
   void Follow(Vertex& vertex) const;
 
  private:
   float Distance(Vec3 point) const;
-  /// Moves a point to the skin, by `cell` at most, and returns it as a vertex.
+  /// Moves a point to the surface, by `cell` at most, and returns it as a vertex.
   Vertex Settle(Vec3 point, float cell) const;
   /// A copy with only the lumps that matter within `reach` of the point.
   Clay Near(Vec3 point, float reach) const;

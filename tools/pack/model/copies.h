@@ -1,4 +1,4 @@
-// Reads where a line of a model places things, and how many copies it makes.
+// Reads from a line of a model's text where to place things, and how many copies to make.
 #pragma once
 #include "pack/model/line.h"
 
@@ -10,8 +10,8 @@ inline constexpr std::string_view placingWords = "at turn tilt lean size ring ro
 /// Returns the transform for at, turn (about y), tilt (about x), lean (about z) and size.
 Mat4 Placement(const Line& line);
 
-/// Returns the transform of each copy: only one if the line asks for no copies. With `mirror`, the second
-/// half is mirrored.
+/// Returns a transform for each copy, or a single transform if the line asks for no copies. With `mirror`,
+/// the second half is mirrored.
 std::vector<Mat4> Copies(const Line& line);
 
 Mat4 Turned(float degrees, Vec3 axis);

@@ -200,7 +200,8 @@ std::vector<Vec2> Builder::Outline(const Line& line) const {
   return Soften(ShapeOf(line).Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
 }
 
-/// Returns the point from which triangles fill an outline. All of the outline must be visible from there.
+/// Returns the common corner of the triangles that fill an outline. All of the outline must be visible from
+/// there.
 Vec2 Builder::OutlineCentre(const Line& line) const {
   return line.Has("outline") || !line.Has("shape") ? Vec2(0) : Vec2(ShapeOf(line).Vector("centre", Vec3(0)));
 }
@@ -243,8 +244,8 @@ void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) cons
       tone, line.Number("detail", detail));
 }
 
-/// Projects a mark onto the shape: a flat outline (`dab`) or a line (`stroke`). Leaves out marks that would
-/// hang over an edge.
+/// Projects a mark onto the shape. The mark is a flat outline (`dab`) or a line (`stroke`). Leaves out marks
+/// that would hang over an edge.
 void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
   line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
   std::vector<Vec2> outline, spine;  // triangles fill the space between them

@@ -8,7 +8,8 @@ namespace Pack::Model {
 
 namespace {
 
-/// Computes missing tones from `body`. The model shader does the same for colours that players choose.
+/// If the line lacks `light`, `deep` or `ink`, computes them from `body`. The model shader does the same for
+/// colours that players choose.
 Tone ReadTone(const Line& line) {
   line.Allow({"light body deep ink gloss glow line tinted"});
   const Vec3 body = line.Colour(line.Text("body"));

@@ -40,7 +40,7 @@ struct Line {
 
   /// Returns the first line below with this head, or null.
   const Line* Find(std::string_view head) const;
-  /// Fails at keys and plain words that are in none of these lists.
+  /// Throws if the line has a key or plain word that is in none of these lists.
   void Allow(std::initializer_list<std::string_view> lists) const;
   /// Returns the line and all lines below it as text. Leaves out line numbers, so that the text stays the
   /// same when the line only moves within its file.

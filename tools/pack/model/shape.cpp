@@ -134,8 +134,8 @@ void Shape::Paint(const std::function<float(Vec3)>& field, int tone, float detai
       return length > detail && (across || near) ? 0.5f : 0.f;
     });
   }
-  // Vertices with an index of values.size() or more lie on the border of the painted area. A vertex has only
-  // one tone, so the painted triangles get copies of these vertices.
+  // Vertices with an index of values.size() or more lie on the border of the painted area. They keep their
+  // tone, so the painted triangles need copies of them with the new tone.
   const auto inside = [&](Index vertex) { return vertex < values.size() && values[vertex] < 0; };
   std::unordered_map<Index, Index> inner;
   for (std::size_t i = 0; i < indices.size(); ++i) {

@@ -14,7 +14,7 @@ using Index = std::uint32_t;
 
 struct Vertex {
   Vec3 at{0}, normal{0, 1, 0};
-  Vec3 hull{0};     // direction in which the outline extends: the same for all vertices at one point
+  Vec3 hull{0};     // direction in which the outline extends; vertices at the same point share it
   float sky = 1;    // fraction of the sky that is visible from this point
   float share = 1;  // weight of the first bone
   int tone = 0;     // index in the kit's palette
@@ -37,14 +37,14 @@ struct Shape {
   std::size_t Triangles() const { return indices.size() / 3; }
   Bounds Box() const;
   void Add(const Shape& other, const Mat4& place = Mat4(1));
-  /// Completes a generated shape: turns its triangles outward, and sets the directions of the outline.
+  /// Completes a generated shape: turns its triangles outward, and sets Vertex::hull.
   void Finish();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
   /// Gives the surface the colour `tone` where `field` is negative. `field` returns the approximate distance
   /// to the border. A smaller `detail` makes the border smoother.
   void Paint(const std::function<float(Vec3)>& field, int tone, float detail);
-  /// The nearest point on the front of a triangle along a ray.
+  /// Returns the first point at which a ray hits the front of a triangle.
   std::optional<Vertex> Hit(Vec3 from, Vec3 direction) const;
   /// The triangles that `keep` wants, with the vertices that they use.
   Shape Part(const std::function<bool(const Vertex&, const Vertex&, const Vertex&)>& keep) const;

@@ -14,13 +14,13 @@ struct Ring {
 /// same place make a sharp edge.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
-/// Returns a closed outline. With `square` 2 it is an oval, with 8 a box with round corners.
+/// Returns a superellipse with the exponent `square`: 2 makes an oval, 8 a box with round corners.
 std::vector<Vec2> Section(int sides, float square, Vec2 radius);
 
 /// Rings along a path, closed with round caps. The `radii` are spread evenly over the points of the path.
 std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii);
 
-/// Points along a soft curve through the given ones; a point given twice is a corner.
+/// Returns points on a smooth curve through the given points. A point that is given twice becomes a corner.
 template <class Point>
 std::vector<Point> Soften(const std::vector<Point>& points, int steps, bool closed) {
   std::vector<Point> curve;

@@ -72,7 +72,7 @@ Vec3 Figure::BentBody(Vec3 p) const {
 
 Vec3 Figure::BentHead(Vec3 p) const {
   const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
-  const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // 1 towards the corners of the face
+  const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face
   const float push = 1 + headSquare * diagonal * diagonal;
   const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headTall,
                       p.z * glm::mix(1.f, wide, 0.4f));

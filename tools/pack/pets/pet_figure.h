@@ -27,7 +27,7 @@ class Figure {
   Model::Shape Mirrored(const Model::Shape& shape) const;
 
  private:
-  /// A width for each height: a Bézier curve with four control values.
+  /// How the width changes from `bottom` to `top`. `values` are the control values of a Bézier curve.
   struct Widths {
     float bottom, top, values[4];
     float At(float height) const;

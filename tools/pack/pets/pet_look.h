@@ -1,4 +1,4 @@
-// Chooses the parts and colours of a pet, from its own line, its kind, its rarity and its family.
+// Chooses a pet's parts and colours by its line in looks.pets, its kind, its rarity and its family.
 #pragma once
 #include <map>
 
@@ -59,7 +59,8 @@ class Look {
   const Facts& facts;
   const Parts& parts;
   Line words;
-  std::vector<std::pair<std::string, const Line*>> chosen;  // block and part, in the order of painting
+  /// The pet's parts in the order of painting, each with the name of its block, such as "ears".
+  std::vector<std::pair<std::string, const Line*>> chosen;
 };
 
 /// Adds a mistake for each pair of pets that look too much alike.

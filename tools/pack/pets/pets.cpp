@@ -19,9 +19,9 @@ using Model::Line, Model::Shape, Model::Vec3;
 
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
-constexpr float motionMargin = 1.2f;  // how far a jump moves a pet out of its mesh's box
+constexpr float motionMargin = 1.2f;  // units by which a jump can move a pet out of its mesh's box
 constexpr float leastSky = 0.6f;      // keeps baked shadows weak, as they don't move when limbs do
-constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
+constexpr float usualHeight = 2;      // screens scale taller pets down to this height
 
 /// How finely a pet's model is built.
 struct Fineness {
@@ -72,7 +72,7 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));
   }
   if (head == "paint") {
-    // Without these keywords, the painted area has straight borders, which need no finer triangles.
+    // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
     const bool level = !line.Has("r") && !line.Has("stripes");
     SetNumber(line, "detail",
               level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
@@ -81,7 +81,7 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
-  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // Simplify() can't reduce its rims
+  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // Simplify() can't reduce a slab's rims
   if (mark && !fineness.fine) SetNumber(line, "rings", 1);
   if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
   for (Line& below : line.lines) Refine(below, fineness);
@@ -109,8 +109,7 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
-/// Turns back triangles that Simplify() has turned inside out. Otherwise, they would look like parts of the
-/// outline.
+/// Corrects triangles that Simplify() has turned inside out, as they would look like parts of the outline.
 void Unfold(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
@@ -137,7 +136,8 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
               " triangles: mark small ones as fine");
 }
 
-/// Builds, bends and lights a pet. Adds a mirrored copy of each piece that is marked as `pair`.
+/// Builds a pet's mesh, bends it to fit the figure, and bakes its shading. Adds a mirrored copy of each piece
+/// that is marked as `pair`.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
   Model::Builder builder(kit);

@@ -22,7 +22,7 @@ class GameplayCheatUI : public QIV::UI::UIContainer {
   void Disabled() override;
 
   // ---- for the controls
-  /// Puts the player at that level. From the fifth on the tutorial counts as done.
+  /// Moves the player to this level. From the fifth level on, the tutorial is marked as completed.
   void ChangeLevel(int index);
   void ChangeSpecialPower(int index);
   void ChargeSacrificeToggleChanged(bool fillsTheBar);
@@ -38,7 +38,7 @@ class GameplayCheatUI : public QIV::UI::UIContainer {
   void FillSpecialPowerDropdown();
   /// `count` doesn't include the bubbles on the launcher.
   void SetBubblesInHopper(int count);
-  /// Closes the screen, and returns the level to act on.
+  /// Closes this screen, and returns the current level.
   GameplayService& CloseToLevel();
   GameplayService& Level() const;
 

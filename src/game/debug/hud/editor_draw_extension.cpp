@@ -10,7 +10,7 @@ using Engine::Vec3;
 namespace {
 constexpr float halfWidth = 7, halfHeight = 10, toTheNext = 22, besideTheThing = 20;  // pixels
 
-/// White with a dark outline, to be readable on any background.
+/// The text is drawn in white, over four black copies that make its outline.
 constexpr struct {
   Vec3 beside;  // pixels
   Engine::Colour colour;

@@ -22,7 +22,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
  private:
   struct AdditionalPreferences {
     static void Describe(Engine::Description<AdditionalPreferences>& d);
-    float nodeRadius = 1;  // the ring's radius is the centre button's size divided by this
+    float nodeRadius = 1;  // radius of the ring of buttons = size of the centre button / nodeRadius
     Engine::Ref<Engine::Button> openBtn;
     std::vector<Engine::Asset<Engine::Sprite>> openBtnImgs;  // for the closed and for the open menu
   };
@@ -50,7 +50,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   int openCurrentClicks = 0;
 };
 
-/// Creates the debug menu, which stays for good. Only debug builds load it.
+/// Creates the debug menu, which stays open when the scene changes. Does nothing outside debug builds.
 class HUDLoader : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDLoader>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -47,7 +47,7 @@ class HUDNode : public Vexo::SceneBehaviour {
 
 namespace Node {
 
-/// This node turns the screen upside down when switched off, and back when switched on.
+/// The node "Upright". The screen is upside down while this node is off.
 class OrientationNode : public HUDNode {
  public:
   static void Describe(Engine::Description<OrientationNode>& d) { d.Base<HUDNode>(); }

@@ -6,7 +6,7 @@ void DragComponent::Created() {
   Get<Engine::EventTrigger>()->OnDrag.Add(Engine::Listen<&DragComponent::Dragged>(this));
 }
 
-// On a canvas without a camera, world positions are pixels.
+// Position and movement are both in pixels, as the canvas of the debug menu has no camera.
 void DragComponent::Dragged(const Engine::Pointer& pointer) {
   GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(pointer.movement, 0));
 }

@@ -30,7 +30,6 @@ class HUDWidget : public Vexo::SceneBehaviour {
   virtual void OnDismiss() {}
 };
 
-/// Lets the player drag the object.
 class DragComponent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DragComponent>& d) {

@@ -20,7 +20,7 @@ class MeasuringWidget : public HUDWidget {
   Engine::Ref<Engine::Text> text;
 };
 
-/// Shows the frame rate: green from 30 up, red between 10 and 30, and yellow for the worst, up to 10.
+/// The frame rate is green from 30 up, red below 30, and yellow at 10 or less.
 class FpsWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }

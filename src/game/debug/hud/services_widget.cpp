@@ -62,8 +62,8 @@ void ServicesWidget::AddNetworkAndFaults() {
   buttons->Add("Clear faults", &Faults::Clear);
 }
 
-// These buttons simulate that the game was in the background for a while. Post makes this happen between two
-// frames, as the game can't be paused while it handles a tap.
+// These buttons simulate that the game was in the background for a while. Engine::Post delays this, as the
+// game can't be paused while it handles a tap.
 void ServicesWidget::AddTime() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})

@@ -1,4 +1,4 @@
-// Which account a device's player wants to play: his own, now and then another one, then his own again.
+// Which account a device's player wants to play: usually their own, but sometimes another one.
 #pragma once
 #include <string>
 
@@ -6,8 +6,8 @@
 
 namespace QIV::Debug {
 
-/// One per robot (see Robot::Memory). An account can be connected with a person in the social network. To
-/// return to the account, the robot logs in as this person.
+/// Stored for each robot (see Robot::Memory). An account can be connected with a person in the social
+/// network. To return to the account, the robot logs in as this person.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 
@@ -20,7 +20,7 @@ struct AccountPlan {
   bool IsHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
 };
 
-/// One per account (see Robot::OfAccount).
+/// Stored for each account (see Robot::OfAccount).
 struct ConnectedPerson {
   std::string id;  // empty until the account is connected for the first time
 };

@@ -36,8 +36,7 @@ void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  // Milliseconds since the device was switched on. The device was switched on between two runs of the game,
-  // which may be only a second apart.
+  // Milliseconds since the device was switched on. This must fit between two runs of the game.
   constexpr std::int64_t sinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();

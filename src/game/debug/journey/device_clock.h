@@ -6,7 +6,7 @@ namespace QIV::Debug::DeviceClock {
 
 /// Pauses the game while the player sets the device's clock to the right time or to a wrong one.
 void Turn(Robot& robot, Engine::Random& random);
-/// Called at each start of the game. Restores the error that the device's clock had in the last run.
+/// Called at each start of the game. Makes the device's clock as wrong as it was in the last run.
 void GameStarts(Robot& robot);
 /// Call this after GameStarts. Sometimes simulates that the device was switched off before this start. The
 /// clock may then show another time.

@@ -89,7 +89,7 @@ class Journey : public Engine::Tracked {
   JourneyReport report;
   bool goalReached = false;
 
-  // About the current run of the game, or the last one.
+  // About the latest run of the game.
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
@@ -135,8 +135,8 @@ void Journey::TakeTurn(Robot& whose) {
   if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
-/// Checks that a player who never pays progresses fast enough (see checks/ledger.h). Skips this after
-/// mishaps, as they slow the player down.
+/// Checks that the player has progressed fast enough without paying money (see checks/ledger.h). Skips this
+/// after mishaps, as they slow the player down.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
@@ -257,7 +257,7 @@ void Journey::GameEnds() {
   ended = true;
   if (!robot->Fault().empty()) {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
-    Simulation::Kill();  // so that no notes follow the fault
+    Simulation::Kill();  // or the end of the game would add more notes to the report
   } else if (purpose == Purpose::LayAside) {
     robot->Note("lays the device aside");
     Simulation::Kill();

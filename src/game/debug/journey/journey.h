@@ -11,7 +11,7 @@ namespace QIV::Debug {
 struct JourneyOptions {
   std::int32_t seed = 1;
   std::string goal = "level:3";  // see Goal
-  std::string figures = {};      // a file for earnings and spending; needs the goal "end"
+  std::string figures = {};      // writes earnings and spending into this file; needs the goal "end"
   std::string player = "robot";  // how well the robot plays: a name for Handicap::Of
   /// Names for MishapDeck. With mishaps, a second device sometimes plays, too. Both use the same backend.
   std::string mishaps = {};

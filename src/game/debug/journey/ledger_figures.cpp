@@ -36,7 +36,6 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
                                          {"pets", &Standing::pets},     {"chests", &Standing::chests}};
 
-/// Shows wins, losses and coins as changes since the previous row, but possessions in total.
 void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
                       const LedgerColumn& second) {
   // The bool is true if the column shows changes since the previous row, and false if it shows totals.

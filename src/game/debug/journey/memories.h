@@ -25,9 +25,9 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // profile of the robot that last played this account, or noDevice
-  /// What the save file contained when the game loaded another device's progress. If the file is still the
-  /// same at the next start, that progress wasn't saved here. Then `lastDevice` becomes noDevice.
+  std::string lastDevice;  // the device that last played this account (see Robot::Profile), or noDevice
+  /// The content of this device's save file, before the progress from another device was saved in it. If the
+  /// file is unchanged at the next start of the game, that progress must be loaded again.
   std::optional<std::string> fileBeforeNews;
 };
 

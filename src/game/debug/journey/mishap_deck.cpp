@@ -9,7 +9,7 @@ namespace {
 struct Card {
   Mishap mishap;
   std::string_view name;
-  int count;  // how often the mishap is drawn, compared with the others; 0 if it applies to the whole journey
+  int count;  // how many of these cards are in the deck; 0 if the mishap applies to the whole journey
 };
 constexpr Card cards[] = {
     {Mishap::Offline, "offline", 2},

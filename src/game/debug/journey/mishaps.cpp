@@ -162,7 +162,7 @@ void Mishaps::DisturbLesson(Robot& robot) {
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
 }
 
-/// Sometimes pauses the game while something is for sale. The offer may be outdated when the player returns.
+/// Sometimes pauses the game while something is for sale, so that the offer may be outdated afterwards.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();

@@ -7,7 +7,7 @@ namespace QIV::Debug {
 
 class Mishaps {
  public:
-  /// Names as in MishapDeck; without any, nothing happens.
+  /// Takes the same names as MishapDeck. If `names` is empty, there are no mishaps.
   Mishaps(std::int32_t seed, std::string_view names);
   bool Any() const { return deck.has_value(); }
 

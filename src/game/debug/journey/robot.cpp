@@ -131,7 +131,7 @@ void Robot::ForgetAccount() {
   ofNobody = {};
 }
 
-/// Updates `account` and `isBehind`. Does nothing while the game loads, or if it is killed.
+/// Updates `account` and `isBehind`.
 void Robot::WatchAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();

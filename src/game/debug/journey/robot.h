@@ -1,4 +1,4 @@
-// One player of a journey. It may read any state of the game, and acts through the engine's input alone.
+// A robot that plays the game. It can read any state of the game, but taps and types like a human player.
 #pragma once
 #include <deque>
 #include <functional>
@@ -34,20 +34,21 @@ class Robot {
   /// Returns true with this probability. Uses the robot's own random numbers, not the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
-  /// What a rule or check remembers on this device, even after a restart.
+  /// Returns this device's object of type T, in which rules and checks can store data. It survives restarts
+  /// of the game.
   template <class T>
   T& Memory() {
     return memories.Of<T>();
   }
-  /// What rules and checks remember for the current account, on all devices. What they store while
-  /// AccountId() is empty is soon forgotten.
+  /// Returns the current account's object of type T, which all devices share. While AccountId() is empty,
+  /// whatever is stored in it is soon lost.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while the game changes the account, or lacks the account's progress from another device.
+  /// Empty while the game switches accounts, or hasn't loaded the account's progress from another device.
   const std::string& AccountId() const { return account.id; }
-  /// Seconds of frame time on this device, including earlier runs of the game.
+  /// For how many seconds the game has run on this device, in all runs together. Pauses don't count.
   double Time() const { return time; }
   /// Grows with each start of the game on this device, but may skip numbers. 0 before the first start.
   int Starts() const { return starts; }
@@ -74,10 +75,10 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, if the robot isn't busy. `errands` also allows errands and shots.
+  /// Follows the first rule that fits, if the robot isn't busy. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Calls `change` with the memories of each account that was last played on this device.
+  /// Calls `change` with the memories of each account that this robot was the last to play.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
   /// Whether the account was played on another device, and this game hasn't loaded that progress yet.
   bool IsBehind() const { return isBehind; }

@@ -2,7 +2,7 @@
 //
 //   static const ScreenRule<ShopUI> shopRule([](Robot& robot, ShopUI&) { robot.Tap("Close"); });
 //
-// What must always be true has a Check in one of the files in checks/. Both register themselves.
+// The files in checks/ check what must always be true. Rules and checks register themselves.
 #pragma once
 #include <functional>
 #include <string>

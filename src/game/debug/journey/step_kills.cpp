@@ -8,7 +8,7 @@
 namespace QIV::Debug {
 
 void StepKills::Step(Robot& robot) {
-  constexpr float chanceOfFirstFrame = 0.5f, longestDelay = 2;  // seconds
+  constexpr float chanceOfFirstFrame = 0.5f, longestDelay = 2;  // the delay is in seconds
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return;
   const auto* showing = tutorials->ShowingComponent();

@@ -16,7 +16,7 @@ class StepKills {
     friend auto operator<=>(const Moment&, const Moment&) = default;
   };
   std::set<Moment> killedAt;
-  std::optional<Moment> doomed;  // the game is killed at `due`, or earlier if the next moment begins
+  std::optional<Moment> doomed;  // the game is killed at `due`, or as soon as the tutorial moves on
   double due = 0;
 };
 

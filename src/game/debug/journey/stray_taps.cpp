@@ -11,7 +11,7 @@ namespace {
 constexpr float longestInABurst = 0.4f, longestBetweenBursts = 8, longestUntilSecondTap = 0.25f;  // seconds
 constexpr float chanceOfBurst = 0.6f, chanceOfSecondTap = 0.15f;
 constexpr float chanceOfStrayBackKey = 0.25f, chanceOfSomeControl = 0.4f;
-constexpr float chanceWhileShooting = 0.08f;  // each stray tap wastes a bubble, and levels must still be won
+constexpr float chanceWhileShooting = 0.08f;  // small, as each stray tap wastes a bubble
 // After this many seconds without progress, stray taps stop, as they could cause or hide a dead end.
 constexpr double stallThatStopsStrayTaps = 15;
 constexpr double secondsOfAStrayTap = 0.03;

@@ -1,10 +1,10 @@
-// The model player for whom we tune prices and rewards: never pays money, plays for a while each day, takes
+// How the robot plays when we tune prices and rewards. It never pays money, plays for a while each day, takes
 // all that is free, and finishes an island, with its pets and chest, before going on to the next.
 #pragma once
 
 namespace QIV::Debug {
 
-/// One per robot (see Robot::Memory). The rules are in rules/thrift.cpp.
+/// Stored for each robot (see Robot::Memory). The rules are in rules/thrift.cpp.
 struct Thrift {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
   bool on = false;

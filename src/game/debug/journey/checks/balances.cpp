@@ -114,7 +114,8 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
       backend["EN"] == CountOf(asked, "EN") + 1)
     --backend["EN"];
-  // If the disk was full, the last win may not have reached the backend. The next win corrects this.
+  // While the disk is full, the game can't save its action queue. So the backend may have missed the last
+  // win. The next win corrects this.
   const auto& earnings = robot.OfAccount<Earnings>();
   if (earnings.afterFullDisk && earnings.levels.empty())
     backend["level"] = std::max(backend["level"], CountOf(asked, "level"));

@@ -17,11 +17,11 @@ namespace {
 constexpr double mostSecondsBehindTheCalendar = 2;
 
 struct CalendarWatch {
-  double lastAgreedAt = 0;  // Robot::Time when the game's challenge last matched the date
+  double lastAgreedAt = 0;  // Robot::Time when the game last had the right challenge for the date
 };
 
-/// The last progress seen while the true time was known. If a wrong clock starts another challenge, the game
-/// must later continue the first challenge without losing progress.
+/// The last progress seen while the game knew the true time. A wrong clock may start another challenge. When
+/// the clock is right again, the first challenge must continue with this progress.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
@@ -38,8 +38,8 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // While no challenge runs, a failure may come from a wrong clock. The game undoes such a failure later, so
-  // ignore it.
+  // If the player has failed a challenge while none is running, a wrong clock may be the reason. The game
+  // undoes this later, so ignore it.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -72,8 +72,8 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// Remembers an offered reward. After a full disk, the robot starts a new count with the current balances.
-/// They include rewards that are already claimed, so it must not add these rewards again.
+/// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the
+/// balances already include it. So it must not be added again.
 void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;

@@ -10,16 +10,18 @@
 
 namespace QIV::Debug {
 
-/// One per account (see Robot::OfAccount).
+/// Stored for each account (see Robot::OfAccount).
 struct ChallengesSeen {
-  /// The last progress seen. Ignores the frame in which the game is killed, as its progress may not be saved.
+  /// The last progress seen. Progress in the frame in which the game is killed doesn't count, as it may not
+  /// be saved.
   std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.
   std::map<std::string, Earnings::Amounts> offeredRewards;
   std::set<std::string> wonRewards, claimedRewards;
   std::string rewardAtStake;
-  /// Set by a goal: the robot plays every challenge, and sleeps until the next one.
+  /// True if the journey's goal requires challenges. The robot then plays every challenge, and sleeps until
+  /// the next one.
   bool seeksChallenges = false;
 };
 

@@ -20,7 +20,7 @@ std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::Enu
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
 struct CoverageWatch {
-  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // values of Robot::Starts()
+  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // number of the game's start (Robot::Starts)
   const Engine::ClassInfo* lastScreen = nullptr;
   Coverage* coverage = nullptr;
 
@@ -36,8 +36,8 @@ struct CoverageWatch {
   void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
-/// Lists what a robot could meet. Skips base classes of other screens: they are only listed if the robot
-/// meets them.
+/// Lists the screens and backend functions that a robot could meet. Leaves out base classes of screens, as
+/// the game may never show them.
 void ListScreensAndFunctions(Coverage& coverage) {
   const auto classes = Engine::AllClasses();
   for (const Engine::ClassInfo* type : classes)

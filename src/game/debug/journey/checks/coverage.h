@@ -5,7 +5,7 @@
 
 namespace QIV::Debug {
 
-/// One per robot (see Robot::Memory).
+/// Stored for each robot (see Robot::Memory).
 struct Coverage {
   std::map<std::string, bool> met;  // copied into JourneyReport::met
 };

@@ -8,8 +8,8 @@
 
 namespace QIV::Debug {
 
-/// One per account (see Robot::OfAccount). The balances must equal the sum of these amounts, or something was
-/// lost or counted twice.
+/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts, or
+/// something was lost or counted twice.
 struct Earnings {
   struct Amounts {
     int coins = 0, gems = 0;
@@ -26,14 +26,14 @@ struct Earnings {
   Amounts linkReward{};  // for connecting with friends; paid once at most
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
-  bool afterFullDisk = false;     // the game may have lost progress on a full disk, so the count began again
-  bool areUnknown = false;        // after a full disk, while the new count hasn't begun
-  /// The bundle that was bought last, until some of the things in it have arrived.
+  bool afterFullDisk = false;     // the disk was full, so the game may have lost progress
+  bool areUnknown = false;        // the robot must start counting again, as the disk was full
+  /// A bundle that the player has just bought. Cleared as soon as some of its contents arrive.
   struct {
     std::string itemId;
-    int owned = 0;  // how much of the bundle's contents the player had in the last frame
+    int owned = 0;  // how many of the bundle's items the player had in the last frame
   } awaited{};
-  std::vector<Amounts> unsure{};  // may or may not be in the balances, for example if the game was killed
+  std::vector<Amounts> unsure{};  // changes that may be lost, for example if the game was killed
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);

@@ -16,8 +16,8 @@ struct IslandsSeen {
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
 };
 
-/// How much the player has built. Ignores the frame in which the game is killed, as its upgrades may not be
-/// saved.
+/// How much the player has built. Upgrades in the frame in which the game is killed don't count, as they may
+/// not be saved.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;

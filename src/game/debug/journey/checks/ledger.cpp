@@ -171,7 +171,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.days.push_back(ledger.now);
 });
 
-/// Reached when the player has everything, or when the time is up: BrokenPromises tells which.
+/// Reached when the player has everything, or when the time is up.
 const Goal endGoal("end", /*takesNumber=*/false, [](Robot& robot, int) {
   const Ledger& ledger = robot.Memory<Ledger>();
   return ledger.HasEverything() || ledger.now.day > Ledger::mostDays;

@@ -1,11 +1,12 @@
-// Records what a player who never pays earns and spends, and checks that this player progresses fast enough.
+// Records the earnings and spending of a player who never pays money, and checks that this player progresses
+// fast enough.
 #pragma once
 #include <string>
 #include <vector>
 
 namespace QIV::Debug {
 
-/// One per robot (see Robot::Memory).
+/// Stored for each robot (see Robot::Memory).
 struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
   static constexpr int winsThatBuySomething = 3;
@@ -26,7 +27,7 @@ struct Ledger {
   Standing now;
   std::vector<Standing> levels;  // one for each won main level, added when the next level begins
   std::vector<Standing> days;    // at the end of each day
-  int winsWithoutWares = 0;      // main levels in a row after which nothing could be bought
+  int winsWithoutWares = 0;      // main levels won since the player could last afford something
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;
   int missingPets = 0, closedChests = 0;
   bool hasSeenEndOfContent = false, hasPaidMoney = false;

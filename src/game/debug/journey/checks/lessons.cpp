@@ -12,9 +12,9 @@
 namespace QIV::Debug {
 
 namespace {
-/// One per account (see Robot::OfAccount).
+/// Stored for each account (see Robot::OfAccount).
 struct LessonsGiven {
-  std::set<FTUE::FTUEStep> steps;  // that have begun
+  std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
   bool isNew = true;
   bool isExcused = false;  // a missing lesson is no fault, for example because the player was offline
   int checkedLevels = 0;
@@ -28,8 +28,8 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // After a full disk, the robot doesn't know which lessons were given (see Mishaps::GameEnds). So a missing
-  // lesson is no fault.
+  // If the disk was full, the robot has forgotten which lessons the player got (see Mishaps::GameEnds). So a
+  // missing lesson is no fault.
   if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();

@@ -2,7 +2,7 @@
 
 namespace QIV::Debug {
 
-/// Switches the check in lessons.cpp on. One per robot (see Robot::Memory).
+/// Switches the check in lessons.cpp on for one robot (see Robot::Memory).
 struct LessonWatch {
   bool on = false;
 };

@@ -13,7 +13,7 @@ namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double secondsOfPassingNeeds = 600;  // a heap that is too large has this long to shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // the last island may be larger than the first
+constexpr double mostGrowthForOtherGoals = 0.08;  // later islands may need more memory
 
 using CountsByClass = std::map<std::string_view, int>;
 
@@ -83,8 +83,8 @@ void MeasureHeap(Robot& robot) {
 
 const Check memoryCheck("memory", MeasureHeap);
 
-/// Reached after `number` hours of play, even if the game was restarted in between. After the last level, the
-/// message that no level is left counts as progress.
+/// Reached after `number` hours of play, even if the game was restarted in between. When all levels are won,
+/// this goal calls NoteProgress(), as the journey would fail after a minute without progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::OpenTopScreen())) robot.NoteProgress();

@@ -16,8 +16,8 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Returns the name of an order that the player can afford, or an empty text. When all levels are won,
-/// returns any order, as the robot then pays with gems.
+/// Returns the name of the first entry on the order board that the player can afford, or an empty text. When
+/// all levels are won, the price doesn't matter, as the robot then pays with gems.
 std::string WantedOrder() {
   const Backend::UserService& user = Backend::UserService::Instance();
   for (const Wares::Ware& order : Wares::Orders())
@@ -66,7 +66,7 @@ const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robo
   robot.Tap("Note");
 });
 
-// Shown after a major upgrade, and on arrival at a new island.
+// This toaster appears after a major upgrade, and on arrival at a new island.
 const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
   robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
 });

@@ -16,9 +16,9 @@ namespace QIV::Debug {
 
 namespace {
 
-/// One per account (see Robot::OfAccount).
+/// Stored for each account (see Robot::OfAccount).
 struct BadDay {
-  int start = 0;  // value of Robot::Starts() on that day; the next start of the game ends the bad day
+  int start = 0;  // the bad day lasts while Robot::Starts() returns this number
   int levelsToGiveUp = 0;
 };
 
@@ -46,7 +46,7 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });
 
-/// Leaves the level, but not before the first shot: that would cost no life.
+/// Leaves the level after the first shot, so that the player loses a life.
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
   if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||

@@ -25,13 +25,13 @@ namespace QIV::Debug {
 
 namespace {
 
-/// One per account (see Robot::OfAccount).
+/// Stored for each account (see Robot::OfAccount).
 struct Possessions {
   std::set<std::string> pets;
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// One per robot (see Robot::Memory). Each robot has its own device with its own embedded store.
+/// Stored for each robot (see Robot::Memory). Each robot has its own device with its own embedded store.
 struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
@@ -77,7 +77,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 // ---- gems and coins
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
-  if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free ones
+  if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free gems
   // When all levels are won, the robot needs gems to pay for upgrades.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
@@ -144,7 +144,8 @@ void CountPets(Robot& robot) {
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
   if (last == Vexo::minDateTime) return;
-  // Free gems are granted once a day. A day can come twice if a wrong clock is corrected.
+  // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
+  // the new date may be earlier.
   const Vexo::DateTime before = std::exchange(robot.OfAccount<Possessions>().lastFreeGems, last);
   if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())

@@ -5,7 +5,7 @@
 namespace QIV::Debug {
 
 static const Rule loadingRule(Rule::Rank::Popup, "loading", [](Robot& robot) {
-  constexpr float chanceOfRetry = 0.03f;  // in each frame: about once a second
+  constexpr float chanceOfRetry = 0.03f;  // in each frame, so about one tap a second
   return !Sight::GameIsLoaded() &&
          (robot.Tap("Terms/Accept") || (robot.Chance(chanceOfRetry) && robot.Tap("Loading/Retry")));
 });
@@ -14,8 +14,8 @@ static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& 
   return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
 });
 
-/// While the robot does no errands, it doesn't follow startScreenRule. So this rule taps Play after 20
-/// seconds, as the game only grants open store orders after this tap.
+/// Taps Play even if the robot does no errands. Only after this tap does the game grant store orders that are
+/// still open.
 static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
   constexpr double patience = 20;  // seconds
   return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");

@@ -111,7 +111,7 @@ void ComeBackTomorrow(Robot& robot) {
 }
 
 struct NothingToDo {
-  double since = 0, last = 0;  // Robot::Time
+  double since = 0, last = 0;  // Robot::Time when the robot became idle, and when it was last idle
 };
 
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
@@ -155,7 +155,6 @@ void BuyAtOrderBoard(Robot& robot) {
     robot.Tap("OrderBoardUI/Close");
 }
 
-/// Sometimes taps Invite. The screen that then opens has its own rules.
 void VisitCollectionEvent(Robot& robot) {
   constexpr float chanceOfInviting = 0.3f;
   if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
