@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // After a reboot, the boot time is later. So store it slightly too late: otherwise, a small deviation could
-  // look like a reboot at the next start of the game.
+  // A later boot time is a sign of a reboot. But the measured time varies slightly, so store it up to a
+  // second too late.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
