@@ -1,4 +1,4 @@
-// Shows the prompts of the embedded services, above all screens and also while the game's input is paused.
+// Shows the prompts of the embedded services on top of all screens, even while the game's input is paused.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/overlays/prompt_window.h"

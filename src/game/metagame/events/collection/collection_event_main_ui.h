@@ -76,10 +76,9 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
 
   Engine::Ref<IGameService> gameService;
   std::string shownEventId;
-  std::vector<RewardVO> rewards;  // cheapest first
-  std::vector<Engine::Ref<CollectionEventRewardEntry>>
-      rewardEntries;  // the first ones show `rewards`; the others are hidden
-  Engine::Ref<CollectionEventRewardEntry> claimedEntry;  // while the reward popup is open
+  std::vector<RewardVO> rewards;                                       // cheapest first
+  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // spare ones are hidden
+  Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
   // How many items the player's group has collected, and how many the counter shows.
   int total = 0, counted = 0;
   bool pausesUI = false;
