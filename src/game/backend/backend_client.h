@@ -23,7 +23,7 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // so long ago that the backend has deleted its answer
+  ActionAlreadyDone = 9006,  // the backend did this long ago, and no longer has its answer
 };
 
 struct PlayFabError {
@@ -36,7 +36,7 @@ struct PlayFabError {
   /// Whether the same call may succeed later.
   bool IsTemporary() const;
   bool IsSessionLost() const;
-  /// "WrongPrice: the price is 10"
+  /// Returns a text such as "WrongPrice: the price is 10".
   std::string ToString() const { return ErrorName + ": " + ErrorMessage; }
 };
 

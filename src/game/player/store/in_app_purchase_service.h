@@ -33,7 +33,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// Called when the purchase has arrived in the inventory. The listeners are removed after each purchase,
   /// even a failed one.
   EventList<> OnPurchaseSuccessful{2};
-  /// Called after OnPurchaseSuccessful, when the order is confirmed. Then the listeners are removed.
+  /// Called after OnPurchaseSuccessful, when the order is confirmed. This event's listeners are removed after
+  /// the call.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
   /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
