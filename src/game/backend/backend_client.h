@@ -50,7 +50,7 @@ struct ExecuteCloudScriptResult {
   std::string Error;
   /// Details for the log.
   std::string ErrorMessage{}, StackTrace{};
-  std::vector<std::string> Logs{};  // "Info: 3 friends found"
+  std::vector<std::string> Logs{};  // such as "Info: 3 friends found"
 
   bool HasFunctionResult() const;
   /// The function result as text: strings as they are, anything else as compact JSON, empty for null.

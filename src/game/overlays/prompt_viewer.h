@@ -5,7 +5,7 @@
 
 namespace QIV::Overlays {
 
-/// Exists once, in the first scene, and stays for good. Each kind of prompt has its own window in
+/// The only instance is in the first scene, and is never destroyed. Each kind of prompt has its own window in
 /// content/game/overlays/, which is loaded when needed.
 class PromptViewer : public Vexo::SceneBehaviour {
  public:

@@ -63,7 +63,7 @@ class IStore {
   /// Whether the store's own window is open. There is no time limit for the player's decision.
   virtual bool IsAskingPlayer() const = 0;
   /// Call this when the player has received the purchase. An implementation for a store outside this computer
-  /// must first wait for Files::Saved(), or a power cut could lose the purchase for good.
+  /// must first wait for Files::Saved(), or the purchase could be lost in a power cut.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
   /// See EmbeddedStore.

@@ -86,7 +86,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Whether the action changes nothing on the backend. Its request then has no action id.
   virtual bool IsReadOnly() const { return false; }
   /// Whether the action is still sent after the player has changed to another account. Other actions are sent
-  /// only for the account that made them.
+  /// only for the account that added them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
   /// Whether the action goes to the level server. Logins, account switches and backend actions don't wait for
   /// such an action.

@@ -122,8 +122,7 @@ void CameraService::Update() {
     Settle();
 }
 
-/// Returns the fraction of the remaining distance that the camera moves in this frame. The longer the frame,
-/// the larger the fraction.
+/// Returns the fraction of the remaining distance that the camera moves in this frame.
 float CameraService::PartOfWay() {
   const float easeIn = Settings().FlightEaseInTime();
   const auto atFullSpeed = [easeIn](float seconds) {

@@ -2,9 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list calls the listeners of both. The order of a listener
-/// is only compared with that of other listeners in the same list. If the actual list changes, the proxy
-/// keeps its listeners.
+/// While an actual list is attached, calling either list calls the listeners of both. Each list sorts only
+/// its own listeners. If the actual list changes, the proxy keeps its listeners.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // A later boot time is a sign of a reboot. But the measured time varies slightly, so store it up to a
-  // second too late.
+  // A boot time that is later than the stored one is a sign of a reboot. As measured times vary slightly,
+  // store this one up to a second too late.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

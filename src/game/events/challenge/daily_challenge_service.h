@@ -89,7 +89,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   int CurrentLevelIndex() const;
   /// Loaded on first use, and unloaded when the challenge ends.
   const Engine::Asset<QIV::Backend::AllLevelData>& LevelData();
-  /// The challenge as it was when its latest level began; it may have ended since.
+  /// The challenge as it was when its latest level began. It may have ended since then.
   const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
 
   // ---- what the island must still show

@@ -26,8 +26,8 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// The backend's item count lacks the items that are still to be submitted. Adds them here, as the answer to
-/// a submission contains no new count.
+/// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
+/// yet.
 void AddWaitingSubmissions() {
   vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!own) return;

@@ -139,7 +139,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   int shownLevelId = 0;
   bool shownAfterRetry = false;
   bool startingGameplay = false;  // from StartGameplay until the next Show
-  bool waitsForLoading = false;   // until the level has started
+  bool waitsForLoading = false;   // while a new level is loading
   bool playsAd = false;
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds

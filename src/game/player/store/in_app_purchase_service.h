@@ -37,7 +37,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// the call.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
-  /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
+  /// Called when a purchase is no longer pending, even if the player no longer waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// Called to open the purchase status screen, but not if the player has cancelled. `item` is Coins, Lives
   /// or Diamonds. If `success` is false, ignore `item`.

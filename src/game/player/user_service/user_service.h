@@ -112,8 +112,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
 
-  /// With `forcePlayfabDataCopy`, the backend's copy of the record wins, whatever its age. Without
-  /// `processUserData`, that copy is ignored. Doesn't save the record, and leaves the inventory to
+  /// If `forcePlayfabDataCopy` is true, the backend's copy replaces the record even if it is older. If
+  /// `processUserData` is false, that copy is ignored. Doesn't save the record, and leaves the inventory to
   /// BackendService::ApplyInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
