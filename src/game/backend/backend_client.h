@@ -23,7 +23,7 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // the backend did this long ago, and no longer has its answer
+  ActionAlreadyDone = 9006,  // carried out so long ago that its answer is deleted
 };
 
 struct PlayFabError {

@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // While the game is loading, a lost session counts as a failed login. But `showSpinner` is only true when
-    // the player has returned to the game, and then no session was lost.
+    // While the game is loading, a lost session counts as a failed login. With `showSpinner`, no session was
+    // lost: the player has only returned to the game.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -278,7 +278,7 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
                 {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo, failed);
 }
 
-/// Calls the backend directly, without the queue. So it repeats the call itself after a temporary failure.
+/// The queue doesn't handle this call, so this function repeats it after a temporary failure.
 void BackendService::CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
                                    BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
                                    int retries) {
@@ -312,8 +312,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // The loading bar waits for the catalog and the currencies, but not for the drop tables. So request the
-  // drop tables first: the queue sends one request after another, and they arrive before the bar is full.
+  // The loading bar waits for the catalog and the currencies, but not for the drop tables. Request these
+  // first, so that they have arrived when the bar is full.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

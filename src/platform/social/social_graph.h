@@ -19,7 +19,7 @@ struct SocialPerson {
   std::string id{}, name{};
   std::string picture{};  // path of a sprite in the game's content
   // Only for characters of the game:
-  int answerSeconds = 0;  // until a request is answered
+  int answerSeconds = 0;  // until the character answers a request
   int collects = 0;       // how many items the character adds to a collection event with each answer
 };
 

@@ -83,8 +83,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether an inventory change is running that was sent before another one ended. The answer to the running
-  /// change may contain outdated balances.
+  /// Whether a running inventory change was sent before another one ended. Its answer may contain outdated
+  /// balances.
   bool HasOvertakenInventoryChange() const;
   /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }

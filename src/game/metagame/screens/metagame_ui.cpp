@@ -105,8 +105,7 @@ void MetagameUI::Hide(IMetagameService&) {
 
 void MetagameUI::BackButtonPressed() {
   if (isCinematicModeActive) {
-    if (shareButtonGroup->ActiveSelf())
-      ToggleCinematicMode(false);  // the group is hidden while a picture is taken
+    if (shareButtonGroup->ActiveSelf()) ToggleCinematicMode(false);  // inactive while a picture is taken
     return;
   }
   gameService->UI()->GetUIContainer<ConfirmUI>().ShowCloseApplicationDialog();
