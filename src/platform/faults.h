@@ -19,8 +19,8 @@ struct Fault {
     CutsAnswer,   // carried out, but half of the answer is missing, without an error
   };
   Kind kind = Kind::None;
-  /// The HTTP status of a failed call, or 0 for no connection. With 200, a Wi-Fi's login page comes instead
-  /// of the answer.
+  /// The HTTP status that a failed call returns. 0 simulates a lost connection, and 200 simulates the login
+  /// page of a Wi-Fi network.
   int status = 0;
   double delay = 0;        // seconds before the call is carried out
   double answerDelay = 0;  // how many seconds late the answer comes; only for services called over HTTP
@@ -46,7 +46,7 @@ class Faults {
   /// How many faults are still to come.
   int Pending() const { return failures + losses + cuts + delayed; }
 
-  /// Returns the fault for the next request. The service must call this once for each request.
+  /// The service must call this once for each request, and simulate the returned fault.
   Fault Take();
 
  private:

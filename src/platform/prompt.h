@@ -14,23 +14,23 @@
 namespace Platform {
 
 struct Prompt {
-  /// Each kind has a window of its own, which shows the fields listed here.
+  /// Each kind has a window of its own, which uses the fields listed here.
   enum class Kind {
-    Purchase,  // picture, title (the product), detail (its price)
-    Ad,        // seconds (its length), detail (which ad it is; only in debug builds)
-    Login,     // items (the people to log in as)
-    Request,   // title, text (the message), items (the friends to choose from)
-    Help,      // items (questions as titles, answers as texts)
-    Chat,      // items (messages as texts), detail (facts about the player), hasField (to write a message)
-    Share,     // title, text, picture
-    Notice,    // title, text
+    Purchase,  // uses `picture`, `title` (the product), `detail` (its price)
+    Ad,        // uses `seconds` (its length), `detail` (which ad it is; only in debug builds)
+    Login,     // uses `items` (the people to log in as)
+    Request,   // uses `title`, `text` (the message), `items` (the friends to choose from)
+    Help,      // uses `items` (questions as titles, answers as texts)
+    Chat,      // uses `items` (the messages), `detail` (facts about the player), `hasField` (to write)
+    Share,     // uses `title`, `text`, `picture`
+    Notice,    // uses `title`, `text`
   };
   enum class Pick { None, One, Many };
 
   struct Item {
     std::string id{}, title{}, text{};  // title and text are shown untranslated
     std::string picture{};
-    bool picked = false;  // when the window opens
+    bool picked = false;  // whether the item is picked when the window opens
     bool own = false;     // the player has written it
   };
   /// A button, labelled with the term "Prompt/" + name. The first one is the prominent one.
@@ -80,8 +80,9 @@ class Prompts {
     int revision;  // grows with each Update
     Prompt prompt;
   };
-  /// If there is a viewer, it must answer every new prompt. When a prompt's `seconds` are over, the viewer
-  /// must answer with `defaultChoice`. Without a viewer, prompts get this answer automatically.
+  /// `viewer` is the object that shows prompts to the player. It must answer each prompt. If the player
+  /// hasn't chosen when the prompt's `seconds` are over, the answer must be `defaultChoice`. Without a
+  /// viewer, all prompts get this answer automatically.
   static void SetViewer(Engine::Tracked* viewer);
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();

@@ -1,12 +1,12 @@
-// Logs what the game would send to a real service, in a file that developers can read.
+// A log file for developers. It shows what the game would send to a real service.
 #pragma once
 #include <string>
 #include <string_view>
 
 namespace Platform {
 
-/// A log in the data folder, with the time before each entry. A full log is renamed to end in ".before", and
-/// a new one begins.
+/// The log is in the data folder. Each entry begins with the date and the time. A full log is renamed to end
+/// in ".before", and a new one begins.
 class ServiceLog {
  public:
   explicit ServiceLog(const std::string& fileName);

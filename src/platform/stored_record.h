@@ -1,5 +1,4 @@
-// What an embedded service remembers about one profile, in a JSON file of the data folder. Record needs a
-// Describe function.
+// What an embedded service remembers about one profile, in a JSON file of the data folder.
 #pragma once
 #include "engine/base/log.h"
 #include "engine/describe/description.h"
@@ -7,6 +6,7 @@
 
 namespace Platform {
 
+/// The type `Record` needs a Describe function.
 template <class Record>
 class StoredRecord {
  public:

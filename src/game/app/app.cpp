@@ -65,8 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// Start "user events" after "backend events", as the newest listener is called first. When the game is
-/// paused, "user events" must save the player's record before "backend events" saves the action queue.
+/// When the game is paused, "user events" must save the player's record before "backend events" saves the
+/// action queue. So start "user events" after "backend events": the newest listener is called first.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},

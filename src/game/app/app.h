@@ -40,7 +40,7 @@ class App : public Vexo::App {
 
 namespace Vexo {
 
-/// Loads a scene as part of the loading bar, and replaces the open ones or adds to them.
+/// Loads a scene while the loading bar is shown. The scene replaces the open scenes, or is added to them.
 class AsyncSceneLoader : public LoadingScreenProgressPart {
  public:
   static void Describe(Engine::Description<AsyncSceneLoader>& d);

@@ -52,8 +52,8 @@ class TermsOfServicePopup : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Text> headline, text, termsOfServiceButtonText, okButtonText;
 };
 
-/// Asks the player to accept new terms of service. First waits up to PreBootstrapTimeout seconds for the
-/// terms on a server.
+/// Asks the player to accept new terms of service. First tries to download them, but waits at most
+/// PreBootstrapTimeout seconds.
 class PreBootstrap : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION =

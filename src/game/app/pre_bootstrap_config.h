@@ -18,7 +18,7 @@ struct PreBootstrapConfigVO {
   std::int32_t Version = 0;  // stored when a player accepts the terms
   std::vector<PreBootstrapConfigTermsOfServiceVO> TermsOfService;
 
-  /// Falls back to English, then to the first language in the list. Null if that is empty.
+  /// Falls back to English, then to the first language in the list. Null if the list is empty.
   const PreBootstrapConfigTermsOfServiceVO* TermsFor(std::string_view language) const;
 };
 

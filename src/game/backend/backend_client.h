@@ -23,7 +23,7 @@ enum class PlayFabErrorCode : int {
   WrongPrice = 1053,
   NotAuthenticated = 1074,
   InvalidSessionTicket = 1100,
-  ActionAlreadyDone = 9006,  // so long ago that the backend has deleted its answer
+  ActionAlreadyDone = 9006,  // carried out so long ago that its answer is deleted
 };
 
 struct PlayFabError {
@@ -36,7 +36,7 @@ struct PlayFabError {
   /// Whether the same call may succeed later.
   bool IsTemporary() const;
   bool IsSessionLost() const;
-  /// "WrongPrice: the price is 10"
+  /// Returns a text such as "WrongPrice: the price is 10".
   std::string ToString() const { return ErrorName + ": " + ErrorMessage; }
 };
 
@@ -50,7 +50,7 @@ struct ExecuteCloudScriptResult {
   std::string Error;
   /// Details for the log.
   std::string ErrorMessage{}, StackTrace{};
-  std::vector<std::string> Logs{};  // "Info: 3 friends found"
+  std::vector<std::string> Logs{};  // such as "Info: 3 friends found"
 
   bool HasFunctionResult() const;
   /// The function result as text: strings as they are, anything else as compact JSON, empty for null.

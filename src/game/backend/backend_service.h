@@ -128,7 +128,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   Backend::AllIslandData* AllIslandData() const { return content.islands.Get(); }
   std::span<const Engine::Asset<Metagame::IslandData>> GetIslandData() const;
-  /// Both return null when there is no such island.
+  /// This function and GetCurrentIslandData return null if the island doesn't exist.
   Metagame::IslandData* GetIslandData(int islandIndex) const;
   Metagame::IslandData* GetCurrentIslandData() const;
   /// Returns an island with pets. If there is none, reports that and returns the first island.

@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // While the game is loading, a lost session counts as a failed login. If `showSpinner` is true, no
-    // session was lost: the player has only returned to the game.
+    // While the game is loading, a lost session counts as a failed login. With `showSpinner`, no session was
+    // lost: the player has only returned to the game.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -169,7 +169,7 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
       end);
 }
 
-/// If the login fails for good, WaitForLoginTimeout decides how to go on.
+/// If all attempts fail, WaitForLoginTimeout decides how to go on.
 void BackendService::PlayfabLogin() {
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
@@ -249,14 +249,15 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       });
 }
 
-/// The hooks return the player's data if they have changed it, or if "forceUserDataReturn" is set.
+/// Lets the backend run its live-ops hooks. If they have changed the player's data, or if
+/// "forceUserDataReturn" is set, the answer contains this data.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // A queued save may have overwritten newer data from another device. If so, take the newer data from
-        // the answer to the login.
+        // The queue was sent after the login. If a save in it has overwritten newer data from another device,
+        // take that data from the answer to the login.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
@@ -267,8 +268,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     AfterLogin(login);
   };
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
-    // Continue with the data from the login. A queued save may have overwritten this data on the backend, so
-    // AfterLogin must save it again.
+    // Continue with the data from the login. A save in the queue may have overwritten this data on the
+    // backend. So AfterLogin must save it again.
     login->backendCopyIsBehind = hasFlushed;
     if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
@@ -277,7 +278,7 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
                 {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo, failed);
 }
 
-/// Retries after a temporary failure, as the queue does for all other calls that the loading bar waits for.
+/// The queue doesn't handle this call, so this function repeats it after a temporary failure.
 void BackendService::CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
                                    BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
                                    int retries) {
@@ -311,8 +312,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // The queue sends these requests one after another. The loading bar waits for the catalog and the
-  // currencies, but not for the drop tables. So request the drop tables first.
+  // The loading bar waits for the catalog and the currencies, but not for the drop tables. Request these
+  // first, so that they have arrived when the bar is full.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

@@ -74,7 +74,8 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // `info` may lack changes that have ended since it was requested. So compare their number, too.
+  // `info` is outdated if an inventory change is still pending, or if one was answered after `info` was
+  // requested.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;

@@ -69,7 +69,7 @@ class IGameService {
   /// 1 for group A, 2 for B, 0 for neither.
   virtual int GetHopperExperimentGroup() const = 0;
 
-  /// Whether a level was won that the island has not celebrated yet.
+  /// Whether a level was won and LevelEvent::LevelWonBackInMetagame has not been fired yet.
   virtual bool LevelFinishedEventNeedsFiring() const = 0;
   virtual void SetLevelFinishedEventNeedsFiring(bool value) = 0;
   virtual bool StartedGameplayFromCollectionUI() const = 0;

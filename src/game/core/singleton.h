@@ -66,7 +66,7 @@ class Singleton : public Engine::Tracked {
 
  private:
   struct Only {
-    Engine::Ref<Singleton> instance;  // not Ref<T>: it is set before T is constructed
+    Engine::Ref<Singleton> instance;  // not Ref<T>, as the object isn't a T yet when this is set
     std::unique_ptr<T> made;
   };
 };

@@ -1,11 +1,11 @@
-// Shows the prompts of the embedded services, above all screens and also while the game's input is paused.
+// Shows the prompts of the embedded services on top of all screens, even while the game's input is paused.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/overlays/prompt_window.h"
 
 namespace QIV::Overlays {
 
-/// Exists once, in the first scene, and stays for good. Each kind of prompt has its own window in
+/// The only instance is in the first scene, and is never destroyed. Each kind of prompt has its own window in
 /// content/game/overlays/, which is loaded when needed.
 class PromptViewer : public Vexo::SceneBehaviour {
  public:

@@ -17,7 +17,7 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
   /// Always false, as no supported platform reports whether another app plays audio.
   static bool _IsAudioPlaying() { return false; }
   void StartContiniousAudioStateCheck();
-  /// Stops the check for good: it can't be started again.
+  /// Stops the check. It can't be started again.
   void StopContiniousAudioStateCheck();
 
  private:

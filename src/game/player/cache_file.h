@@ -21,7 +21,8 @@ class CacheFile {
 
   std::string Path() const;
   /// Passes the file's JSON to `take`. If the file is damaged or `take` throws, tries the file's older copy.
-  /// Returns Nothing if the file is missing or has another salt, and Damaged if neither copy can be read.
+  /// Returns Nothing if the file is missing or was written with another salt, and Damaged if neither copy can
+  /// be read.
   ReadResult Read(const std::function<void(std::string_view json)>& take);
   /// `json` is an object with at least one key. Writes nothing if the last Write had the same content.
   bool Write(std::string json);

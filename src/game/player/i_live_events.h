@@ -12,8 +12,8 @@ class ILiveEvents {
   static constexpr std::string_view dailyChallengeUserKey = "DailyChallenge";
 
   virtual ~ILiveEvents() = default;
-  /// `key` is dailyChallengeTitleKey or collectionEventTitleKey. This function and ImportPlayerData may
-  /// throw: the caller reports it.
+  /// `key` is dailyChallengeTitleKey or collectionEventTitleKey. This function and ImportPlayerData may throw
+  /// exceptions, which the caller reports.
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
   /// `json` is the value of dailyChallengeUserKey, or empty when the backend has none.
   virtual void ImportPlayerData(const std::string& json) = 0;

@@ -15,7 +15,7 @@ struct EmbeddedAds {
 
   double adSeconds = 5;
   double loadSeconds = 1;
-  /// Ends the next ad this way, without a Prompt.
+  /// If set, the next ad ends with this result, and no Prompt opens.
   std::optional<AdResult> nextOutcome;
   /// Ids of zones and placements for which there is no ad.
   std::set<std::string> withoutAds;

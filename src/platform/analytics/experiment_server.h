@@ -43,7 +43,7 @@ class ExperimentServer {
  public:
   static constexpr std::string_view address = "http://experiments.invalid";
   static constexpr std::string_view control = "control";
-  /// Gives this profile the variant from the next start of the game on. An empty variant undoes it.
+  /// Gives this profile the variant when the game starts the next time. An empty variant undoes this.
   static void Force(std::string_view experiment, std::string_view variant);
   static std::string Forced(std::string_view experiment);
 

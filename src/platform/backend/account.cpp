@@ -81,7 +81,7 @@ void Account::StoreRecharged() {
 std::int64_t Account::ChangedAt(std::string_view code) const {
   const auto changed =
       database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, code).value_or(0);
-  return changed > now ? 0 : changed;  // the clock was put back
+  return changed > now ? 0 : changed;  // the clock was put back, so treat the change as old
 }
 
 void Account::Add(std::string_view code, int amount) {

@@ -84,7 +84,7 @@ std::string LinkFacebookAccount(Call& call) {
   return "{}";
 }
 
-/// Stores only a digest of the token, as this backend sends no push notifications.
+/// This backend sends no push notifications. So it doesn't need the token itself, and stores only a digest.
 std::string AndroidDevicePushNotificationRegistration(Call& call) {
   call.database.Run("UPDATE accounts SET push_token_digest = ? WHERE number = ?",
                     DigestOfSecret(call.arguments.Text("DeviceToken", longestToken)), call.account->Number());

@@ -10,9 +10,9 @@
 namespace Platform::Backend {
 
 struct Call {
-  /// Throws Refusal if the request names another catalog than ours under this key.
+  /// Throws Refusal if the request's field `key` names another catalog than ours.
   void CheckCatalog(const char* key) const;
-  /// The catalog's item that the request names under this key; throws Refusal when there is none.
+  /// Returns the catalog item that the request's field `key` names. Throws Refusal if there is none.
   const CatalogItem& Item(const char* key) const;
   Account AccountOf(std::int64_t number) const { return {database, title, now, number}; }
 

@@ -1,4 +1,4 @@
-// What missing coins cost in gems. The dialog that asks and the backend that charges both call this.
+// Calculates what missing coins cost in gems. The game shows this price, and the backend charges it.
 #pragma once
 #include <algorithm>
 #include <cmath>

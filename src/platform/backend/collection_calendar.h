@@ -39,7 +39,7 @@ struct CollectionCalendar {
   /// Times are UTC milliseconds.
   CollectionEvent EventThatStartsAt(std::int64_t start) const;
   std::optional<CollectionEvent> RunningAt(std::int64_t now) const;
-  /// Changes only at the start of an event.
+  /// The returned text changes only when an event starts.
   std::string TitleDataAt(std::int64_t now) const;
 
   struct Theme {

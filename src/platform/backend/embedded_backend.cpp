@@ -60,8 +60,8 @@ constexpr std::int64_t millisecondsBetweenCopies = 10 * 60 * 1000;
 /// More than the items that can be granted between two copies of the database.
 constexpr std::int64_t itemNumbersSkipped = 100'000;
 
-/// Prepares an older copy of the database for use. Skips the ids of items that were granted since, as the
-/// game must never see an id twice.
+/// Prepares an older copy of the database for use. The backend may have granted items after it made the copy.
+/// Skips the ids of these items, as the game must never see an id twice.
 void SkipItemNumbers(Engine::Database& copy) {
   if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersSkipped) == 0)
     copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersSkipped);
@@ -223,7 +223,8 @@ void EmbeddedBackend::Open() {
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
 }
 
-/// Keeps the old file as ".broken". Without a good copy, all accounts are lost.
+/// Keeps the damaged file as ".broken". If there is no usable copy, the new database is empty, and all
+/// accounts are lost.
 void EmbeddedBackend::ReplaceByCopy() {
   const std::string &path = options.databasePath, fresh = path + ".new";
   std::error_code none;
@@ -242,7 +243,8 @@ void EmbeddedBackend::ReplaceByCopy() {
     Engine::Log::Warning("The backend goes on from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
-    // If the copy isn't damaged, let the next request try again: the disk may be full at the moment.
+    // Only a damaged copy is useless. After other problems, such as a full disk, let the next request try
+    // again.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }

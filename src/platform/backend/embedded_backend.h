@@ -29,7 +29,8 @@ class EmbeddedBackend {
     bool allowsCheats = false;
   };
 
-  /// Does nothing slow: the first call of Answer parses the title files and opens the database.
+  /// Only stores the options. The slow work is left to the first call of Answer, which parses the title files
+  /// and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
   /// Makes a copy of the database. This also happens every few minutes, and after each paid order. If the
   /// database is lost or damaged, the next start of the game uses the copy.

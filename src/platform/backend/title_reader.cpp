@@ -335,7 +335,7 @@ class TitleReader {
       if (!title.FindCurrency(code)) firstLine.Fail("the currency " + std::string(code) + " is missing");
     for (std::size_t i = 0; i < title.catalog.size(); ++i)
       for (const Amount& content : title.catalog[i].items) {
-        // The game unpacks bundles two levels deep. The limit also keeps a bundle from containing itself.
+        // The game unpacks bundles only two levels deep. This check also finds a bundle that contains itself.
         for (const Amount& inner : NeedItem(content.id, itemLines[i]).items)
           if (const CatalogItem* item = title.FindItem(inner.id); item && !item->items.empty())
             itemLines[i].Fail(title.catalog[i].id + " holds bundles within bundles within bundles");

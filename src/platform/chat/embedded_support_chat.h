@@ -21,7 +21,7 @@ class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
   void AppQuit() override { receiver = nullptr; }
   /// Nothing to do: the terms follow the game's language.
   void SetLanguage(std::string_view) override {}
-  /// Nothing is pushed to a desktop.
+  /// Nothing to do: a desktop gets no push notifications.
   void RegisterPushToken(const std::string&) override {}
   void LogIn(const User& user) override;
   void LogOut() override;

@@ -40,7 +40,7 @@ class ISupportChat {
   using Metadata = std::vector<std::pair<std::string, std::string>>;
 
   virtual ~ISupportChat() = default;
-  /// May be called again.
+  /// If called again, replaces the receiver.
   virtual void Install(Engine::Ref<Receiver> receiver) = 0;
   /// The receiver gets no more calls.
   virtual void AppQuit() = 0;

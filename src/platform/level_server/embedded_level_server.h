@@ -18,7 +18,7 @@ namespace Platform {
 class EmbeddedLevelServer {
  public:
   struct Options {
-    /// Reads `tuning` from the open bundles. The secrets come from the settings. Main thread only.
+    /// Reads `tuning` from the open bundles, and the secrets from the settings. Main thread only.
     static Options For(const std::string& folder);
 
     std::string databasePath;

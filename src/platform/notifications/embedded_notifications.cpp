@@ -15,7 +15,8 @@ namespace Platform {
 
 namespace {
 constexpr std::size_t keptFired = 50;
-// Read the clock at least this often, as timers stop while the device sleeps.
+// Timers stop while the device sleeps, so one long wait could end too late. Wait at most this long, and then
+// check the clock again.
 constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);
 constexpr std::int64_t onTimeTolerance = 60'000;  // milliseconds
 

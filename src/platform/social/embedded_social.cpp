@@ -34,7 +34,8 @@ Prompt::Item ItemFor(const SocialPerson& person, bool picked) {
   return {.id = person.id, .title = person.name, .picture = person.picture, .picked = picked};
 }
 
-/// Returns 12 for "/12_34" if 34 is the user: nobody can read another user's requests.
+/// `path` looks like "/REQUEST_USER". Returns the request's id, or nothing if the request isn't for this
+/// user.
 std::optional<std::string> OwnRequestId(const std::string& path, const std::string& userId) {
   const std::string end = '_' + userId;
   if (!path.starts_with('/') || !path.ends_with(end)) return {};
@@ -247,8 +248,8 @@ void EmbeddedSocial::LetCharactersAnswer() {
   }
 }
 
-/// Answers a request that the player has sent to a character. Sends the same calls to the backend as the game
-/// of a real friend.
+/// Answers a request that the player has sent to a character. For this, it calls the backend just as a real
+/// friend's game would.
 void EmbeddedSocial::AnswerAsCharacter(const SocialGraph::Request& request) {
   Engine::Json data = Engine::Json::parse(request.data, nullptr, false);
   const auto character = People().Find(request.receiver);

@@ -5,10 +5,10 @@
 
 namespace Platform {
 
-/// Login and the choice of friends are Prompts. When the game starts or resumes, it receives the friends'
-/// requests as an app link. Some friends are characters of the game. When asked, each of them sends one life
-/// a day. They also help in collection events. The Faults of Service::Social affect every call that would go
-/// to a server.
+/// Login and the choice of friends are Prompts. When the game starts or resumes, GetAppLink returns a link
+/// with the requests of friends. Some friends are characters of the game. When asked, each of them sends one
+/// life a day. They also help in collection events. The Faults of Service::Social affect every call that
+/// would go to a server.
 class EmbeddedSocial : public Engine::Tracked, public ISocial {
  public:
   /// Null when another provider is in use.
@@ -49,7 +49,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   std::optional<SocialToken> token;
   std::string appLink;
   std::unique_ptr<SocialGraph> people;
-  int characterTimer = 0;  // number of the latest timer; earlier ones do nothing
+  int characterTimer = 0;  // counts the started timers; only the latest one acts
 };
 
 }  // namespace Platform

@@ -13,7 +13,7 @@
 namespace Platform {
 
 struct SocialToken {
-  std::string tokenString{};  // secret: never log it, or store it unencrypted
+  std::string tokenString{};  // secret: never log it, and store it only encrypted
   std::string userId{};
   std::int64_t expirationTime = 0;  // UTC, milliseconds since 1970
   std::vector<std::string> permissions{};
@@ -61,11 +61,12 @@ class ISocial {
   virtual void RefreshToken(Then then) = 0;
   virtual void LogOut() = 0;
 
-  /// Returns the link that opened or resumed the game, but only once; else an empty text.
+  /// Returns the link that has opened or resumed the game. Each link is returned only once. If there is none,
+  /// the text is empty.
   virtual void GetAppLink(Engine::Answer<const std::string&> then) = 0;
   /// Lets the player choose the receivers. The result contains them, and the request's id as "request".
   virtual void SendRequest(const SocialRequest& request, Then then) = 0;
-  /// The paths, and what their results hold. Method::Delete only works for requests.
+  /// These are the paths and what their results contain. Method::Delete works only for the first path.
   ///   /REQUEST_USER                    "data" and "from.id"
   ///   /ID/picture?width=W&height=H     the picture
   ///   /ID/first_name                   a list with the name

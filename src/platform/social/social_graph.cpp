@@ -14,7 +14,8 @@ ENGINE_REGISTER(SocialCharacters);
 
 namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * secondsOfADay;
-constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // the game's characters have smaller ids
+// The ids of profiles begin here. Friends who are characters of the game have smaller ids.
+constexpr std::uint64_t firstProfileId = 100'000'000'000'000;
 
 std::int64_t GraphNow() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
 

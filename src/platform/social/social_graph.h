@@ -19,8 +19,8 @@ struct SocialPerson {
   std::string id{}, name{};
   std::string picture{};  // path of a sprite in the game's content
   // Only for characters of the game:
-  int answerSeconds = 0;  // until a request is answered
-  int collects = 0;       // items that each answer adds to a collection event
+  int answerSeconds = 0;  // until the character answers a request
+  int collects = 0;       // how many items the character adds to a collection event with each answer
 };
 
 /// content/game/Configurations/Friends.tree: the characters of the game who are friends of every player.
@@ -42,7 +42,7 @@ class SocialGraph {
   };
 
   SocialGraph();
-  /// Renames a damaged database, so that the next SocialGraph creates a new one.
+  /// Call this if the database is damaged. Renames its file, so that the next SocialGraph creates a new one.
   static void Forget();
 
   /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the

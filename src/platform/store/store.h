@@ -58,12 +58,12 @@ class IStore {
   virtual void Initialize(const std::vector<ProductDefinition>& products, Engine::Ref<Listener> listener) = 0;
   /// Null when the store does not list it.
   virtual const Product* FindProduct(std::string_view id) const = 0;
-  /// Ends in ProcessPurchase or OnPurchaseFailed.
+  /// Later, the store calls the listener's ProcessPurchase or OnPurchaseFailed.
   virtual void InitiatePurchase(const std::string& productId) = 0;
-  /// Whether the store's own window is open. The player may take any time to decide.
+  /// Whether the store's own window is open. There is no time limit for the player's decision.
   virtual bool IsAskingPlayer() const = 0;
   /// Call this when the player has received the purchase. An implementation for a store outside this computer
-  /// must first wait for Files::Saved(), or a power cut could lose the purchase for good.
+  /// must first wait for Files::Saved(), or the purchase could be lost in a power cut.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
   /// See EmbeddedStore.

@@ -16,7 +16,7 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   bool IsStandalone() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// After an error: whether it failed because no such account exists.
+  /// Whether the login failed because the account doesn't exist.
   bool AccountIsUnknown() const { return accountIsUnknown; }
 
  protected:

@@ -35,7 +35,7 @@ class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &v
 };
 
 /// Sends the number of lives, and replaces the inventory with the answer. Does nothing if the number is out
-/// of range. The backend ignores the number if the backend's own number was set later.
+/// of range. The backend ignores this number if its own number is newer.
 class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
  public:
   using InventoryAction::InventoryAction;

@@ -1,4 +1,4 @@
-// The base class of actions that change currencies or items, and the backend's answers to them.
+// The base class of actions that change currencies or items, and records for the backend's answers.
 #pragma once
 #include "game/backend/actions/action_records.h"
 #include "game/backend/queue/action_factory.h"

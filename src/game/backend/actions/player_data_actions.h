@@ -69,8 +69,8 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// True because messages arrive together with the inventory. An outdated answer must not bring removed
-  /// messages back.
+  /// Messages arrive together with the inventory. As this returns true, the game ignores outdated answers,
+  /// which could bring removed messages back.
   bool ChangesInventory() const override { return true; }
 
  private:

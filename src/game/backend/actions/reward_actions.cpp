@@ -122,7 +122,7 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
       AddCurrenciesOf(answer.value("grantedItemId", ""));
     }
     const auto lastGrant = Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
-    // After a refusal, store the time, too: another device may have taken today's gems.
+    // Store the time even after a refusal: the player may have got today's gems on another device.
     if (granted || lastGrant != Vexo::minDateTime)
       UserService::Instance().LastDailyDiamondsGrantedTimestamp = lastGrant;
     Succeed(granted);

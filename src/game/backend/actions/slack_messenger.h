@@ -35,7 +35,7 @@ class SlackMessenger : public ActionBase<> {
 struct SlackMessage {
   std::string channel = SlackMessenger::DefaultChannel();
   std::string username = SlackMessenger::username;
-  std::string icon = SlackMessenger::username;  // not posted: the type chooses the emoji
+  std::string icon = SlackMessenger::username;  // unused: the type decides which icon is posted
   SlackMessenger::SlackMessageType type = SlackMessenger::SlackMessageType::none;
   std::string text{};
 };

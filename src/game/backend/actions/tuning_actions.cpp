@@ -18,7 +18,7 @@ const util::ActionFactory::Registered<vo::TuningSystemLevelEndVO, vo::PlayFabFet
 
 constexpr std::size_t mostSeedsOfALevel = 500;
 constexpr int largestHopper = 100;
-constexpr std::size_t longestQuotedAnswer = 200;  // an error text ends up in logs and crash reports
+constexpr std::size_t longestQuotedAnswer = 200;  // how many characters an error message may quote
 
 struct SeedDownload {
   bool isRunning = false;

@@ -31,7 +31,7 @@ using namespace com::kvib::qiv::action::vo;
 
 namespace QIV::Backend {
 
-/// An action's request record, as the queue file holds it.
+/// An action as the queue file stores it.
 struct SerializedActionVO {
   std::string type, json;
 };
@@ -86,7 +86,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Whether the action changes nothing on the backend. Its request then has no action id.
   virtual bool IsReadOnly() const { return false; }
   /// Whether the action is still sent after the player has changed to another account. Other actions are sent
-  /// only for the account that made them.
+  /// only for the account that added them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
   /// Whether the action goes to the level server. Logins, account switches and backend actions don't wait for
   /// such an action.
@@ -101,13 +101,15 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// In seconds. The value is stored but has no effect: requests end after BackendClient::RequestTimeoutMs.
   void SetTimeout(int seconds) { timeout = seconds; }
   int GetTimeout() const { return timeout; }
-  /// Treats a running action's request as timed out: tries again or gives up. Throws unless overridden.
+  /// Acts as if the running request had timed out: tries again or gives up. Throws in classes that don't
+  /// override it.
   virtual void OnTimeout();
 
   /// The queue doesn't start the action until this much real time has passed.
   void setDelay(float seconds);
   bool IsDelayed() const;
-  /// Stays the same for retries, even after a restart: the backend carries out each id only once.
+  /// Stays the same when the action is sent again, even after a restart. So the backend carries out each
+  /// action only once.
   const std::string& ActionId() const { return actionId; }
 
  protected:
@@ -118,7 +120,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
 
-  /// An exception from `onResult` fails the action. Errors go to OnPlayFabError.
+  /// If `onResult` throws, the action fails. Errors go to OnPlayFabError.
   void Call(std::string_view operation, Engine::Json request, BackendClient::OnResult onResult);
   /// A script error, or an answer without a function result, goes to OnScriptError.
   void CallScript(std::string_view function, const Engine::Json& parameter,
@@ -157,7 +159,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Answered(const Callback& takeAnswer);
 
   std::string actionId;
-  std::string accountId;       // of the player who made it
+  std::string accountId;       // the player's account; empty before the very first login
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedSendings = 0;

@@ -4,7 +4,8 @@
 
 namespace QIV::Backend {
 
-/// An exception is logged and ends only the listener that threw it: it doesn't turn a success into a failure.
+/// If a listener throws, logs the exception and calls the other listeners. The action's outcome stays the
+/// same.
 template <class... A>
 class ActionListeners : public EventList<A...> {
  public:

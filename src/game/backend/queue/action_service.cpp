@@ -114,7 +114,8 @@ void ActionService::FollowAccount() {
   all.insert(all.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
   for (const ActionPtr& action : all) {
-    // Actions from before the very first login, and those for any account, now belong to this account.
+    // Two kinds of actions now belong to this account: those from before the very first login, and those that
+    // can be sent for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = account;
       if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
@@ -353,8 +354,8 @@ void ActionService::Restore() {
   if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
 }
 
-/// Restores all actions or none, and keeps the file. If the game is killed before the next save, answered
-/// actions are sent again, which does no harm.
+/// Restores all actions or none. The file stays as it is until the next save. If the game is killed before
+/// that, some actions are sent twice, which does no harm.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
     const auto text = Engine::Files::Read(path);

@@ -77,15 +77,14 @@ class ActionService : public Vexo::Singleton<ActionService> {
   std::vector<const T*> Running() const {
     return OfClass<T>(runningActions);
   }
-  /// Counts waiting and running actions.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// Whether no action is waiting or running. Ignores actions for the level server.
   bool IsBackendUpToDate() const;
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether an inventory change has ended while another is still running. The other's answer may contain
-  /// outdated balances.
+  /// Whether a running inventory change was sent before another one ended. Its answer may contain outdated
+  /// balances.
   bool HasOvertakenInventoryChange() const;
   /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }

@@ -122,7 +122,7 @@ void CameraService::Update() {
     Settle();
 }
 
-/// Returns the fraction of the remaining way to cover in this frame. A longer frame covers more.
+/// Returns the fraction of the remaining distance that the camera moves in this frame.
 float CameraService::PartOfWay() {
   const float easeIn = Settings().FlightEaseInTime();
   const auto atFullSpeed = [easeIn](float seconds) {
@@ -159,7 +159,7 @@ void CameraService::Fly(SmoothOrbitCamera& orbit) {
 
 void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
-  orbit.SetDistance(target.distance);  // after ResetValues, so that the camera glides to this distance
+  orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
   settling = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();

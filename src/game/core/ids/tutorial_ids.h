@@ -1,4 +1,4 @@
-// Tutorial milestones, whose numbers the player's record stores.
+// Tutorial milestones. Their numbers are stored in the player's record.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// Reports touches to the game as gestures.
+// Turns touches into gestures, and reports these to the game.
 #pragma once
 #include "engine/ui/ui_events.h"
 #include "game/core/listeners/event_list.h"

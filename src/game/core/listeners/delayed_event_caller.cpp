@@ -21,7 +21,7 @@ void DelayedEventCaller::Run(bool latePhase) {
       ++i;
       continue;
     }
-    list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));  // first, so that a throwing action runs once
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
     Engine::Guarded(due.action.Target(), [&] { due.action(); });
   }
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include "game/core/listeners/event_list.h"
 
-/// Calls the listener with the highest order first, among equals the newest.
+/// Calls the listener with the highest order first. If listeners have the same order, calls the newest first.
 template <class... A>
 class OrderedEventList : public BaseEventList<A...> {
   using Base = BaseEventList<A...>;
@@ -32,6 +32,6 @@ class OrderedEventList : public BaseEventList<A...> {
 
   /// Skips the remaining listeners of the running call.
   virtual void HaltEventPropagation() { this->propagationHalted = true; }
-  /// Whether a listener halted the running call or, if no call is running, the last one.
+  /// Whether a listener has halted the latest call of this list.
   bool PropagationHalted() const { return this->propagationHalted; }
 };

@@ -2,8 +2,8 @@
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list calls the listeners of both. The order of the
-/// proxy's listeners counts only within the proxy. If the actual list changes, the proxy keeps its listeners.
+/// While an actual list is attached, calling either list calls the listeners of both. Each list sorts only
+/// its own listeners. If the actual list changes, the proxy keeps its listeners.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

@@ -23,8 +23,8 @@ enum class WebRequestErrorEnum {
 };
 Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::ConnectionTimeOut> Names(WebRequestErrorEnum);
 
-/// Reports either its result or one error, and then returns to its pool: callers must not use it after that.
-/// Download may report an error before it returns.
+/// Reports either its result or one error. Then the request returns to its pool, so callers must not use it
+/// any more. This may happen even before Download returns.
 class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   /// Called with the error and its description, which is empty for most errors.
@@ -82,7 +82,8 @@ class WebRequest : public AbstractWebRequest {
 class AssetBundleWebRequest : public AbstractWebRequest {
  public:
   EventList<Engine::Bundle*> OnDone{1};
-  /// Fails if the disk is too full, unless this device has opened the bundle before.
+  /// Fails if the disk is too full for the bundle. A bundle that is already in the BundleCache needs no more
+  /// space.
   void Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion, const std::string& url);
   /// Throws when the BundleCache is not ready.
   static bool IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB);

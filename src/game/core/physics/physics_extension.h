@@ -23,7 +23,7 @@ std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additiona
 std::vector<Engine::SceneObject*> BoxOverlap(Engine::Vec3 startPosition, Engine::Vec3 endPosition,
                                              float additionalHeight, int cubeSize, bool useDebugDraw = false);
 
-/// Returns a bit mask of the named layers that collide with the object's layer.
+/// Returns a bit mask of the layers that collide with the object's layer. Layers without a name are left out.
 int GetCollisionLayerMaskAccordingToSettings(const Engine::SceneObject& object);
 
 }  // namespace PhysicsExtension

@@ -18,7 +18,7 @@ class IPoolItem {
   virtual void InitializeOnAddedToPool() = 0;
 };
 
-/// Pool items derive from this to have Spawned and Despawned called.
+/// A pool item that derives from this class learns when it is spawned and despawned.
 class IPoolable {
  public:
   virtual ~IPoolable() = default;

@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // After a reboot, the boot time is later. So store it slightly too late: otherwise, a small deviation could
-  // look like a reboot at the next start of the game.
+  // A boot time that is later than the stored one is a sign of a reboot. As measured times vary slightly,
+  // store this one up to a second too late.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

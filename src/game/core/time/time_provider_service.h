@@ -30,8 +30,8 @@ struct TimeProviderServiceVO {
 };
 
 /// Asks a time server every 150 s, or every 10 s until it has answered. The setting `time_server` names the
-/// server. Without this setting, release builds ask a public pool, and debug builds ask our own server, so
-/// that time can be skipped.
+/// server. Without this setting, release builds ask a public server. Debug builds ask a server inside the
+/// game, so that developers can skip time.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;

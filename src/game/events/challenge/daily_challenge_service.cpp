@@ -94,8 +94,8 @@ void DailyChallengeService::ResumeRecord() {
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
   // Keep the resumable record until the server's time is known and the calendar has a challenge for today.
-  // Until then, the calendar may be wrong. Don't use `current` here: the result of CreateDailyChallengeData
-  // depends on playerData, which has changed since.
+  // Until then, the calendar may be wrong. Don't use `current` here: it was created while playerData was the
+  // resumable record.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -114,8 +114,7 @@ void DailyChallengeService::GameInitializationFinished() {
   if (std::exchange(gameIsInitialized, true)) return;
   using Self = DailyChallengeService;
   ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(Listen<&Self::StartIfAble>(this));
-  // The loaded account may have reached the level that challenges need. The inventory also brings the pets
-  // that a challenge can threaten.
+  // A loaded account may have the level and the pets that a challenge needs.
   QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
@@ -426,7 +425,7 @@ void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   oldDailyChallenge.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
-  ScheduleEvents();  // the next challenge may start before the tutorial's time is up
+  ScheduleEvents();  // the next challenge may start before this one's end date
 }
 
 void DailyChallengeService::Quit() {

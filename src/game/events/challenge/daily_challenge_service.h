@@ -89,7 +89,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   int CurrentLevelIndex() const;
   /// Loaded on first use, and unloaded when the challenge ends.
   const Engine::Asset<QIV::Backend::AllLevelData>& LevelData();
-  /// The challenge as it was when its latest level began; it may have ended since.
+  /// The challenge as it was when its latest level began. It may have ended since then.
   const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
 
   // ---- what the island must still show
@@ -114,8 +114,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void SetCurrentThemeIntroductionDone();
   /// The last theme of an ended challenge, until the player has been told about its end. Otherwise None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
-  /// Tells the player that the challenge has ended. `onContinue` may be empty, and is called at once when no
-  /// popup opens.
+  /// Tells the player that the challenge has ended, and then calls `onContinue`, which may be empty. If no
+  /// popup can open, calls it immediately.
   void ShowEndOfChallengeUI(const std::function<void()>& onContinue);
 
   // ---- the configuration; pointers to its entries are valid until the next configuration arrives

@@ -6,7 +6,8 @@
 
 namespace com::kvib::qiv::data {
 
-/// Title data, the paths of the theme assets and the ids of rewards contain these names.
+/// Don't rename these themes: their names are used in title data, in the paths of assets and in the ids of
+/// rewards.
 enum class DailyChallengeThemeId : std::int32_t {
   None,
   UFO,

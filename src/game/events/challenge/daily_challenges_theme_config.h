@@ -21,7 +21,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
                                Engine::Asset<DailyChallengesThemeConfig>& config);
   static void Unload();
 
-  /// The category of its terms: "DailyChallengesUFO".
+  /// The category of the theme's terms, such as "DailyChallengesUFO".
   const std::string& LocalizationPrefix() const { return localizationRootName; }
 
   // ---- on the island

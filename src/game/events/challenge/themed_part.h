@@ -25,7 +25,8 @@ class ThemedPart : public Vexo::SceneBehaviour {
     OpenChest,
   };
   static void Describe(Engine::Description<ThemedPart>& d);
-  /// Applies the theme to all ThemedParts of a layout. Call it only once for each copy, as it adds objects.
+  /// Applies the theme to all ThemedParts below `root`. Don't call this twice for the same object, as it adds
+  /// children.
   static void DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
 
  private:

@@ -1,6 +1,6 @@
-// The backend calls of a collection event. The backend stores the player's item count as a currency. So
-// actions that change the count or grant rewards for it return true from ChangesInventory: they are sent in
-// order, and no older pull overwrites the count.
+// The backend calls of a collection event. The number of items that the player has collected is a currency of
+// the backend. So actions that change this number, or grant rewards for it, return true from
+// ChangesInventory.
 #pragma once
 #include "game/backend/queue/action_factory.h"
 
@@ -33,7 +33,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// Replaces the player's messages with those in the answer, if any, and then calls the listeners of OnDone().
+/// If the answer contains messages, they replace the player's messages.
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:

@@ -46,7 +46,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  /// With any value except `off`, the player is notified when the event starts.
+  /// Only switches this notification on or off: unless the value is `off`, it appears when the event starts.
   int notifyBeforeTheStartInSeconds = 0;
 };
 

@@ -20,9 +20,8 @@ class CollectionEventThemeConfig;
 namespace com::kvib::qiv::service {
 
 /// The title data contains the dates of the events. The backend stores the player's group, and sends it to
-/// the game as a message, like a gift from a friend. If there is no such message, the service joins a group.
-/// If the group belongs to a past event, the service finishes that event. Each block below names its source
-/// file.
+/// the game in one of the player's messages. If there is no such message, the service joins a group. If the
+/// group belongs to a past event, the service finishes that event. Each block below names its source file.
 class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
  public:
   using EventVO = vo::collectionevent::CollectionEventVO;
@@ -38,7 +37,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   static constexpr std::string_view PLAYER_PREFS_LAST_ID_KEY = "LastCollectionEventId";
   static constexpr std::string_view PLAYER_PREFS_WELCOME_UI_SHOWN_KEY = "CE_WelcomeUI_Has_Been_Shown";
   static constexpr std::string_view PLAYER_PREFS_FTUE_UI_SHOWN_KEY = "CE_FTUE_UI_Has_Been_Shown";
-  /// The group's total that the event's main screen showed last.
+  /// How many items the group had when the event's main screen was last shown.
   static constexpr std::string_view PLAYER_PREFS_SHOWN_ITEMS_KEY = "CollectionEventItems";
   static constexpr std::string_view LEVEL_DATA_RESOURCE_FOLDER = "LevelData";
   static constexpr std::string_view LEVEL_DATA_FILE = "CollectionEventLevelData";
@@ -72,7 +71,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int AvailableFromLevel() const { return config ? config->availableFromLevel : 0; }
   bool IsMatchingLevelRequirement(int levelIndex) const;
   int ItemsPerLevel() const { return IsFeatureEnabled() ? config->itemsPerLevel : -1; }
-  /// Including the player.
+  /// How many players a group can have, including this player.
   int MaxParticipants() const { return IsFeatureEnabled() ? config->maxFriendInvites + 1 : 0; }
 
   /// The id of the current event: the active one, else the next. Empty if there is none.

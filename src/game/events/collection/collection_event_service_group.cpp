@@ -26,8 +26,8 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// Raises the player's balance by the items that are still to be submitted. The backend's balance doesn't
-/// include them yet, and its answer to a submission contains no new balance.
+/// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
+/// yet.
 void AddWaitingSubmissions() {
   vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!own) return;
@@ -121,8 +121,8 @@ void CollectionEventService::OnMessagesUpdated() {
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// A pull updates the messages first and then the inventory. So the event starts here, when the player's item
-/// count is known.
+/// A pull updates the messages before the inventory. So only now are both the group and the player's item
+/// count known, and the event can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();
   PrepareCurrentRewards();

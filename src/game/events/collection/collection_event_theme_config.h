@@ -30,7 +30,7 @@ struct EventRewardThemeConfig : EventThemePart {
 enum class DynamicUIElementId : std::int32_t {
   None,
   PCE_BackgroundDetails_v01,  // what moves in the theme's scene
-  PCE_BackgroundDetails_v02,  // the vessel that fills with items
+  PCE_BackgroundDetails_v02,  // the container that fills with items
   PCE_BackgroundDetails_v03,  // decoration at the foot of a panel
 };
 Engine::Enum<DynamicUIElementId::None, DynamicUIElementId::PCE_BackgroundDetails_v03> Names(

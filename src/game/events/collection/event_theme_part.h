@@ -7,17 +7,17 @@
 
 namespace com::kvib::qiv::data {
 
-/// The few values that define a theme. All its parts take their defaults from them.
+/// The default colours and sprites of an event theme. Each screen can replace them.
 struct EventThemeSheet {
   static void Describe(Engine::Description<EventThemeSheet>& d);
 
-  std::string pictures;  // the folder of its sprites
+  std::string pictures;  // the folder of the theme's sprites
   Engine::Colour ink;    // text on a light background
   Engine::Colour quiet;  // secondary text on a light background
   Engine::Colour edge;   // outline of letters on the ribbon
   Engine::Colour deep;   // the darkest tone of the frame
   Engine::Colour frame;
-  Engine::Colour soft;    // light panels inside a screen
+  Engine::Colour soft;    // pale panels inside a screen
   Engine::Colour accent;  // the progress bar's fill
   Engine::Colour glow;
 };
@@ -48,7 +48,7 @@ class EventThemePart {
   /// Returns null if the theme doesn't have the sprite. Logs an error if `name` isn't in the table that was
   /// passed to Complete().
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
-  /// Whether content removes the sprite, as in `sprites HeaderBackground=`.
+  /// Whether content sets this sprite to nothing, as in `sprites HeaderBackground=`.
   bool OmitsSprite(std::string_view name) const;
   std::optional<Engine::Colour> Colour(std::string_view name) const;
 

@@ -56,7 +56,7 @@ void FacebookConflictUI::Close() {
 }
 
 void FacebookConflictUI::Answer(std::function<void()> callback) {
-  if (!callback) return;  // the dialog is already closing
+  if (!callback) return;  // Close has already cleared the callbacks
   Close();
   callback();
 }

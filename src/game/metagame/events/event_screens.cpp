@@ -63,7 +63,7 @@ bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
 
 void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   DailyChallengeService& challenge = DailyChallengeService::Instance();
-  challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // the challenge may have ended meanwhile
+  challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // false if the challenge has ended meanwhile
   if (const Action onClosed = std::exchange(afterChallengeIntroduction, {})) onClosed();
 }
 
@@ -78,7 +78,7 @@ bool EventScreens::ShowCollectionIntroduction(const Action& onPlay) {
   const auto& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay() || event.HasCollectionEventFTUEUIShown()) return false;
   const auto play = [onPlay](Metagame::CollectionEventPopup& view) {
-    view.Close();  // first, as onPlay may close the popup below, and only the topmost one can close
+    view.Close();  // first, so that onPlay can close the popup below it
     onPlay();
   };
   ServiceLocator::GetUIService()->GetUIContainer<Metagame::CollectionEventFTUEView>().Show(play, {});

@@ -55,8 +55,8 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
   if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
 }
 
-/// Runs the welcome chain again when a challenge has begun or ended since the player's arrival. Then runs it
-/// once more if rewards are still pending.
+/// If a challenge begins or ends while the player is on the island, runs the welcome chain again. If rewards
+/// are pending after that, runs it once more.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float secondsOfRest = 0.75f;  // longer than one popup takes to close and the next to open
   float rested = 0;

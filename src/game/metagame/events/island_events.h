@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 class IslandEvents : public Engine::Tracked, public IIslandEvents {
  public:
-  /// Makes this object IIslandEvents::Current(), and starts to watch the live events.
+  /// Registers this object as IIslandEvents::Current(), and starts to watch the live events.
   void Initialize();
 
   // ---- The daily challenge

@@ -16,7 +16,7 @@
 namespace QIV::Metagame {
 
 namespace {
-/// Lets the welcome chain and the tutorials go first.
+/// Rewards wait this long, so that the welcome chain and the tutorials can open their popups first.
 constexpr float secondsAtRestBeforeRewards = 0.5f;
 
 Engine::Routine AwaitIslandAtRest() {

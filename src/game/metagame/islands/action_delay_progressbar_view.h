@@ -18,7 +18,7 @@ class ActionDelayProgressbarView : public QIV::UI::UIContainer {
   };
   static void Describe(Engine::Description<ActionDelayProgressbarView>& d);
 
-  /// Calls `onDone` with true when the bar is full, or with false when it is cancelled.
+  /// Calls `onDone` with true when the bar is full, or with false when the countdown is cancelled.
   void Show(const Countdown& countdown, const Engine::Listener<bool>& onDone);
   using UIContainer::Show;
   bool IsCountdownActive() const { return isCountdownActive; }

@@ -13,7 +13,8 @@ class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolS
   static void Describe(Engine::Description<DooberEmitter>& d);
 
   void Emit(ItemType item, int amount);
-  /// For the looping effects, DooberPet and FeedPet. Switching one off plays its "Hide" first.
+  /// Switches a looping effect on or off. `item` is DooberPet or FeedPet. An effect that is switched off
+  /// plays its animation "Hide".
   void ActivateEmitter(ItemType item, bool activate);
 
   void Spawned() override;

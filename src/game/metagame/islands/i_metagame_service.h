@@ -24,16 +24,16 @@ class IMetagameService {
 
   /// The island screen; null before Initialize.
   virtual UI::MetagameUI* UI() const = 0;
-  /// To run the welcome chain, call the listeners of this list.
+  /// Call these listeners to run the welcome chain, which opens a popup if one is due.
   virtual EventList<>& OnMetagameReadyForInteraction() = 0;
   virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
   /// Called when the island's scene has begun to load.
   virtual EventList<Metagame::IslandData&>& OnIslandLoad() = 0;
   virtual EventList<Metagame::IslandData&>& OnIslandUnload() = 0;
 
-  /// Travels to the island, or to the first if it is unknown or locked. `onDone` must hide the loading
-  /// screen. If the bundle can't be loaded, the old island stays, the loading screen hides, and `onDone`
-  /// isn't called.
+  /// Travels to the island. If this island is unknown or locked, travels to the first one instead. `onDone`
+  /// must hide the loading screen. If the bundle can't be loaded, the old island stays, the loading screen
+  /// hides, and `onDone` isn't called.
   virtual void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) = 0;
   /// LoadIsland behind the loading screen, which hides when the island is there.
   virtual void TravelTo(int islandIndex) = 0;

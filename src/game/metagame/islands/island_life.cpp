@@ -13,11 +13,10 @@ namespace {
 
 constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
-// Distances from the camera, as multiples of the object's radius. When the object begins to shrink, it covers
-// a fifth of a phone's width.
+// A flying object that comes closer to the camera shrinks and then vanishes. These are the distances, as
+// multiples of the object's radius.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-// While nothing is built, this fraction of the top's colour is mixed into the middle of the sky, and this
-// fraction of the middle's colour into the horizon.
+// While nothing is built, this fraction of each colour of the sky comes from the colour above it.
 constexpr float coldSky = 0.35f;
 
 }  // namespace

@@ -172,7 +172,7 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.Pause(this, {.ui = true});
-  // Uses the tap that works during pauses, as a screen below the toaster may have paused the gestures.
+  // A screen below the toaster may have paused the gestures. This tap is reported even then.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
 }
@@ -200,7 +200,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Ends the pause of the input, however the toaster was closed.
+// Ends the pause of the input. Also called when the toaster closes without a tap.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();

@@ -29,7 +29,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void Activate();
   void Deactivate();
   void ShowVisuals(bool show);
-  /// Call before unloading the scene. Returns the pets to their pools, and hides the island for good.
+  /// Call before unloading the scene. Returns the pets to their pools, and hides the island.
   void Leave();
 
   Metagame::IslandData* IslandData() const override { return data; }

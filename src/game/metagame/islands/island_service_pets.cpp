@@ -57,7 +57,6 @@ void IslandService::AddSpawnPointsOfBuiltUpgrades() {
     }
 }
 
-/// Adds only points that are new.
 void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
   for (const auto& point : points)
     if (std::ranges::count(allAvailablePetSpawnPoints, point) == 0 &&
@@ -80,7 +79,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // pets that are placed later show their coins
+  viewIsClear = false;  // the next pets show their coins again
 }
 
 // ---- Pets
@@ -107,7 +106,7 @@ Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelco
 }
 
 void IslandService::RefreshSpawnPointsAndRespawnPets() {
-  ServiceLocator::GetCameraService()->CancelFlight();  // it may be on its way to a pet
+  ServiceLocator::GetCameraService()->CancelFlight();  // the camera may be flying to a pet
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();

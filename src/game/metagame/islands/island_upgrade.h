@@ -31,7 +31,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> add, remove;  // `add` replaces `remove` when the upgrade is built
   Engine::Ref<Engine::Animator> animator;
   Engine::Ref<CameraTarget> cameraTarget;
-  float animatorDelay = 0;  // seconds until the colour picker opens; 0: as long as the animation
+  float animatorDelay = 0;  // seconds until the colour picker opens; 0: when the animation ends
 
   Engine::Ref<ColorTintApplierView> colorTintView;
   Engine::RoutineHandle building;

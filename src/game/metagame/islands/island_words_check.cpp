@@ -1,4 +1,5 @@
-// Checks that each text a character says on an island has a tutorial step. Only steps show such texts.
+// Checks that there is a tutorial step for each text that somebody says on an island. Without a step, the
+// text would never be shown.
 #include "engine/assets/bundle_file.h"
 #include "engine/scene/content_check.h"
 #include "game/core/ids/ftue_step.h"

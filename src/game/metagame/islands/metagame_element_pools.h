@@ -25,8 +25,8 @@ enum class ParticleKind : std::int32_t {
 };
 Engine::Enum<ParticleKind::Fireworks, ParticleKind::CI> Names(ParticleKind);
 
-/// The pools are set up in content/game/islands/Pools.tree. Belongs to the MetagameService, so it outlives
-/// the islands.
+/// Spawns the pets and effects of the islands. The pools are set up in content/game/islands/Pools.tree. They
+/// belong to the MetagameService, so they outlive the islands.
 class MetaGameElementPools : public Vexo::SceneBehaviour {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -118,7 +118,7 @@ void MetagameService::ShowLoadFailed() {
   dialog.OnClosed.RegisterOnce(Listen<&MetagameService::LoadFailedDialogClosed>(this));
 }
 
-// Tries again if no island is loaded. Otherwise, the player would see only an empty sea.
+// Tries again if no island is loaded, as the player would see only an empty sea.
 void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer*) {
   if (activated && !IslandLoaded() && !loading) ReloadIsland();
 }

@@ -105,7 +105,8 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
-      // Popups given to WhenAtRest open by themselves, and no offer may come before them.
+      // If popups passed to WhenAtRest are still waiting, opens nothing: they must come before the offers
+      // below.
       {[](const Self& self) { return !self.waitingForRest.empty(); }, [](Self&) {}},
 
       {[](const Self& self) {

@@ -13,7 +13,8 @@ class Pet : public PetBase {
   using Id = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<Pet>& d);
 
-  /// Called each time the pet is placed. It waves at once or, randomised, within a second.
+  /// Called each time the pet is placed. The pet waves immediately or, with `randomizeWelcomeAnimation`,
+  /// after a random time of up to a second.
   void Initialize(IGameService& game, float colliderRadius, Id id, DooberEmitter* emitter,
                   Engine::Animator* stateMachine, bool randomizeWelcomeAnimation);
   Id PetId() const { return petId; }

@@ -63,7 +63,8 @@ void TreasureChest::Disabled() {
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (treasureChestContentsGranted) return;
-  // Deferred, as a new pet may get its place on the island only after this call.
+  // The chest appears when every place on the island has a pet. A new pet may get its place only after this
+  // call, so check a little later.
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
     return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
   treasureChestContentsGranted = true;

@@ -28,7 +28,7 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
-  // True even if the unlimited lives have ended since the level began.
+  // A standard level takes no life if it begins with unlimited lives. These may have ended since then.
   const bool unlimited =
       Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
   const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;

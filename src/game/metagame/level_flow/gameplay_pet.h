@@ -8,9 +8,9 @@
 
 namespace QIV::Gameplay {
 
-/// Jumps in when the player can see the level, and cheers for good shots. Also brings a reward, unless the
-/// pet is resting. The pet's rest begins at the end of the first turn. So a player who leaves the level
-/// before that gets the reward again in the next level.
+/// The pet beside the launcher. It appears when the player can see the level, and cheers for good shots. It
+/// also brings a reward, unless it is resting. The pet's rest begins at the end of the first turn. So a
+/// player who leaves the level before that gets the reward again in the next level.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -50,7 +50,8 @@ int TunedHopperSize(int levelId) {
   return found == tuned.end() ? 0 : found->Hopper();
 }
 
-/// Returns coins for each full step of points in the score, but none for a score of exactly one step.
+/// Returns BonusCoinsPerPointStep coins for every BonusCoinsPointStep points in the score. But a score of
+/// exactly one step earns none.
 int BonusCoins(const RewardData& rewards, int finalScore) {
   const int step = rewards.BonusCoinsPointStep();
   return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;

@@ -56,7 +56,8 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // CurrentLevel counts from 0 and has already increased after the win, so it is the number of the won level.
+  // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
+  // won level.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));

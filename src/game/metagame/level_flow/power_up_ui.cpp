@@ -83,7 +83,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  InitializeUI();  // after a restart too: a tutorial's free uses may have ended
+  InitializeUI();  // shows the current uses, as a tutorial's free ones may have ended
   if (restart) return;
   freeFTUEUses = amountOfFreeFTUEItemsToGrant;
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
@@ -328,7 +328,7 @@ void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
                                        /*buyAsBundle=*/true);
 }
 
-/// If the answer comes too late to arm the power-up, it stays in the inventory.
+/// If the answer comes too late to arm the power-up, the power-up stays in the inventory.
 void PowerUpUI::PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel) {
   UpdateAllRemainingUsesForPowerUps();
   if (inSameLevel && CanArm()) Arm(*FindPowerUpDataByItemType(type), Source::Purchase);

@@ -1,8 +1,8 @@
 // The power-up bar of the HUD: it arms, sells and consumes power-ups, and explains the armed one on a panel.
 //
-//   origin of the armed power-up            uses consumed   can be taken back
+//   origin of the armed power-up            uses consumed   the player can put it back
 //   the inventory, or just bought           one             yes
-//   the free uses in its tutorial           none            yes, but not the first one
+//   the free uses in its tutorial           none            yes, except for the first free use
 //   a gift (pet, continue offer, ad)        none            no
 #pragma once
 #include "game/core/i_game_service.h"
@@ -32,7 +32,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// Arms a free power-up as soon as the player can use it, unless the level ends first.
   void ActivatePowerUp(ItemType type);
   /// Opens the panel that explains the armed power-up. For a special power, only hides the bar with
-  /// power-ups. No power-up can be armed until HidePowerUpInfo.
+  /// power-ups. No other power-up can be armed until HidePowerUpInfo is called.
   void ShowPowerUpInfo(bool isSpecialPower);
   void HidePowerUpInfo();
   /// Called by the take-back button.
@@ -81,7 +81,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<PowerUpItemUI> activeButton;
   Source source = Source::Gift;                     // where the armed power-up comes from
   std::vector<ItemType> gifts;                      // waiting to be armed
-  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds to wait, as a tutorial may still open
+  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds in which a tutorial can open first
   int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
   bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level

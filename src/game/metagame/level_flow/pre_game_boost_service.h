@@ -15,7 +15,7 @@ class AllPreGameBoostSettings : public Engine::Resource {
   Vexo::GCFree::Dictionary<QIV::ItemType, Engine::Asset<Engine::Sprite>> pregameBoosts;
 };
 
-/// A boost offer defined in content. The pre-game screen takes its offers from the catalog instead.
+/// The game doesn't use this class: boost offers come from the catalog.
 class PreGameBoostSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<PreGameBoostSettings>& d);
@@ -28,7 +28,8 @@ class PreGameBoostSettings : public Engine::Resource {
 
 namespace QIV::Gameplay {
 
-/// Selected boosts work from the start of the level, but are only used up by the first shot.
+/// Selected boosts work from the start of the level. The first shot uses them up. A player who leaves before
+/// that shot keeps them.
 class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostAction {
  public:
   using PreGameBoost = Backend::UserService::PreGameBoost;
@@ -41,7 +42,7 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
 
   /// Returns how many boosts of this type the player owns.
   int GetCount(ItemType type) const;
-  /// Returns 0 unless `name` is both the name of an ItemType and its catalog id.
+  /// `name` is an item's id in the catalog. Returns 0 if no ItemType has the same name.
   int GetCount(std::string_view name) const;
   /// Whether the player owns the item whose catalog id is `name` without its spaces.
   bool ValidatePurchase(std::string name) const;

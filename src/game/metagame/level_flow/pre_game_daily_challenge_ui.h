@@ -14,7 +14,7 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PreGameDailyChallengeUI>& d);
 
-  /// Called whenever the screen opens.
+  /// Called whenever the pre-game screen opens.
   void Show(Gameplay::GameplayMode gameplayMode);
   void Reskin(DailyChallengeThemeId themeId);
   /// Shows the level's number in the challenge, and its objective.

@@ -268,7 +268,7 @@ void PreGameUI::UpdateButtonSetup() {
   const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool offered = offline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int cooldown = ads.GetAdCooldown(AdId::LevelFailed);
-  if (!InitializedOrOpen() && Open()) return;  // no changes while the screen closes
+  if (!InitializedOrOpen() && Open()) return;  // the screen is closing, so leave its buttons as they are
   adButton->SetActive(offered);
   adText->SetActive(offered);
   noAdButton->SetActive(!offered && cooldown >= 0);

@@ -29,7 +29,7 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
     bool keepHighlight = false;
     bool lessons = true;  // tutorials may point at the boost, and give one for free
   };
-  /// The boost is locked before its tutorial, and free during it.
+  /// Shows the boost as locked before its tutorial, and as free during the tutorial.
   void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);
   ItemType Boost() const { return boost; }
   bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }
@@ -124,7 +124,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> level, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
-  Engine::Ref<Engine::Image> headerBanner;  // hidden unless an event's panel shows it
+  Engine::Ref<Engine::Image> headerBanner;  // hidden each time the screen opens
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
   Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;
@@ -138,8 +138,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   GameplayMode gameplayMode = GameplayMode::Standard;
   int shownLevelId = 0;
   bool shownAfterRetry = false;
-  bool startingGameplay = false;  // until the next Show
-  bool waitsForLoading = false;   // until the level has started
+  bool startingGameplay = false;  // from StartGameplay until the next Show
+  bool waitsForLoading = false;   // while a new level is loading
   bool playsAd = false;
   GameplayMode modeOfAd = GameplayMode::Standard;  // of the lost level that offered the last ad
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it

@@ -77,7 +77,7 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
 void PreGameBoostButton::SetChosen(bool chosen) {
   BigButtonHighlight->SetActive(chosen);
   tick->SetActive(chosen);
-  bigPurchaseSelectButton->SetInteractable(!(free && chosen));  // a tutorial's gift can't be put back
+  bigPurchaseSelectButton->SetInteractable(!(free && chosen));  // a tutorial's free boost can't be unselected
 }
 
 void PreGameBoostButton::Clicked() {

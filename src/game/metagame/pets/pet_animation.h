@@ -21,7 +21,8 @@ class PetAnimationSettings : public Engine::Resource {
   float WaveAnimationDuration() const { return waveAnimationDuration; }
   float FeedAnimationDuration() const { return feedAnimationDuration; }
   float FeedRotationDuration() const { return feedRotationDuration; }
-  /// In degrees. A pet that is turned away by less than this doesn't turn.
+  /// In degrees. When a pet is fed, it turns back to its original direction if it has turned by at least this
+  /// much.
   float FeedRotationMinimumAngle() const { return feedRotationMinimumAngle; }
 
   /// How likely each idle motion is in a level.

@@ -35,7 +35,7 @@ class PetConfiguration : public Engine::Resource {
   using PetConfig = Backend::Data::PetData::PetConfig;
   using PricesByRarity = Vexo::GCFree::Dictionary<PetRarity, Backend::Data::PetData::CurrencyValuePair>;
 
-  /// How large a model is in each place.
+  /// The scale of a pet's model in levels, on screens and on islands.
   struct PetScaling {
     static void Describe(Engine::Description<PetScaling>& d);
     float IngameScale() const { return ingameScale; }
@@ -60,7 +60,7 @@ class PetConfiguration : public Engine::Resource {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// For pets without `prices` of their own. Purchases don't use these prices, but those of the backend.
+  /// For pets without `prices` of their own. Players pay the backend's prices, not these.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},

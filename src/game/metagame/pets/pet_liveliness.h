@@ -48,7 +48,7 @@ class PetLiveliness : public Engine::Behaviour {
     Engine::Transform* transform = nullptr;
     Engine::Vec3 position{0}, angles{0}, scale{1};  // as set by the animation clip
   };
-  /// Follows a value like a spring.
+  /// A value that follows a target as if a spring pulled it.
   struct Follower {
     float value = 0, speed = 0;
     /// Moves `value` towards `target`. Returns value - target, between -most and most.

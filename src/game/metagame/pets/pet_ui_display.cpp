@@ -78,8 +78,8 @@ void PetUIDisplay::LateUpdate() {
   AdjustPetPositionAndRotation();
 }
 
-// The model isn't a child of the screen, and would stay visible while the screen is inactive. It appears anew
-// when the screen is active again.
+// Removes the model, as it isn't a child of the screen and would stay visible. It appears again when the
+// screen is active again.
 void PetUIDisplay::Disabled() {
   if (!petTemplateInstance) return;
   const bool leaving =
@@ -150,7 +150,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
   const float onCanvas = height * base.Scale().y / modelHeight;
-  // Moves a large pet closer to the camera, so that the panel behind the pet doesn't cover its back.
+  // Moves a large pet closer to the camera. Otherwise, its back would be hidden by the panel behind it.
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));

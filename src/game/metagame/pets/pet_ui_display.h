@@ -3,7 +3,8 @@
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //
-// The gallery's page "Pets" shows it. For smooth edges, give the camera samples=4 or a component SmoothEdges.
+// The gallery's page "Pets" shows examples. For smooth edges, give the camera samples=4 or a component
+// SmoothEdges.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/i_gameplay_component.h"
@@ -70,7 +71,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   Engine::Ref<Engine::SceneObject> petHolder, petBasePosition;
   float zDistanceToCanvas = 1, sizeFactor = 0.75f;
   /// The height of a pet with sizeFactor 1, in units of the canvas. If this is 0, sizeFactor is the pet's
-  /// scale in the world instead.
+  /// scale in the world.
   float height = 0;
   float rotationFixDegrees = -20;  // how far a pet at the top of the screen is tilted
   Vexo::DurationUI delayFor3DPets{0.5f}, upscaleDurationFor3DPets{0.1f}, downscaleDurationFor3DPets{0.5f};

@@ -36,7 +36,7 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
   support.OnConversationUpdated.RegisterListener(onUpdate);
 }
 
-// `polling` tells whether calls of Poll are scheduled. They go on while a camera flight hides this screen.
+// While the button is shown, Poll is called regularly, even if a camera flight hides this screen.
 void HelpshiftConversationIconView::ShowButton(bool show) {
   HelpshiftButton->SetActive(show);
   if (std::exchange(polling, show) == show) return;

@@ -9,7 +9,8 @@ class HelpshiftConversationIconView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HelpshiftConversationIconView>& d);
 
-  /// While active, asks for news every few seconds if a conversation is open.
+  /// While the view is active and the player has an open conversation with support, asks for new messages
+  /// every few seconds.
   void SetViewStatus(bool isActive);
   void OnViewTapped();
 

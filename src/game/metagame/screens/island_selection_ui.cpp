@@ -121,7 +121,7 @@ void IslandSelectionUI::ShareIsland() {
                                                       /*confirmOnly=*/true);
 }
 
-/// First closes the popups above this screen, which a late answer may have opened.
+/// First closes the popups above this screen. A late answer from the backend may have opened one.
 void IslandSelectionUI::CloseBehindCurtain() {
   ClosePopupsAbove(this);
   if (Active()) InstantClose();

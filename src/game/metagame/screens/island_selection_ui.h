@@ -20,7 +20,7 @@ class IslandSelectionUIElement : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandSelectionUIElement>& d);
 
   void Initialize(const IslandData& data, IslandSelectionUI& screen);
-  /// A locked island is dim and wears a lock.
+  /// A locked island is shown darker, with a lock.
   void SetActiveStateBasedOnIslandData();
   /// Hides the page until the next Initialize.
   void Clear();

@@ -17,7 +17,7 @@ class MetagameBarToaster : public EndOfContentUI {
   static void Describe(Engine::Description<MetagameBarToaster>& d);
 
   using EndOfContentUI::Show;
-  /// `showMask`: the bar shows through the overlay.
+  /// If `showMask` is true, the overlay doesn't cover the progress bar.
   void Show(MetagameProgressState state, MetagameProgressBar& progressBar, bool showMask);
   void Close() override;
 

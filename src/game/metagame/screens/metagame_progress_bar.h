@@ -1,4 +1,4 @@
-// How far an island has come: three stars, and a bar that fills on the way to each.
+// Shows how far an island is built up: three stars, and a bar that fills on the way to each star.
 #pragma once
 #include "engine/animate/state_behaviour.h"
 #include "engine/animate/tween.h"

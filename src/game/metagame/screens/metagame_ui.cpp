@@ -105,7 +105,7 @@ void MetagameUI::Hide(IMetagameService&) {
 
 void MetagameUI::BackButtonPressed() {
   if (isCinematicModeActive) {
-    if (shareButtonGroup->ActiveSelf()) ToggleCinematicMode(false);  // else a picture is being taken
+    if (shareButtonGroup->ActiveSelf()) ToggleCinematicMode(false);  // inactive while a picture is taken
     return;
   }
   gameService->UI()->GetUIContainer<ConfirmUI>().ShowCloseApplicationDialog();
@@ -135,8 +135,8 @@ void MetagameUI::OnProgressLoaded() {
     helpshiftConversationView->SetViewStatus(wholeScreen);
 }
 
-/// Updates the progress bar without effects. So this must not be called at every pull, or the player would
-/// miss the effects of a new star.
+/// Updates the progress bar without an animation. Don't call this at every pull, or the player could miss the
+/// animation of a new star.
 void MetagameUI::OnInventoryOfLoadedProgress() {
   progressBar->UpdateWidth(nullptr, /*tween=*/false);
   UpdateOrderBoardHighlighter();

@@ -24,7 +24,7 @@ namespace QIV::Metagame::UI {
 /// names the source file of its functions.
 class MetagameUI : public Vexo::UIContainer {
  public:
-  /// Whether an offer may open by itself.
+  /// An offer may open by itself only in the state NotYetShown.
   enum class PromotionState { NotYetShown, DelayedUntilReenteringMeta, AlreadyShownPromotion };
   struct PromotionButton {
     static void Describe(Engine::Description<PromotionButton>& d);
@@ -56,7 +56,8 @@ class MetagameUI : public Vexo::UIContainer {
   void UpdateCoinCounter();
   /// Does nothing while a won level's reward is pending, unless forced.
   void UpdateCoinCounter(int coins, bool forceUpdate);
-  /// Lets coins, XP or event items (CI) fly to their counter. Does nothing for other items.
+  /// Lets coins, XP or the collection event's items (ItemType::CI) fly to their counter. Does nothing for
+  /// other items.
   void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
   void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
   void EnablePetShopHighlighter() { TogglePetListHighlighter(true); }

@@ -113,8 +113,8 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. Before that, the camera is far away, and would fly back there after
-// the feeding.
+// Waits until the intro zoom has begun. Before that, the camera is still far away, and it would return there
+// after the feeding.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {

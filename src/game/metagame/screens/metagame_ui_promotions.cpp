@@ -44,7 +44,7 @@ void MetagameUI::UpdatePromotionButtons() {
   if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
 }
 
-// Also updates the buttons, as the shown promotion may have ended while another is running.
+// Also updates the buttons: when the shown promotion ends, another one may take its place.
 void MetagameUI::UpdatePromotionTimers() {
   UpdatePromotionButtons();
   if (shownPromotion && stateOfCurrentPormotionPopup == PromotionState::AlreadyShownPromotion &&

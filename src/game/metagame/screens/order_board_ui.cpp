@@ -109,7 +109,7 @@ void OrderBoardUI::TravelToLatestIsland() {
   ServiceLocator::GetMetagameService()->TravelTo(latest->IslandIndex);
 }
 
-/// First closes the popups above this screen, which a late answer may have opened.
+/// First closes the popups above this screen. A late answer from the backend may have opened one.
 void OrderBoardUI::CloseBehindCurtain() {
   ClosePopupsAbove(this);
   InstantClose();

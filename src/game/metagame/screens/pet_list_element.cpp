@@ -115,7 +115,7 @@ void PetListElement::ShowBonusItem(bool reachable) {
 }
 
 void PetListElement::TapCard() {
-  const auto callback = elementButtonCallback;  // the tile may go back to its pool
+  const auto callback = elementButtonCallback;  // a copy, as the tile may return to its pool before the call
   const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
   if (isInLesson || !button->Active()) {
     UserAcceptedPurchase();

@@ -25,7 +25,7 @@ namespace {
 constexpr float pageDelay = 0.2f;  // seconds
 constexpr float swipeLength = 50;  // after a shorter swipe, the page slides back
 
-/// Gives the item the position, rotation and scale of its parent.
+/// Spawns an item with the same position, rotation and scale as its parent.
 template <class T>
 T& SpawnOnCanvas(Vexo::PoolSystem::ScenePool<T>& pool, Engine::SceneObject& parent) {
   T& item = pool.Spawn(&parent);
@@ -223,7 +223,8 @@ void PetListUI::SetIdle(bool idle) {
   OfferArrowHolders();
 }
 
-/// A tutorial's arrow blocks all other buttons, so it must never point at a page that is out of sight.
+/// Lets a tutorial's arrow point only at the page in view. The arrow blocks all other buttons. On a hidden
+/// page, it would leave the player stuck.
 void PetListUI::OfferArrowHolders() {
   for (const PageRef& page : pages) {
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;
@@ -281,7 +282,7 @@ void PetListUI::SelectNavigationBall(std::size_t table) {
                                                        : navigationBallLocked);
 }
 
-/// Removes the pages first, so that a listener of OnClosed may show the shop again.
+/// Removes the pages before it calls the listeners of OnClosed, as one of them may open the shop again.
 void PetListUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   for (PageRef& page : pages) DespawnPage(page);

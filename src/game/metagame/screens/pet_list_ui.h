@@ -77,7 +77,7 @@ class PetListUI : public QIV::UI::UIContainer {
   struct Table {
     PetDropTableVO drops;
     int petsBefore = 0;
-    bool unlocked = false;  // one of its pets is owned or for sale
+    bool unlocked = false;  // the player owns one of these pets, or one is for sale
   };
   std::vector<Table> tables;
   std::size_t currentTable = 0;

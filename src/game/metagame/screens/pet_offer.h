@@ -37,8 +37,8 @@ struct PetOffer {
 /// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the player may buy a pet. On a full island, false as long as the player can still get a free place
-/// by travelling or building.
+/// Whether the player may buy a pet now. This needs a free place on the current island, unless
+/// AllPlacesForPetsAreTaken() is true.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();

@@ -62,7 +62,7 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  // Waits until all popups are closed. Only the topmost popup can close, so the banner must not cover others.
+  // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
@@ -174,7 +174,7 @@ void PostGameBannerUI::Closed() {
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
-  if (CurrentState() != State::Closed) return;  // the whole game is closing
+  if (CurrentState() != State::Closed) return;  // still open, so the whole game is closing
   if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }

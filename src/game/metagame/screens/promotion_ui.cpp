@@ -252,7 +252,7 @@ void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   const bool wasFree = store.IsAllowedToMakePurchase();
   store.BuyProduct(itemId);                                 // answers in a later frame
-  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // another purchase is running, or none has begun
+  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // this purchase has not begun
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));

@@ -34,7 +34,7 @@ class PromotionUI : public UI::UIContainer {
   static void Describe(Engine::Description<PromotionUI>& d);
 
   using UIContainer::Show;
-  /// Nothing happens while another popup is open.
+  /// Does nothing if another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
   /// The item on sale. If the player already owns the bundle's exclusive pet, this is another item.
   const std::string& ItemId() const { return itemId; }

@@ -18,7 +18,8 @@ class ConvertCoinsUI : public UI::UIContainer {
   static int CalculateGemCosts(int missingCoins);
 
   using UIContainer::Show;
-  /// After the conversion the player has exactly `coinPrice`, and `onDone` may spend it.
+  /// Offers to buy the missing coins with gems. After that, the player has exactly `coinPrice` coins, and
+  /// `onDone` may spend them.
   void Show(IGameService& game, std::uint32_t coinPrice, std::function<void()> onDone);
   int MissingCoins() const { return missingCoins; }
   int GemCost() const { return gemCost; }

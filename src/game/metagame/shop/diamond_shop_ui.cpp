@@ -56,7 +56,8 @@ void DiamondShopUI::Created() {
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&DiamondShopUI::ApplicationPaused>(this));
 }
 
-/// Updates the offers on return: the free gems may be available again, or an offer may have ended.
+/// Updates the offers when the player returns to the game. By then, the free gems may be available again, or
+/// an offer may have ended.
 void DiamondShopUI::ApplicationPaused(bool paused) {
   if (!paused && InitializedOrOpen()) Setup();
 }

@@ -122,7 +122,7 @@ void OutOfLivesUI::LabelAskFriendsButton() {
 }
 
 void OutOfLivesUI::Update() {
-  LabelAskFriendsButton();  // the player may connect while this dialog is open
+  LabelAskFriendsButton();  // the player may log in to Facebook while this dialog is open
   LivesService& lives = LivesService::Instance();
   lives.DrawTimer(*nextLive);
   if (const std::string amount = std::to_string(lives.Lives.Value()); amount != livesAmount->Value())
@@ -131,7 +131,8 @@ void OutOfLivesUI::Update() {
 }
 
 /// Closes the dialog when the player has a life again. Waits until an ad or a purchase is over, and until the
-/// popups above the dialog have closed. An offer to refill lives is closed as well once lives are full.
+/// popups above the dialog have closed. But if lives are full, also closes a popup that offers to refill
+/// them.
 void OutOfLivesUI::CloseOnceThereAreLives() {
   if (adIsPlaying || Vexo::LoadingScreen::IsSpinnerActive()) return;
   const LivesService& lives = LivesService::Instance();

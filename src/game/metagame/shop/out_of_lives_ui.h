@@ -1,4 +1,4 @@
-// No life is left: wait for the next, watch an ad, ask friends, or buy a refill.
+// The popup for a player without lives, who can wait for a life, watch an ad, ask friends, or buy a refill.
 #pragma once
 #include <functional>
 

@@ -38,7 +38,8 @@ class PurchaseConfirmUI : public UI::UIContainer {
   /// the objective text replaces the description.
   void SetTimer(float seconds);
 
-  /// Returns how often this screen was shown. If this number has changed, the screen shows another offer.
+  /// Returns how often this screen was shown. If the number has changed since an earlier call, the screen
+  /// shows another offer now.
   int Showing() const { return showing; }
   bool IsDesperateBuy() const { return desperateBuy; }
   std::uint32_t Price() const { return offer.price; }

@@ -16,8 +16,9 @@ class PurchaseFlow {
   using PurchaseCallback = Backend::UserService::PurchaseCallback;
   using LivesCallback = std::function<void(OutOfLivesUserActionEnum)>;
 
-  /// Calls `onDone` when the player can pay: at once, or after the gem shop or the coin conversion. With
-  /// `onOffline`, an offline player gets a notice instead, and closing that calls `onOffline`.
+  /// Calls `onDone` when the player can pay: at once, or after the gem shop or the coin conversion. If
+  /// `onOffline` is set and the player is offline, shows a notice instead, and calls `onOffline` when the
+  /// notice closes.
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});

@@ -29,7 +29,7 @@ void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
   };
   Engine::State::Part<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::Wait(timeout, giveUp)};
-  store.Finalize();  // tries again: at the start of the game, the store may have been offline
+  store.Finalize();  // connects again, as the store may have been offline at the start of the game
 }
 
 }  // namespace QIV

@@ -26,7 +26,7 @@ struct MetagameFTUE::Lesson {
   /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
   /// to the play button.
   bool (*isDone)() = nullptr;
-  /// Continues the lesson once `isDone` is true. If null, the rest of the lesson is skipped.
+  /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
 };
 
@@ -128,7 +128,7 @@ void MetagameFTUE::Update() {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  // Skip this lesson if the player has already won the level that it leads to, for example while offline.
+  // Skip this lesson if the player has already won the level that it leads to.
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;

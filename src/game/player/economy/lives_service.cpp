@@ -61,7 +61,8 @@ double LivesService::NextLifeGainInSeconds() const {
   return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
-// First adds the lives that have recharged in the meantime, as the backend receives the total.
+// First adds the lives that have recharged in the meantime, as the backend receives the new total and not
+// `amount`.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
   Regenerate();

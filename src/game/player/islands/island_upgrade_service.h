@@ -27,7 +27,7 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   bool HasUserData() const { return model.HasValidUserIslandUpgradeData(); }
   /// Resets the progress to the first island, with nothing built, and saves it.
   void CreateInitialIslandUpgradeUserData();
-  /// Like CreateInitialIslandUpgradeUserData, but doesn't save the progress.
+  /// Resets the progress in memory, but not in its file.
   void Clear();
   /// Gives each built upgrade that has no colour its default colour.
   void HandleMigrationOfUserIslandUpgradeDataForCustomColors();

@@ -69,7 +69,7 @@ class BackendSettings : public Engine::Resource {
   std::string PlayFabTitleId() const;
   /// The setting "analytics_key". In QA builds, its name ends in _qa.
   std::string DcApiKey() const;
-  /// The setting "level_report_secret". Its name ends in _live in store builds, and in _dev in all others.
+  /// The setting "level_report_secret_live" in store builds, and "level_report_secret_dev" in all others.
   std::string TuningApiSecret() const;
 
   // ---- full addresses on the servers that Platform::Addresses names
@@ -88,7 +88,8 @@ class BackendSettings : public Engine::Resource {
   std::string ExperimentManagerEndPoint;
   std::vector<ExperimentUnlockVO> ExperimentUnlockList;
 
-  /// Each is a full URL, or a path on the level server. A path in tuningValuesUrl is on the tuning server.
+  /// Each is a full URL or a path. The path in tuningValuesUrl is on the tuning server, and the others are on
+  /// the level server.
   std::string requestSeedsUrl = "/qiv/levels/Levels.php?getSeeds&";
   std::string tuningUrl = "/qiv/levels/played.php?";
   std::string tuningValuesUrl = "/tuning.json";

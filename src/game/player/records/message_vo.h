@@ -46,7 +46,7 @@ struct MessageVO {
 
 namespace com::kvib::qiv::vo::message {
 
-/// The sender of a life.
+/// Names the friend who has sent a life.
 struct SendLivesMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO {
   static void Describe(Engine::Description<SendLivesMessagePayloadVO>& d);
   std::string facebookId, playfabId;

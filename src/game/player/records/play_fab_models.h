@@ -60,7 +60,7 @@ struct UserFacebookInfo {
   std::string FacebookId{};
 };
 
-/// A device or Facebook id is empty if the account isn't linked to one.
+/// If the account isn't linked to an Android device or to Facebook, that id is empty.
 struct UserAccountInfo {
   static void Describe(Engine::Description<UserAccountInfo>& d);
   UserAndroidDeviceInfo AndroidDeviceInfo{};

@@ -18,7 +18,6 @@ struct SerializableFacebookAccessToken {
 
 namespace com::kvib::qiv::vo {
 
-/// The data inside an app request.
 struct FbAppRequestVO {
   static void Describe(Engine::Description<FbAppRequestVO>& d);
   std::string ToString() const { return "Type: " + type + ", FacebookId: " + fbId + ", PlayFabId: " + pfId; }

@@ -113,7 +113,7 @@ class UserData : public KeptUserData {
   const std::string& PlayFabUserId() const { return playFabUserId; }
   void SetPlayFabUserId(std::string id);
 
-  // Balances. UserService changes them together with the backend's.
+  // Balances. Change them only through UserService, which also tells the backend.
   Vexo::Fresh<int> Coins{0}, Gems{0}, XP{0};
 
   // Progress.

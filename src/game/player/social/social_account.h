@@ -31,8 +31,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Offers to switch to the backend account that the Facebook account is linked to.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// Offers to switch to the backend account of the new Facebook account. If there is none, creates a new
-  /// backend account.
+  /// Offers to switch to the backend account that the new Facebook account is linked to. If it isn't linked
+  /// to any, creates a new backend account.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 

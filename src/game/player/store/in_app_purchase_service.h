@@ -33,10 +33,11 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// Called when the purchase has arrived in the inventory. The listeners are removed after each purchase,
   /// even a failed one.
   EventList<> OnPurchaseSuccessful{2};
-  /// Called after OnPurchaseSuccessful, when the order is confirmed. Then the listeners are removed.
+  /// Called after OnPurchaseSuccessful, when the order is confirmed. This event's listeners are removed after
+  /// the call.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
-  /// Called when a purchase is no longer pending, however it has ended, even if the player no longer waits.
+  /// Called when a purchase is no longer pending, even if the player no longer waits.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// Called to open the purchase status screen, but not if the player has cancelled. `item` is Coins, Lives
   /// or Diamonds. If `success` is false, ignore `item`.

@@ -53,7 +53,7 @@ bool PlayFabLateContinueAction::Send() {
 
 void PlayFabLateContinueAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
   if (error.IsTemporary() || error.IsSessionLost()) return HandlePlayFabActionError(error);
-  // ActionAlreadyDone means that the order was paid. After any other refusal, it wasn't.
+  // The error ActionAlreadyDone means that the order was paid. Any other error means that it wasn't.
   if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::Keep();
   Finish();
 }

@@ -16,8 +16,8 @@ struct PaidContinue {
   static bool IsAwaited();
 };
 
-/// Sent in place of an interrupted order for more shots. Buys nothing: it only asks the backend whether the
-/// order was carried out.
+/// Sent when a purchase of more shots was interrupted. Buys nothing: it only asks the backend whether the
+/// player has paid.
 class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayFabLateContinueVO> {
  public:
   using InventoryAction::InventoryAction;

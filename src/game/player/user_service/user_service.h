@@ -112,8 +112,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
 
-  /// With `forcePlayfabDataCopy`, the backend's copy of the record wins, whatever its age. Without
-  /// `processUserData`, that copy is ignored. Doesn't save the record, and leaves the inventory to
+  /// If `forcePlayfabDataCopy` is true, the backend's copy replaces the record even if it is older. If
+  /// `processUserData` is false, that copy is ignored. Doesn't save the record, and leaves the inventory to
   /// BackendService::ApplyInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Loads inventory, balances and messages from `info`.
@@ -217,9 +217,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void CheckItemBeforeAddingToInventory(ItemVO& item, bool upload);
   void AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload);
   void AssignPetToIslandLocal(const ItemVO& item);
-  /// Lets all exhausted pets bring rewards again when they have rested long enough.
+  /// If the exhausted pets have rested long enough, lets all of them bring rewards again.
   void CheckPetRefresh();
-  /// One of the rarest pets that aren't exhausted; if all are, the latest pet.
+  /// Returns one of the rarest pets that aren't exhausted. If all pets are exhausted, returns the latest pet.
   PetId GetNextRestedPet();
   FTUE::TalkingHeadCharacter GetIslandToasterTalkingHeadCharacter(int islandId,
                                                                   std::string_view upgradeId) const {
@@ -242,7 +242,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The Facebook account: user_service_facebook.cpp
 
-  /// Without a `wait`, no error is shown if linking fails.
+  /// If linking fails, shows an error only if `wait` is set, as the player is waiting then.
   void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
@@ -294,8 +294,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   std::optional<Engine::Files::Transaction> accountChange;  // open during a change of account
   SerializableFacebookAccessToken facebookTokenOnDisk;
   std::optional<SaveOptions> delayedSave;
-  /// False until this account's progress is loaded. Until then, the backend's copy wins and isn't
-  /// overwritten.
+  /// False until this account's progress is loaded. Until then, the backend's copy replaces this record, and
+  /// saves upload nothing.
   bool holdsAccountProgress = false;
   /// The backend's island upgrades can't be read. Saves don't replace them, so that they can be repaired.
   bool backendIslandsUnreadable = false;

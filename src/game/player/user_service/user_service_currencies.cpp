@@ -54,7 +54,7 @@ UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   };
 }
 
-/// If the backend refuses, pulls the inventory, as the game's number of uses may be wrong.
+/// If the backend refuses, pulls the inventory, as the game's copy may be wrong.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
@@ -121,8 +121,8 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
 }
 
 void UserService::SetCurrenciesToInventoryValues() {
-  // Read all amounts before setting a balance: a listener may save, which overwrites the inventory's amounts
-  // with the old balances.
+  // Read all amounts before setting a balance. Its listeners may save the inventory, and this would replace
+  // the other new amounts with the old balances.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));

@@ -53,7 +53,8 @@ bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view k
   return replaced;
 }
 
-/// Accepts numbers that are stored as text. Skips unreadable members, but throws if the level is unreadable.
+/// Accepts numbers that are stored as text. Skips unreadable members, but throws if `currentLevel` is
+/// unreadable.
 UserData::OnlineData ReadOnlineData(const std::string& json) {
   UserData::OnlineData online;
   try {
@@ -61,7 +62,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     return online;
   } catch (const std::exception& fault) {
     online = {};
-    constexpr int deepest = 16;  // limits the recursion when JSON is copied
+    constexpr int deepest = 16;  // deeper values are skipped, as they could overflow the stack
     const auto keep = [](int depth, Engine::Json::parse_event_t, const Engine::Json&) {
       return depth <= deepest;
     };
@@ -197,8 +198,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start of the game, a backend copy of the same age as the save file wins. Later the copy must be
-  // newer, as the player may have changed the record since then.
+  // At the start of the game, the backend's copy replaces a record of the same age. Once the player may have
+  // changed the record, the copy must be newer.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
@@ -223,7 +224,8 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
   if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  // Set the balances first: listeners may save, which writes the balances to the inventory.
+  // Set the balances before calling any listener. Listeners may save, and this would write the old balances
+  // into the new inventory.
   SetCurrenciesToInventoryValues();
   OnPetsUpdated.CallListeners();
   isCompletelyLoaded = true;

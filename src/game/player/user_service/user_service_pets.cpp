@@ -119,8 +119,7 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
     }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
-  // Upload only if the island has changed: for a pet without an island, this function runs at every update of
-  // the inventory.
+  // Upload only changes: for a pet without an island, this function runs at every update of the inventory.
   if (upload && islandIndex != indexBefore)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));

@@ -129,7 +129,8 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  // Save the higher level now. Only the queued save contains it, and that is deleted after it is sent.
+  // Save the higher level now. So far, only the queue contains it, and the queue deletes each save that was
+  // sent.
   SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }
@@ -214,8 +215,8 @@ void UserService::WriteFacebookToken() {
   const std::string password = FacebookTokenPassword();
   // Encrypted here, as FileHelper may write plain JSON for developers.
   const std::string secret = CryptoHelper::EncryptText(Engine::ToJsonText(FacebookToken), password);
-  // Save the password first: without it, the file could never be read. If that fails, the next save tries
-  // again.
+  // Save the password first, as the file is useless without it. If one of the two can't be saved, the next
+  // save tries again.
   if (Platform::ServiceSettings::SaveSecrets() && Engine::Files::Write(FacebookTokenPath(), secret))
     facebookTokenOnDisk = FacebookToken;
 }

@@ -19,8 +19,8 @@ class AdService : public Engine::Tracked {
   AdService();
   ~AdService() override;
 
-  /// Called when an ad counts as watched. Skipped ads count, too, but then OnAdFailed is called instead of
-  /// OnAdClosed.
+  /// Called when an ad counts as watched, even if the player has skipped it. After that, OnAdClosed is called
+  /// or, for a skipped ad, OnAdFailed.
   EventList<AdId> OnAdFinished{2};
   EventList<AdId> OnAdClosed{2};
   /// Called when no ad could be played, or the ad did not run to its end.

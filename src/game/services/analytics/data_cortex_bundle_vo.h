@@ -33,8 +33,8 @@ struct DataCortexBundleVO {
   /// Logs and returns the removed records.
   std::vector<DataCortexEventVO> RemoveMalformedEvents();
 
-  /// Returns the JSON to post. If there are no records or one of the basic facts is missing, reports the
-  /// mistake and returns nullopt.
+  /// Returns the JSON to post. If there are no records or a required field is empty, reports the mistake and
+  /// returns nullopt.
   std::optional<std::string> ToJson() const;
   /// For logs and reports.
   std::string ToJsonWithoutKey() const;

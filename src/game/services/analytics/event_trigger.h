@@ -47,7 +47,7 @@ struct EventTriggerData {
 
   std::string id;
   EventTriggerEnum trigger = EventTriggerEnum::None;
-  bool multiple = false;           // fires every time
+  bool multiple = false;           // if false, fires only once
   int intCondition = noCondition;  // fires only for this level, island or ad
   bool boolCondition = false;      // if true, reports of purchases include the price
   EventTriggerTarget target = EventTriggerTarget::None;

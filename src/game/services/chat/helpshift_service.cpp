@@ -35,7 +35,6 @@ Platform::ISupportChat::Metadata PlayerFacts() {
   return facts;
 }
 
-/// Shows the offline notice if the device is offline.
 bool CheckOnline() {
   if (Engine::Device::Network() != Engine::Reachability::None) return true;
   QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();

@@ -26,8 +26,8 @@ std::string CachedResponse() {
       .value_or("");
 }
 
-/// Deletes the cache file when the player's record is cleared. The device id may have changed, too, and then
-/// the file can't be decrypted any more.
+/// Deletes the cache file when the player's record is cleared. The file is encrypted with the device id,
+/// which may have changed, too.
 void DropCacheOfOldAccount(const std::string& playFabId) {
   if (playFabId.empty()) Engine::Files::Delete(CachePath());
 }

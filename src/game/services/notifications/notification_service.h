@@ -5,7 +5,8 @@
 
 namespace com::kvib::lib::notification {
 
-/// Cancels all notifications when the game starts or resumes, so schedule them again each time it is paused.
+/// Cancels all notifications when the game starts or resumes. So schedule them again each time the game is
+/// paused.
 class NotificationService : public Engine::Tracked {
  public:
   using TokenListener = Engine::Listener<const std::string&>;

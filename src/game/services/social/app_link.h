@@ -1,4 +1,4 @@
-// Reads the link with which a friend's request opens the game.
+// Reads the link that opens the game when the player taps a friend's request.
 #pragma once
 #include <string>
 #include <string_view>

@@ -61,7 +61,8 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
-/// Deletes the request if it can't be read. But if it couldn't be fetched, keeps it for a later try.
+/// If the download has failed, keeps the request for a later try. If the downloaded data is invalid, deletes
+/// the request.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
   if (!result.Succeeded())
     return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);

@@ -1,4 +1,4 @@
-// Sends and receives friends' requests, and loads their pictures and names. To log in, use UserService.
+// Sends requests to friends, receives theirs, and loads their pictures and names. To log in, use UserService.
 #pragma once
 #include <map>
 

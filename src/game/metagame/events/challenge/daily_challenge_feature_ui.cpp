@@ -98,8 +98,8 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// Counts down until the shown challenge is over. Also compares the ids, as the next challenge may follow
-/// without a break.
+/// Counts down until the shown challenge is over. If the next challenge has started by then, the service's
+/// challenge has another id.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
@@ -227,8 +227,8 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  // Must come after Show. If the toaster was still closing, Show calls OnClosed, and RunIsOverFlow would run
-  // too early.
+  // Call this after Show. If the toaster is still closing, Show calls the listeners of OnClosed, and
+  // RunIsOverFlow would run too early.
   WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 

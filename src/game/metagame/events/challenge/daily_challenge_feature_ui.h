@@ -33,7 +33,8 @@ class DailyChallengeFeatureUIController : public ThemedContent {
     std::optional<DailyChallengePlayerVO> player;
   };
   static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
-  /// The challenge that the overview showed last. Empty if it showed the end of a theme or a challenge.
+  /// The challenge that the overview showed last. Empty if it showed that a theme or the whole challenge had
+  /// ended.
   static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
   /// Both members of `seen` must be set.
   static State DetermineState(const Snapshot& seen, const Snapshot& current);

@@ -1,5 +1,5 @@
-// The two popups inside a challenge level. They show the challenge in which the level was started, even if it
-// has ended since.
+// The two popups inside a level of a daily challenge. They show the challenge that the level belongs to, even
+// if this challenge has already ended.
 #pragma once
 #include "game/metagame/events/challenge/daily_challenge_end_ui.h"
 #include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"

@@ -81,7 +81,7 @@ void IconView::ShowButton(ThemeId theme, bool asSignPost) {
                                              : config->MetagameButtonSprite());
 }
 
-/// If the stored date is missing or invalid, tracks at once.
+/// Reports to analytics that the sign post is visible, but not more than once a day.
 void IconView::TrackSignPostOnceADay() {
   const Vexo::DateTime now = ServerNow();
   if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;

@@ -1,4 +1,4 @@
-// The popups before a challenge: the welcome of a theme, and the teaser behind the sign post.
+// The popups before a challenge: the welcome of a theme, and the teaser that a tap on the sign post opens.
 #pragma once
 #include "engine/ui/text.h"
 #include "game/metagame/events/challenge/daily_challenge_ui_pet_controller.h"

@@ -1,4 +1,4 @@
-// Base classes of the daily challenge's popups: the popup, and its content in the style of a theme.
+// Base classes of the daily challenge's popups and of their contents.
 #pragma once
 #include <functional>
 #include <optional>
@@ -51,7 +51,8 @@ class ThemedContent : public UI::DynamicUIContent {
   T& Container() const {
     return dynamic_cast<T&>(*parentUiContainer);
   }
-  /// The key of a term in the theme's category: "welcome_header" is "DailyChallengesUFO/welcome_header".
+  /// Returns the key of a term in the theme's category. For example, "welcome_header" becomes
+  /// "DailyChallengesUFO/welcome_header".
   std::string ThemeTerm(std::string_view name) const;
   /// Plays the click sound. Returns false if the popup is already closing, so that no button acts twice.
   bool Click() const;

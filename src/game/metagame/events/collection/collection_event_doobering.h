@@ -1,4 +1,4 @@
-// Flies collected items into a counter, one after the other.
+// Lets collected items fly into a counter, one after the other.
 #pragma once
 #include "engine/animate/ease.h"
 #include "engine/describe/event.h"

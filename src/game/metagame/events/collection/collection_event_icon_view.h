@@ -6,7 +6,7 @@
 namespace QIV::Metagame {
 
 /// The button of the collection event, with the time left, and a highlight while a reward can be claimed.
-/// Belongs on the button's parent, as it hides the button while there is no event to play.
+/// Belongs on the button's parent, as it must also run while the button is hidden.
 class CollectionEventIconView : public Vexo::SceneBehaviour, public IReskinnable {
  public:
   static constexpr float SECONDS_BETWEEN_DATA_POLLING = 1;

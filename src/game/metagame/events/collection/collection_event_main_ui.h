@@ -15,8 +15,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   using RewardVO = CollectionEventRewardEntry::Record;
   static void Describe(Engine::Description<CollectionEventMainUI>& d);
 
-  /// Use this instead of Show: the first time in an event, the welcome popup comes first. Returns false and
-  /// opens nothing when the event can't be played.
+  /// Call this instead of Show. If the player hasn't seen the event's welcome popup, opens that first.
+  /// Returns false and opens nothing when the event can't be played.
   bool ShowMainScreenIfFtueIsFinished(IGameService& game);
   void Reskin(CollectionEventThemeId themeId) override;
 
@@ -77,7 +77,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<IGameService> gameService;
   std::string shownEventId;
   std::vector<RewardVO> rewards;                                       // cheapest first
-  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // at least one for each reward
+  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // spare ones are hidden
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
   // How many items the player's group has collected, and how many the counter shows.
   int total = 0, counted = 0;

@@ -18,7 +18,7 @@ class CollectionEventParticipantsEntry : public Vexo::SceneBehaviour, public IRe
  private:
   Engine::Ref<Engine::Text> amountText, rankText, nameText;
   Engine::Ref<Engine::Image> profilePicture;
-  std::vector<Engine::Ref<Engine::SceneObject>> medals;  // first place first
+  std::vector<Engine::Ref<Engine::SceneObject>> medals;  // for the first, second and third place
 };
 
 class CollectionEventParticipantsView : public CollectionEventPopup {

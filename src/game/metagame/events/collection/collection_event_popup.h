@@ -32,7 +32,8 @@ class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
 namespace CollectionEventInvitations {
 /// Returns the term of the button's label.
 std::string_view ButtonKey();
-/// Invites friends if connected, else connects. `beforeConnecting` may be empty.
+/// If the player is connected to Facebook, invites friends. Otherwise, connects the player.
+/// `beforeConnecting` may be empty.
 void ButtonClicked(const std::function<void()>& beforeConnecting);
 }  // namespace CollectionEventInvitations
 

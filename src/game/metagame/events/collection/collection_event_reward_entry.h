@@ -20,7 +20,7 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
 
   void Setup(CollectionEventMainUI& mainUI, const Record& reward, std::function<void()> claim);
   const Record& RewardVO() const { return rewardVO; }
-  /// Shows at once whether the reward is locked, reached or claimed.
+  /// Shows whether the reward is locked, reached or claimed, without an animation.
   void UpdateEntry();
   /// Marks the reward as claimed or reached, with an animation. Does nothing if it is already marked as
   /// claimed.

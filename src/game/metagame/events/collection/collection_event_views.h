@@ -44,7 +44,7 @@ class CollectionEventInformationView : public CollectionEventPopup {
   float physicalThickness = 1.2f;
 };
 
-/// Shown before a level of the event, to players who haven't won such a level yet.
+/// Shown before a level of the event, until the player has won one of the event's levels.
 class CollectionEventFTUEView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventFTUEView>& d) { d.Base<CollectionEventPopup>(); }

@@ -27,7 +27,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// These two functions are static, as a theme may have no DailyChallengeThreatContent.
+  /// These two functions are also called for themes without a DailyChallengeThreatContent.
   static void FinishIntroduction();
   static void GoOnAfterOutro();
 

@@ -38,7 +38,7 @@ void DailyChallengeThreatController::Created() {
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
-    RemoveThreat();  // the threat must arrive again if its introduction was cancelled
+    RemoveThreat();  // so that the threat arrives again if its introduction was cancelled
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
@@ -92,7 +92,8 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   return threatContent->SpawnpointsRoot();
 }
 
-/// Omits inactive spawners, unless `switchedOffToo`. Also works while the whole island is inactive.
+/// Omits spawners that are switched off, unless `switchedOffToo` is true. Whether the island is active
+/// doesn't matter.
 std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
@@ -181,7 +182,8 @@ void DailyChallengeThreatController::RemoveThreat() {
   spawnedThemeId = ThemeId::None;
 }
 
-/// A threat can become outdated when the player finishes its theme, or when the calendar changes.
+/// A threat can become outdated when the player finishes its theme, or when the backend sends a new calendar
+/// of challenges.
 void DailyChallengeThreatController::RemoveOutdatedThreat() {
   if (HasThreat() && ServiceLocator::GetGameService() &&
       (!IsThreatened() || spawnedThemeId != ThreatThemeId()))

@@ -28,10 +28,10 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Does nothing if the theme's threats must stay visible during the island's animations.
   void SetThreatVisibility(bool visible) override;
   PetId ThreatenedPet() const override;
-  /// Null while no threat is here, or when it uses the island's own spawn points.
+  /// Null if there is no threat, or if the threat uses the island's own spawn points.
   DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
 
-  /// Spawns the threat if this island is threatened and has no threat yet.
+  /// Spawns the current threat if it belongs on this island and isn't there yet.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
   /// Creates and returns the theme's spawn points. If the theme has no template for them, returns the

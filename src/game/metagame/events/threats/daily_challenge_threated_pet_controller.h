@@ -1,4 +1,4 @@
-// The place of the threatened pet.
+// Moves the pet that is threatened in a daily challenge.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/metagame/islands/island_service.h"

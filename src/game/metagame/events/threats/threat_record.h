@@ -1,4 +1,4 @@
-// The record and the theme that decide which threat appears, and where.
+// The player's progress in the daily challenge, and the theme of its threat.
 #pragma once
 #include <optional>
 
