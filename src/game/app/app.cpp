@@ -65,8 +65,8 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// When the game is paused, "user events" must save the player's record before "backend events" saves the
-/// action queue. So start "user events" after "backend events": the newest listener is called first.
+/// Start "user events" after "backend events": the newest listener is called first, and the player's record
+/// must be saved before the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},

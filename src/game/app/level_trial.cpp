@@ -22,7 +22,7 @@ void LevelTrial::Begin() const {
     throw std::runtime_error("There is no level " + std::to_string(*level) +
                              " in content/commons_leveldata/Levels.");
   Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION,
-                           std::numeric_limits<std::int32_t>::max());  // else each trial would show the terms
+                           std::numeric_limits<std::int32_t>::max());  // skips the terms of service
   FTUE::FTUEService::SwitchOff();
   LiveEvents::Instance().SwitchChallengesOff();
   LevelPlay::BeginWith(*level);

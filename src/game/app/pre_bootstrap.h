@@ -79,7 +79,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
   Engine::Asset<PreBootstrapConfig> localConfig;
   Engine::Ref<TermsOfServicePopup> termsOfServicePopup;
   std::vector<Engine::Ref<PreBootstrapInitializer>> initializers;
-  PreBootstrapConfigVO config;  // the newest known terms of service
+  PreBootstrapConfigVO config;  // version and texts of the newest known terms of service
   Engine::HttpRequest configRequest;
 };
 

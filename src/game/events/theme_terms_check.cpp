@@ -33,7 +33,7 @@ bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Tell& tell) {
   for (const std::string& name : Engine::Terms::In(isEvent ? standardEvent : standardChallenge))
     if (const std::string term = category + '/' + name; Engine::Terms::Get(term).empty())
       tell(std::string(file.source) + ":1: there is no term \"" + term + '"');
-  return false;  // so that the packer also checks the file's fields
+  return false;  // if this were true, the packer wouldn't check the file's fields
 }
 
 void CheckTermsOfGraphics(Engine::SceneObject& root, const Tell& tell) {

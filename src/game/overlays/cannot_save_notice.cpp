@@ -6,8 +6,8 @@
 
 namespace QIV::Overlays {
 
-/// Tells the player that saving has failed. This is a prompt, since prompts also show before there are
-/// screens: over the terms of service or a failed loading bar.
+/// Tells the player that saving has failed. This uses a prompt, as prompts can open even while the game is
+/// still loading.
 class CannotSaveNotice : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CannotSaveNotice>& d) { d.Base<Vexo::SceneBehaviour>(); }

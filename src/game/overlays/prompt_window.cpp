@@ -20,8 +20,8 @@ ENGINE_REGISTER(PromptWindow);
 namespace {
 constexpr float widestButton = 480, gapBetweenButtons = 28;
 
-/// Whether the terms of service or a loading screen cover the game. They must stay visible, so PromptWindow
-/// then hides its backdrop, a blurred picture of the game.
+/// Whether the terms of service or a loading screen cover the game. PromptWindow then hides its backdrop,
+/// which would cover them.
 bool IsGameCovered() {
   return !ServiceLocator::GetUIService() || Vexo::LoadingScreen::IsActive() ||
          Vexo::LoadingScreenProgress::IsActive();

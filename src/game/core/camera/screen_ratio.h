@@ -1,4 +1,4 @@
-// Behaviours that fit the views of level and island to all screen shapes and window sizes.
+// Behaviours that adapt the game's cameras and panels to the shape of the screen.
 #pragma once
 #include "engine/render/camera.h"
 #include "game/core/listeners/event_list.h"

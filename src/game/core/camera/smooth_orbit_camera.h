@@ -33,7 +33,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   /// Pauses the slow orbiting of the idle camera.
   void SetOrbitingPaused(bool value) { orbitingPaused = value; }
 
-  /// Stops all motion: keeps the transform's rotation, and jumps to Distance().
+  /// Stops turning at the transform's present rotation. If a zoom is under way, completes it at once.
   void ResetValues();
 
   void Started() override { ResetValues(); }

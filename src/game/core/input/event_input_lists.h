@@ -1,4 +1,4 @@
-// The gesture lists of IEventInput, shared by TouchInputHandler and RobotHand.
+// The listener lists of IEventInput, shared by TouchInputHandler and RobotHand.
 #pragma once
 #include "game/core/input/i_event_input.h"
 

@@ -24,14 +24,14 @@ ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 
-constexpr float maximumTapLength = 0.3f;  // seconds; only half as long if the finger doesn't move
+constexpr float maximumTapLength = 0.3f;  // seconds; time counts double while the finger doesn't move
 
 /// Whether there is exactly one touch, in this phase.
 bool Primary(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 1 && touches[0].phase == phase;
 }
-/// Whether there are exactly two touches, one of them in this phase.
+/// Whether there are exactly two touches, and at least one of them is in this phase.
 bool Secondary(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 2 && (touches[0].phase == phase || touches[1].phase == phase);

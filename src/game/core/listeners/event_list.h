@@ -17,7 +17,7 @@ class EventListCore : public Engine::Tracked {
   virtual void Clear();
 
  protected:
-  using Any = Engine::Listener<>;  // listeners have one layout, whatever their arguments
+  using Any = Engine::Listener<>;  // all listeners have the same memory layout
   struct EventListener {
     Any listener;
     std::shared_ptr<void> function = nullptr;  // the function that the listener calls, if the list owns it

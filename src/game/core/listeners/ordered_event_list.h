@@ -11,8 +11,8 @@ class OrderedEventList : public BaseEventList<A...> {
   using typename Base::Listener;
   explicit OrderedEventList(int capacity = 4) : Base(capacity) {}
 
-  /// Ignores a listener that is already registered, even with another order. If a listener is added during a
-  /// call, this call may already reach it.
+  /// Ignores a listener that is already registered, even with another order. A listener that is registered
+  /// while CallListeners runs may be called, too.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
   /// Removes the listener before calling it.
   void RegisterOnce(const Listener& listener, int order = -1) {
@@ -32,6 +32,6 @@ class OrderedEventList : public BaseEventList<A...> {
 
   /// Skips the remaining listeners of the running call.
   virtual void HaltEventPropagation() { this->propagationHalted = true; }
-  /// Whether a listener has halted the latest call of this list.
+  /// Whether a listener has halted the latest CallListeners.
   bool PropagationHalted() const { return this->propagationHalted; }
 };

@@ -1,9 +1,9 @@
-// Proxy lists: they take listeners for an actual list that is assigned later and may change.
+// Proxy lists: they take listeners for another list, the actual list, which is assigned later.
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 
-/// While an actual list is attached, calling either list calls the listeners of both. Each list sorts only
-/// its own listeners. If the actual list changes, the proxy keeps its listeners.
+/// While a proxy has an actual list, CallListeners of either list calls the listeners of both. Each list
+/// sorts only its own listeners. When another actual list is assigned, the proxy keeps its own listeners.
 template <class List, class... A>
 class BaseProxyEventList : public List {
  public:

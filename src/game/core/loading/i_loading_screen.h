@@ -11,12 +11,12 @@ using SpinnerToken = std::shared_ptr<const void>;
 class ILoadingScreen {
  public:
   virtual ~ILoadingScreen() = default;
-  /// Whether it covers the game, fading in and out included.
+  /// Whether the loading screen is visible, even if it is still fading in or out.
   virtual bool IsActive() const = 0;
   virtual bool IsSpinnerActive() const = 0;
 };
 
-/// Bars above and below the world, which replace the main screen during a camera flight.
+/// Bars at the screen's upper and lower edges during a camera flight. The main screen is hidden meanwhile.
 class ILetterBox {
  public:
   virtual ~ILetterBox() = default;

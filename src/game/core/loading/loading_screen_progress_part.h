@@ -1,4 +1,4 @@
-// One part of the work that the loading screen shows when the game starts.
+// One step of loading the game. The loading screen shows its progress.
 #pragma once
 #include "game/core/scene_behaviour.h"
 

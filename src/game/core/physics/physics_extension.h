@@ -1,4 +1,4 @@
-// Queries about the volumes in the world.
+// Finds objects in a part of the world, and the layers that an object collides with.
 #pragma once
 #include <array>
 #include <vector>
@@ -13,8 +13,8 @@ struct Plane {
   float distance;
 };
 
-/// Returns the four sides of a square column with its base at startPosition, as planes that face outward.
-/// Each side is returned twice. The column has no top or bottom.
+/// Returns the planes of a square column's four sides. They face outward. Each side has two triangles, so its
+/// plane is returned twice. The column stands on startPosition.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 

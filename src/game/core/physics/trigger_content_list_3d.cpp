@@ -37,10 +37,10 @@ void TriggerContentList::PhysicsStep() {
     for (Engine::Volume* other : Engine::Volume::All())
       if (Holds(*other)) inside.emplace_back(other);
 
-  // The listeners called below may destroy volumes, which are then null, or despawn this list.
   std::erase_if(contents, [](const auto& volume) { return !volume; });
   for (const auto& volume : before)
     if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);
+  // A listener may destroy a volume, which is then null, or clear `inside` by despawning this list.
   for (std::size_t i = 0; i < inside.size(); ++i) {
     if (!inside[i] || std::ranges::count(before, inside[i]) > 0) continue;
     contents.push_back(inside[i]);

@@ -5,7 +5,7 @@
 
 namespace Vexo::PoolSystem::PFX {
 
-/// Plays on the animation clock, from its spawn until the last particle is gone.
+/// Plays from its spawn until the last particle is gone. Time::Animation sets its speed.
 class ParticlePoolItem : public ScenePoolItem, public IPoolable {
  public:
   enum class State { Despawned, Playing };

@@ -11,7 +11,6 @@ void RegisterPoolable(IPoolItem& item) {
   }
 }
 
-// Created runs before the item is spawned for the first time, so Spawned is called for the first spawn, too.
 void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

@@ -8,7 +8,7 @@ namespace Vexo::PoolSystem {
 class IPoolItem {
  public:
   virtual ~IPoolItem() = default;
-  /// The pool listens here, so that an item's own Despawn returns it to the pool.
+  /// Called by Despawn. The pool listens to this, and takes the item back.
   virtual EventList<IPoolItem*>& OnNeedsToDespawn() = 0;
   /// Called before the item returns to the pool.
   virtual EventList<>& OnDespawned() = 0;

@@ -64,8 +64,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // A boot time that is later than the stored one is a sign of a reboot. As measured times vary slightly,
-  // store this one up to a second too late.
+  // A boot time that is later than the stored one looks like a reboot. But measured boot times vary slightly.
+  // So add up to a second to the stored one.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));

@@ -74,7 +74,7 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
   if (const auto index = static_cast<std::size_t>(playerData->ThemeIndex);
       entry && index < entry->Themes().size())
     endedDailyChallengeThemeId = entry->Themes()[index];
-  // No need to mark the record as failed: the new challenge will replace it.
+  // If there is a new challenge, its record will replace this one.
   if (dailyChallenge) return;
   KeepResumableRecord();
   playerData->Failed = true;
@@ -94,8 +94,7 @@ void DailyChallengeService::ResumeRecord() {
   playerData = latest;
   const bool goesOn = current && current->Id == resumablePlayerData->Id;
   // Keep the resumable record until the server's time is known and the calendar has a challenge for today.
-  // Until then, the calendar may be wrong. Don't use `current` here: it was created while playerData was the
-  // resumable record.
+  // CreateDailyChallengeData depends on playerData, so its result may now differ from `current`.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
@@ -104,7 +103,7 @@ void DailyChallengeService::ResumeRecord() {
   if (goesOn) {
     endedDailyChallengeThemeId = ThemeId::None;
     TakePlayerData(resumed);
-    // At the start of the game, the backend gets the record after the login.
+    // While the game is starting, saves only on this device. The backend gets the record after the login.
     SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   }
   resumableFile.Delete();
@@ -280,7 +279,7 @@ void DailyChallengeService::ScheduleEvents() {
   if (due) eventExecution = routines.StartRoutine(UpdateCurrentChallengeAfter(*due));
 }
 
-/// Waits by the server's clock: game time stops in the background, and ignores corrections of the clock.
+/// Compares the server's time with `date` in each frame, as timers stop while the game is in the background.
 Engine::Routine DailyChallengeService::UpdateCurrentChallengeAfter(Vexo::DateTime date) {
   co_await Engine::NextFrame();
   co_await Engine::Until([date] { return ServerNow() > date; });
@@ -425,7 +424,7 @@ void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   oldDailyChallenge.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
-  ScheduleEvents();  // the next challenge may start before this one's end date
+  ScheduleEvents();  // the next challenge may start before the tutorial's end date
 }
 
 void DailyChallengeService::Quit() {
@@ -442,7 +441,7 @@ void DailyChallengeService::ApplicationQuitEvent() {
 
 void DailyChallengeService::ApplicationPauseEvent(bool paused) {
   if (!paused) return UpdateCurrentChallenge();
-  SavePlayerData(/*saveRemotely=*/false);  // again, in case the disk was full
+  SavePlayerData(/*saveRemotely=*/false);  // in case the last save failed
   if (HasReachedLevelToPlay()) ScheduleNotifications();
 }
 

@@ -41,7 +41,7 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   const Engine::Asset<Engine::Sprite>& MetagameSignPostButtonSprite() const {
     return metagameSignPostButtonSprite;
   }
-  /// The scenery in the window of the theme's popups, and the threat that moves in it. ThemedPart adds both.
+  /// The picture at the top of the theme's popups, and the threat that moves in it. ThemedPart adds both.
   const Engine::Asset<Engine::Sprite>& Scenery() const { return scenery; }
   const ObjectTemplate& SceneryThreatTemplate() const { return sceneryThreatTemplate; }
   const Content& FeatureUI() const { return featureUI; }

@@ -32,7 +32,7 @@ struct CollectionEventVO {
   CollectionEventConfigRewardVO fallbackRewardIfPetAlreadyOwned;
   std::vector<CollectionEventConfigRewardVO> rewards;  // the backend identifies them by index
 
-  // Both are minDateTime if startDateUtc or endDateUtc isn't a valid date.
+  // Read from the texts startDateUtc and endDateUtc. If one of these is invalid, both dates are minDateTime.
   Vexo::DateTime StartDateUtc = Vexo::minDateTime, EndDateUtc = Vexo::minDateTime;
   QIV::Metagame::CollectionEventThemeId ThemeId = QIV::Metagame::CollectionEventThemeId::None;
   /// The original last reward, even if fallbackRewardIfPetAlreadyOwned replaces it in `rewards`. Empty in an
@@ -46,7 +46,7 @@ struct CollectionEventNotificationConfigVO {
 
   std::string localizationKey;  // a term in the theme's category
   int notifyBeforeTheEndInSeconds = 0;
-  /// Only switches this notification on or off: unless the value is `off`, it appears when the event starts.
+  /// Unless this is `off`, the notification appears when the event starts. The number itself doesn't matter.
   int notifyBeforeTheStartInSeconds = 0;
 };
 

@@ -128,13 +128,13 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
   /// The reward is in the inventory when `onDone` is called.
   void GrantReward(const RewardVO& reward, std::function<void()> onDone, ErrorCallback onError);
-  /// The pet of the last reward, even if the player gets the fallback instead.
+  /// The pet in the event's last reward, even if this player gets another reward instead.
   InventoryService::PetId GetEventPetId() const;
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// A copy of the group and its item total. Made before an event is finished, because finishing sets the
-  /// player's item count to 0.
+  /// The group, and how many items its members have collected. Copied before an event is finished, because
+  /// that sets the player's own number of items to 0.
   struct Finish {
     Payload group;
     int total = 0;
@@ -183,10 +183,10 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// Invitations that the player couldn't accept yet. An invitation's link usually opens the game before the
   /// player has joined a group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
-  /// Clear increases this number. An answer is ignored if the number has changed since the request.
+  /// Clear() increases this number. If it changes while a request runs, the answer is ignored.
   int account = 0;
   bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
-  bool isJoining = false;         // one join at a time
+  bool isJoining = false;         // set while the request to join a group runs
   std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again
   std::optional<Finish> finish;   // set while the request to finish an event runs
 };

@@ -88,8 +88,7 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   ActionService::Instance().ExecuteImmediate(grant);
 }
 
-/// Marks the reward as claimed, both here and in the stored message. The game may read that message again
-/// before the next pull.
+/// Marks the reward as claimed in messagePayload, and in the message from which messagePayload was copied.
 void CollectionEventService::RewardWasGranted(int index) {
   messagePayload->collectedRewards.push_back(index);
   if (finish) finish->group = *messagePayload;

@@ -56,7 +56,7 @@ void FacebookConflictUI::Close() {
 }
 
 void FacebookConflictUI::Answer(std::function<void()> callback) {
-  if (!callback) return;  // Close has already cleared the callbacks
+  if (!callback) return;  // this screen has already been closed
   Close();
   callback();
 }

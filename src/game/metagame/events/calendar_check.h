@@ -7,7 +7,7 @@ namespace QIV {
 
 /// Checks the overview of daily challenges and the main screen of collection events, and ignores all other
 /// screens. The overview needs a waypoint for each level of a theme. The main screen's bar needs one area for
-/// each reward. Also reports themes in the calendars that the game doesn't know.
+/// each reward. Also reports unknown themes in the calendars.
 void CheckCalendarsFitScreen(const Engine::SceneObject& screen, const Platform::Backend::TitleFiles& files,
                              const Engine::ContentCheck::Tell& tell);
 

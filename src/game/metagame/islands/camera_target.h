@@ -30,7 +30,7 @@ class CameraTarget : public Vexo::SceneBehaviour {
   /// Flies the camera back if it is at this CameraTarget, or on its way there.
   void AnimateOut();
 
-  /// Hides the letterbox and lets screens take taps, for a popup in the middle of a flight.
+  /// For a popup during the camera's flight: hides the letterbox, and makes buttons work.
   static void BeginPopup();
   /// Undoes BeginPopup, and flies the camera back.
   void EndPopupAndAnimateOut();

@@ -12,8 +12,8 @@ class IslandUpgrade;
 
 namespace com::kvib::qiv::view {
 
-/// Belongs on the object that an upgrade shows once it is built. The upgrade's colliders are usually
-/// disabled, so that they don't block taps on pets.
+/// Belongs on the object that an upgrade shows once it is built. Enables the object's colliders only during a
+/// press, as they would block taps on pets.
 class ColorTintApplierView : public Vexo::SceneBehaviour {
  public:
   static constexpr float PROGRESS_BAR_INITIAL_WAIT_TIME_MS = 0.1f,

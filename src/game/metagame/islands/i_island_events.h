@@ -12,8 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// A class that implements this must also call OnDailyChallengeEnded and OnCollectionEventLevelNotReached of
-/// the MetagameService.
+/// The class that implements this must report two events to the MetagameService, by calling its functions
+/// OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -16,7 +16,7 @@ constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1
 // A flying object that comes closer to the camera shrinks and then vanishes. These are the distances, as
 // multiples of the object's radius.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
-// While nothing is built, this fraction of each colour of the sky comes from the colour above it.
+// Without major upgrades, the sky's middle and horizon are mixed with this fraction of the colour above them.
 constexpr float coldSky = 0.35f;
 
 }  // namespace

@@ -172,7 +172,7 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.Pause(this, {.ui = true});
-  // A screen below the toaster may have paused the gestures. This tap is reported even then.
+  // Uses a tap event that can't be paused, because a screen below the toaster may have paused the others.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
 }

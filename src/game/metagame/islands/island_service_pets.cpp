@@ -79,7 +79,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
-  viewIsClear = false;  // the next pets show their coins again
+  viewIsClear = false;  // pets placed from now on show their coins
 }
 
 // ---- Pets
@@ -110,7 +110,7 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // so a bought pet that hasn't arrived yet is placed with the others
+  latestPurchasedPet = PetId::None;  // PlaceWaitingPets would skip this pet
   PlaceWaitingPets(DrawDooberableCount());
 }
 

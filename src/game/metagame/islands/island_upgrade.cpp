@@ -54,7 +54,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
     case CameraService::State::Idle:
       playing = false;
       StopRoutine(building);
-      if (!add->ActiveSelf()) InstantUpgrade();  // the camera flight was cancelled
+      if (!add->ActiveSelf()) InstantUpgrade();  // a cancelled camera flight has skipped the building
       island.IslandUpgradeCompletedForceInput();
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
         Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);

@@ -105,8 +105,7 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
-      // If popups passed to WhenAtRest are still waiting, opens nothing: they must come before the offers
-      // below.
+      // Opens nothing while other popups wait for the island to be at rest. The offers below must come later.
       {[](const Self& self) { return !self.waitingForRest.empty(); }, [](Self&) {}},
 
       {[](const Self& self) {

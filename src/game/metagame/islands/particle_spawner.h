@@ -1,4 +1,4 @@
-// Lets the build animation of an upgrade play effects at marked points.
+// Plays effects on an upgrade while it is being built.
 #pragma once
 #include "game/metagame/islands/metagame_element_pools.h"
 

@@ -63,8 +63,8 @@ void TreasureChest::Disabled() {
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (treasureChestContentsGranted) return;
-  // The chest appears when every place on the island has a pet. A new pet may get its place only after this
-  // call, so check a little later.
+  // The chest can be opened when the island has all its pets. Other listeners may add a new pet only after
+  // this call, so check a little later.
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
     return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
   treasureChestContentsGranted = true;

@@ -26,7 +26,7 @@ class TreasureChest : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
-  /// Checks whether the last pet has come, or another device has opened the chest.
+  /// Checks whether the island now has all its pets, or another device has opened the chest.
   void InventoryUpdated(InventoryService::Update);
   void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) { ShowWhenReady(); }
   void ShowWhenReady();

@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay {
 
-/// Stays open until the player buys or declines. If a purchase is confirmed after the player has declined,
+/// Stays open until the player buys or declines. If the player declines while a purchase is still running,
 /// the next offer is free. If the level's event has ended, the level is lost without an offer.
 class DesperateBuyOffer : public Engine::Tracked {
  public:

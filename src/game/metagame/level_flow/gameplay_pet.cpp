@@ -23,7 +23,8 @@ ENGINE_REGISTER(GameplayPet);
 namespace {
 const Engine::Vec3 petOffScreen{1000, 1000, 0};
 
-/// Returns the end of the current rest period, in server time. Periods count from the player's midnight.
+/// Returns the end of the current rest period, in server time. Each day's first period starts at midnight in
+/// the player's time zone.
 std::int64_t EndOfPetRest() {
   namespace Dates = Vexo::DateUtilities;
   const std::int64_t local = Dates::GetCurrentLocalTimestamp();

@@ -41,7 +41,8 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // server time when the pet's next rest will end; 0: no rest is due
+  std::int64_t restsUntil =
+      0;  // server time when the rest after the pet's reward will end; 0 if no rest follows
 };
 
 }  // namespace QIV::Gameplay

@@ -123,7 +123,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   if (tookLife) {
     LivesService::Instance().ConsumeLives(1);
     Engine::Settings::SetInt(LifeAtStakeKey(), 1);
-    Engine::Settings::Save();  // now, or a kill before the next save would cost the life
+    Engine::Settings::Save();  // now, so that the life isn't lost if the game is killed
   }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn

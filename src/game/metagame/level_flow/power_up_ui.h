@@ -31,8 +31,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   /// Arms a free power-up as soon as the player can use it, unless the level ends first.
   void ActivatePowerUp(ItemType type);
-  /// Opens the panel that explains the armed power-up. For a special power, only hides the bar with
-  /// power-ups. No other power-up can be armed until HidePowerUpInfo is called.
+  /// Opens the panel that explains the armed power-up. If `isSpecialPower` is true, hides the bar with
+  /// power-ups instead. No other power-up can be armed until HidePowerUpInfo is called.
   void ShowPowerUpInfo(bool isSpecialPower);
   void HidePowerUpInfo();
   /// Called by the take-back button.
@@ -81,7 +81,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<PowerUpItemUI> activeButton;
   Source source = Source::Gift;                     // where the armed power-up comes from
   std::vector<ItemType> gifts;                      // waiting to be armed
-  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds in which a tutorial can open first
+  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds to wait, as a tutorial may open now
   int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
   bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level

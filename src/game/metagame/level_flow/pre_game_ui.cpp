@@ -323,8 +323,8 @@ void PreGameUI::AdClosed(AdId placement) {
 void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
-  // If the player had no life left to retry the lost level, the reward waits for a standard level, or for a
-  // level of the same kind of event.
+  // In an event's level, the player gets the reward only if the ad was shown after a level of the same kind
+  // of event.
   if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfAd) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);

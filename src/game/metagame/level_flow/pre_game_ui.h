@@ -18,7 +18,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// A boost on the pre-game screen. A tap selects it if the player owns one, else offers it for sale.
+/// A boost on the pre-game screen. A tap selects a boost that the player owns, and offers any other for sale.
 class PreGameBoostButton : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PreGameBoostButton>& d);

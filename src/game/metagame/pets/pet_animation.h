@@ -70,7 +70,7 @@ void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& 
 }  // namespace AnimationParameterExtension
 
 /// Tells when a pet's idle motion has ended, so that another one can start. The animator's time restarts at
-/// the beginning and at the end of a motion, so every second restart is ignored.
+/// the beginning and at the end of a motion, so Due() ignores every other restart.
 class IdleAnimationTimer {
  public:
   /// Call once a frame.

@@ -1,4 +1,4 @@
-// The base of the pets on an island and in a level: plays idle motions.
+// The base class of pets on islands and in levels. It plays idle motions.
 #pragma once
 #include "game/core/i_game_service.h"
 #include "game/core/i_gameplay_component.h"

@@ -53,14 +53,14 @@ class PetConfiguration : public Engine::Resource {
   PetScaling Scaling() const { return scaling; }
   /// All pets, in the order of the pet shop's pages.
   const std::vector<Backend::Data::PetData::PetConfigPair>& Config() const { return config; }
-  /// For an unknown pet, returns an empty record, which looks like a common cat: ask HasPet first.
+  /// Returns default values for an unknown pet, so call HasPet first.
   const PetConfig& GetPetConfig(PetId id) const;
   bool HasPet(PetId id) const { return Find(id) != nullptr; }
   const Engine::Template<Engine::SceneObject>& GetTemplateById(PetId id) const {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// For pets without `prices` of their own. Players pay the backend's prices, not these.
+  /// For pets without `prices` of their own. The shop ignores these prices and uses those of the backend.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},

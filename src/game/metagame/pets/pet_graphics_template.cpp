@@ -97,7 +97,8 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Only islands have lamps and dusk. Own() changes only this model, though others share its materials.
+  // Lamps and dusk light the model only on islands. Own() sets this for one model, though others share its
+  // materials.
   for (const auto& renderer : renderers)
     if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
@@ -121,8 +122,8 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   StopAnimating();
 }
 
-// Waits until the state machine has taken the pose, and then stops it. Does nothing if the model is no longer
-// shadowed.
+// Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no longer
+// darkened.
 void PetGraphicsTemplate::StopAnimating() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))

@@ -41,7 +41,7 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder,
                            Cutoffs cutoffs, PetShadowing shadowing);
 
-  /// A shadowed pet stands still in its pose from the next frame on.
+  /// Darkens the pet and lets it stand still. `None` undoes both.
   void ToggleShadowing(PetShadowing shadowing);
   void Inject(const PetShadowingColors& shadowingColors) { colors = shadowingColors; }
 

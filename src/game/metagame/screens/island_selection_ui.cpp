@@ -133,7 +133,7 @@ void IslandSelectionUI::Close() {
   UIContainer::Close();
 }
 
-// Resets the bar even if the player travels to another island, as that island may fail to load.
+// The bar shows the current island again, even if the player travels to another one, which may fail to load.
 void IslandSelectionUI::Closed() {
   ShowCurrentIslandOnBar();
   UIContainer::Closed();

@@ -17,7 +17,7 @@ class MetagameBarToaster : public EndOfContentUI {
   static void Describe(Engine::Description<MetagameBarToaster>& d);
 
   using EndOfContentUI::Show;
-  /// If `showMask` is true, the overlay doesn't cover the progress bar.
+  /// If `showMask` is true, the progress bar is visible through a hole in the overlay.
   void Show(MetagameProgressState state, MetagameProgressBar& progressBar, bool showMask);
   void Close() override;
 

@@ -20,7 +20,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   void Initialize();
 
   void SetIslandData(const IslandData* island) { islandData = island; }
-  /// Shows the island's icon, stars and fill. The bar jumps to its new width.
+  /// Shows the island's icon, stars and progress, without animation.
   void ShowIsland(const IslandData& island);
   /// With `tween`, animates the change. For a new star, the bar fills up and then starts again from empty.
   void UpdateWidth(const IslandData* island, bool tween);
@@ -69,7 +69,7 @@ class MetagameBarSlideInDone : public Engine::StateBehaviour {
   void Enter(Engine::Animator&, const Engine::AnimatorState&) override;
 };
 
-/// The progress bar of the island selection. Shows the island of the current page, without animation.
+/// The progress bar of the island selection. Shows the progress of the island on the current page.
 class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);

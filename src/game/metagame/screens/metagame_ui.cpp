@@ -228,7 +228,8 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;
     holder.IntValue2 = static_cast<int>(itemType);
-    // A child of its pool, so that it survives travelling to another island.
+    // Makes the particle a child of its pool, so that it isn't destroyed when the player travels to another
+    // island.
     auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
     flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, nullptr, {0, 1});
   }

@@ -1,4 +1,4 @@
-// The island screen: counters, the play button and the ways to all other screens.
+// The island screen: counters, the play button, and buttons that open other screens.
 #pragma once
 #include <optional>
 

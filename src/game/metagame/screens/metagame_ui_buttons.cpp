@@ -113,7 +113,7 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. Before that, the camera is still far away, and it would return there
+// Waits until the intro zoom has begun. Otherwise, the camera would return to its first, distant position
 // after the feeding.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;

@@ -16,7 +16,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     bool showNumber = true;
     int section = 0;  // the level that unlocks the pet's page
     bool isPartOfUnlockedSection = false;
-    Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is cut off there
+    Engine::SceneObject *topPosition = nullptr,
+                        *bottomPosition = nullptr;  // the pet is only drawn between these
     PetShadowingColors colors{};
     std::function<void()> elementButtonCallback = {};  // called after a tap on the card
   };

@@ -282,7 +282,7 @@ void PetListUI::SelectNavigationBall(std::size_t table) {
                                                        : navigationBallLocked);
 }
 
-/// Removes the pages before it calls the listeners of OnClosed, as one of them may open the shop again.
+/// Removes the pages first, as a listener of OnClosed may open the pet shop again.
 void PetListUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   for (PageRef& page : pages) DespawnPage(page);

@@ -33,7 +33,7 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const auto play = [petList](ConfirmUI& dialog) {
     dialog.Close();
-    CloseWithPopupsAbove(petList.Get());  // a notice may have opened above it
+    CloseWithPopupsAbove(petList.Get());  // a notice may have opened above the pet shop
     PurchaseFlow::CheckForLives([](OutOfLivesUserActionEnum action) {
       if (MayPlayAfter(action)) ServiceLocator::GetMetagameService()->StartLevel();
     });
@@ -54,7 +54,7 @@ void PetWasPurchased(const PetOffer& offer) {
   Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
 }
 
-/// Tells the player as soon as the island is at rest. If the price was outdated, also updates the catalog.
+/// Shows an error as soon as the island is at rest. If the price was outdated, also updates the catalog.
 void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");
@@ -71,7 +71,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   if (!purchase) return;
   CloseWithPopupsAbove(petList.Get());
   const auto purchased = [offer, petList] {
-    CloseWithPopupsAbove(petList.Get());  // if the player has opened the pet shop again
+    CloseWithPopupsAbove(petList.Get());  // the player may have opened the pet shop again
     PetWasPurchased(offer);
   };
   Backend::UserService::Instance().PurchasePet(offer.item, purchase->WhenAnswered(purchased),

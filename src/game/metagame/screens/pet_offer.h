@@ -37,8 +37,7 @@ struct PetOffer {
 /// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the player may buy a pet now. This needs a free place on the current island, unless
-/// AllPlacesForPetsAreTaken() is true.
+/// Whether the current island has a free place for a pet, or the shop sells pets without a place.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();

@@ -115,7 +115,7 @@ void PetStatsUI::ShowBonusItem(PetId id) {
                                              : bonus.amount));
 }
 
-/// For the main tutorial, in which a bought pet goes straight to the island.
+/// Used in the main tutorial, which skips this screen: a bought pet goes straight to the island.
 Engine::Routine PetStatsUI::CloseInNextFrame() {
   co_await Engine::NextFrame();
   InstantClose();

@@ -18,7 +18,7 @@ class PetStatsUI : public QIV::UI::UIContainer {
   static void Present(PetId newPet);
 
   using UIContainer::Show;
-  /// Leaving returns to this section of the pet shop, unless the pet was just unlocked.
+  /// After this screen, the pet shop opens at `section`, unless the pet was just unlocked.
   void Show(PetId id, bool justUnlocked, int section);
 
   // ---- from the controls

@@ -152,7 +152,8 @@ void PostGameBannerUI::Close() {
   UIContainer::Close();
 }
 
-// Also updates the coin counter, which ignored what the player spent while the reward was pending.
+// The coin counter doesn't change while there is a reward. The player may have spent coins since, so update
+// it.
 void PostGameBannerUI::ClearReward() {
   LevelPlay::CurrentPostGameReward().Clear();
   gameService->Metagame()->UI()->UpdateCoinCounter();
@@ -174,7 +175,7 @@ void PostGameBannerUI::Closed() {
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
-  if (CurrentState() != State::Closed) return;  // still open, so the whole game is closing
+  if (CurrentState() != State::Closed) return;  // the whole game is closing
   if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }

@@ -16,7 +16,7 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   static void Describe(Engine::Description<PostGameBannerUI>& d);
 
   using UIContainer::Show;
-  /// Opens the banner. After the player's first level, it opens later, when the tutorial is ready for it.
+  /// Opens the banner. After the very first level, the banner waits until the tutorial is ready for it.
   void Show(IGameService& game);
   void ShowPopupFromQueue() override { Show(*gameService); }
   void Close() override;

@@ -252,7 +252,7 @@ void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   const bool wasFree = store.IsAllowedToMakePurchase();
   store.BuyProduct(itemId);                                 // answers in a later frame
-  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // this purchase has not begun
+  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // the store hasn't started this purchase
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
@@ -294,7 +294,7 @@ void PromotionUI::OnPurchaseFailed() {
   Track("purchase_failed");
 }
 
-/// Closes the offer when no popup covers it any more, so that the player sees the pet arrive.
+/// Closes the offer as soon as no popup covers it. Then a bought pet arrives on the island.
 void PromotionUI::ChestOpened() {
   if (stage == Stage::Bought) CloseWhenUncovered();
 }

@@ -23,8 +23,8 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Shows the offline notice if there is no network. Doesn't check the login to the backend, which Facebook
-/// doesn't need.
+/// Shows the offline notice if there is no network. Facebook works even if the player isn't logged in to the
+/// backend, so this doesn't check the login.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();

@@ -68,8 +68,8 @@ std::vector<DiamondShopItemVO> GetDiamondShopOffers() {
 }
 
 int DiscountPercent(double newPrice, double oldPrice) {
-  // Counts in thousandths, where decimal prices are exact. Otherwise, a discount exactly halfway between two
-  // values could be rounded the wrong way.
+  // Uses whole thousandths, because a `double` can't hold a price such as 0.99 exactly. The small error could
+  // change how the discount is rounded.
   const double now = std::round(newPrice * 1000), before = std::round(oldPrice * 1000);
   if (now <= 0 || before <= 0) return 0;
   const double percent = std::nearbyint((before - now) * 100 / before);

@@ -144,8 +144,8 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
-/// PurchaseStatusUI opens next. When it closes, it calls the `onStorePurchase` that was passed to
-/// DiamondShopUI::Show.
+/// After a purchase, PurchaseStatusUI opens. When it closes, it calls the `onStorePurchase` that was passed
+/// to DiamondShopUI::Show.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
       std::exchange(afterStartedPurchase, {}));

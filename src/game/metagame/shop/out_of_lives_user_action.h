@@ -3,7 +3,7 @@
 
 namespace QIV {
 
-/// None is never reported: a dialog that is closed without an action doesn't call back.
+/// Callbacks never get the value `None`: if the player just closes the dialog, they aren't called.
 enum class OutOfLivesUserActionEnum {
   None,
   WatchedAd,

@@ -28,7 +28,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   void Show(std::string_view title, std::string_view description, Callback confirm, int purchaseAmount,
             std::uint32_t price, Currency currency, Sprite sprite, Callback cancel = {},
             int levelId = noLevel);
-  /// These two throw, and open nothing, for an item without a price in gems or coins.
+  /// Like ShowDesperateBuyPurchase, throws if the item has no price in gems or coins.
   void Show(std::string_view title, std::string_view description, Callback confirm, const ItemVO& catalogItem,
             Sprite sprite, Callback cancel = {}, int levelId = noLevel);
   void ShowDesperateBuyPurchase(std::string_view title, std::string_view description,

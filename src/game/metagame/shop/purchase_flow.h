@@ -34,7 +34,8 @@ class PurchaseFlow {
   /// full.
   static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
 
-  /// Reports NotOutOfLives at once, or else what the player did in the out-of-lives dialog.
+  /// If the player can play, reports NotOutOfLives at once. Otherwise, opens the out-of-lives dialog, and
+  /// reports what the player does there.
   static void CheckForLives(LivesCallback onDoneCallback);
   static void OutOfLivesPurchase(PurchaseCallback onDone);
   /// Null if the catalog has no such item.
@@ -43,8 +44,8 @@ class PurchaseFlow {
   static ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) {
     return Backend::UserService::Instance().GetItemPriceAndCurrency(item);
   }
-  /// Whether there is a backend session. If not, shows the offline notice, which calls `onNoticeClosed`, and
-  /// logs in again if the network is back.
+  /// Whether the player is logged in to the backend. If not, tries to log in again, and shows the offline
+  /// notice, which calls `onNoticeClosed`.
   static bool CheckOnline(Action onNoticeClosed = {});
 };
 

@@ -24,7 +24,7 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
   /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
-  /// to the play button.
+  /// to the play button, which use SkipPassedLevels instead.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;

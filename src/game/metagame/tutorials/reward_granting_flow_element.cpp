@@ -33,7 +33,7 @@ void RewardGrantingFlowElement::GrantIfOwed() {
     Grant();
 }
 
-// Can be called again: the granted item stays in the inventory, so the reward is granted only once.
+// Grants the reward only once: after that, its item is in the inventory.
 void RewardGrantingFlowElement::Grant() {
   auto& actions = ActionService::Instance();
   if (InventoryService::Instance().ContainsItem(RewardItemId()) ||

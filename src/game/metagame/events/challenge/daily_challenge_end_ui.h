@@ -36,8 +36,8 @@ class DailyChallengeEndOfChallengeUIContainer : public ContinuingPopup {
   using ContinuingPopup::Show;
 };
 
-/// The back key does the same as the buttons: it calls Continue. After a level, this popup is the only way
-/// back to the island.
+/// The back key does the same as the buttons: it calls Continue. After a level, Continue returns to the
+/// island.
 class ChallengeEndContent : public ThemedContent {
  public:
   static void Describe(Engine::Description<ChallengeEndContent>& d);

@@ -98,8 +98,7 @@ void Overview::SetButtonsInteractable(bool interactable) {
   for (const auto& button : buttons) button->SetInteractable(interactable);
 }
 
-/// Counts down until the shown challenge is over. If the next challenge has started by then, the service's
-/// challenge has another id.
+/// Counts down until the shown challenge is over, or the service has changed to another challenge.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
@@ -227,8 +226,7 @@ void Overview::ShowLastWords(std::string_view name) {
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  // Call this after Show. If the toaster is still closing, Show calls the listeners of OnClosed, and
-  // RunIsOverFlow would run too early.
+  // Register this after Show: if the toaster is still closing, Show calls the listeners of OnClosed.
   WhenClosed(toaster, &Overview::RunIsOverFlow);
 }
 

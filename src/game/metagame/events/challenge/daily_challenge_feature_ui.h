@@ -33,8 +33,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
     std::optional<DailyChallengePlayerVO> player;
   };
   static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
-  /// The challenge that the overview showed last. Empty if it showed that a theme or the whole challenge had
-  /// ended.
+  /// The challenge that the overview showed last. Empty if its theme was already over.
   static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
   /// Both members of `seen` must be set.
   static State DetermineState(const Snapshot& seen, const Snapshot& current);
@@ -84,7 +83,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   State state = State::Default;
   bool isGamePlayActive = false;
   Step stepAfterPopup = nullptr;
-  int failedAnimationsLeft = 2;  // animations to wait for after a failure: the chest's and the rewards'
+  int failedAnimationsLeft = 2;  // the animations of chest and rewards
 };
 
 }  // namespace QIV::DailyChallenge

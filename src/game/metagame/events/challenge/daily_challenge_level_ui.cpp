@@ -22,7 +22,7 @@ ENGINE_REGISTER(DailyChallengeDontLeaveUIContainer, DailyChallengeDontLeaveUICon
 
 namespace {
 
-/// Without a challenge, returns one with the theme None.
+/// If there is no challenge, returns an empty record, which has the theme None.
 DailyChallengeVO ChallengeOfLevel() {
   const auto& played = DailyChallengeService::Instance().PlayedDailyChallenge();
   return played ? *played : CurrentChallenge().value_or(DailyChallengeVO());

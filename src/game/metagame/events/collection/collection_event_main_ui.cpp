@@ -134,8 +134,7 @@ void CollectionEventMainUI::LeaveFinishedLevel() {
   gameService->StartMetagame(/*levelWon=*/false);
 }
 
-/// Closes even if the next event is already running. Rewards that were reached but not claimed are granted
-/// later, when CollectionEventService finishes this event.
+/// The player gets unclaimed rewards later, when CollectionEventService finishes the event.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay() && event.Id() == shownEventId) return false;

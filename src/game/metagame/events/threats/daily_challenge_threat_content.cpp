@@ -42,7 +42,8 @@ void StopLookingAtThreat() {
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
 }
 
-/// Travels back if the player came to this island only to see the threat leave, else runs the welcome chain.
+/// Travels back if the player came to this island only to see the threat leave. Otherwise, opens the next
+/// popup that is due.
 void ReturnToActiveIsland() {
   auto& metagame = *ServiceLocator::GetMetagameService();
   const Backend::UserService& user = Backend::UserService::Instance();

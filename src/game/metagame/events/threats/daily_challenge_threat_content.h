@@ -22,7 +22,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   /// deactivates the child.
   void MoveToPlaces(const Engine::SceneObject& places);
 
-  /// Returns false and does nothing while the camera is on another flight. The welcome chain tries again.
+  /// Returns false and does nothing while the camera is on another flight.
   bool PlayIntroductionAnimation();
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;

@@ -47,7 +47,7 @@ void DailyChallengeThreatController::Enabled() {
   SkipArrival();
 }
 
-/// Also true while the outro is due, as the threat is still here then.
+/// While the outro is due, the threat is still that of the last theme, which the player has seen before.
 bool DailyChallengeThreatController::IsIntroduced() const {
   const auto record = ThreatRecord();
   return (record && record->IsCurrentThemeIntroductionDone()) ||
@@ -92,8 +92,8 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   return threatContent->SpawnpointsRoot();
 }
 
-/// Omits spawners that are switched off, unless `switchedOffToo` is true. Whether the island is active
-/// doesn't matter.
+/// Omits spawners that are switched off, unless `switchedOffToo` is true. Ignores whether the island is
+/// active.
 std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
@@ -112,8 +112,8 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
   for (auto* spawner : Spawners()) spawner->SpawnThreat(themeId, ignoreDependencies);
 }
 
-/// While `waiting`, a new threat is hidden, and the pet stays in its usual place. So the threat arrives when
-/// the camera looks at it, not behind the toaster that announces it.
+/// A new threat waits until the camera flies to it. While it waits, the threat is hidden, and the threatened
+/// pet stays in its usual place.
 void DailyChallengeThreatController::SetWaiting(bool waiting) {
   for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
   if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->SetEnabled(!waiting);

@@ -42,7 +42,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Removes only the spawn points that came with the theme's template.
   void RemoveSpawnpoints();
   void SetThreatSpawnerVisibility(bool visible);
-  /// Removes the threat, and spawns that of the next theme if there is one.
+  /// Removes the threat. If the challenge has another theme, spawns the next threat.
   void ThreatRemovalNeedsToHappen();
 
   void Created() override;
