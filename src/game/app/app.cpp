@@ -65,7 +65,7 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// Start "user events" after "backend events": the newest listener is called first, and the player's record
+/// The newest listener is called first. So start "user events" after "backend events": the player's record
 /// must be saved before the action queue.
 void App::InitServices() {
   Start({

@@ -16,7 +16,7 @@ class ILoadingScreen {
   virtual bool IsSpinnerActive() const = 0;
 };
 
-/// Bars at the screen's upper and lower edges during a camera flight. The main screen is hidden meanwhile.
+/// Two bars, above and below the view, which are shown instead of the main screen during a camera flight.
 class ILetterBox {
  public:
   virtual ~ILetterBox() = default;

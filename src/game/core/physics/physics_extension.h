@@ -13,8 +13,8 @@ struct Plane {
   float distance;
 };
 
-/// Returns the planes of a square column's four sides. They face outward. Each side has two triangles, so its
-/// plane is returned twice. The column stands on startPosition.
+/// Returns the planes of the four sides of a square column that stands on startPosition. They face outward.
+/// Each side has two triangles, so its plane is returned twice.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 

@@ -5,7 +5,7 @@
 
 namespace Vexo::PoolSystem::PFX {
 
-/// Plays from its spawn until the last particle is gone. Time::Animation sets its speed.
+/// Plays from its spawn until the last particle is gone. Its speed follows Time::Animation.
 class ParticlePoolItem : public ScenePoolItem, public IPoolable {
  public:
   enum class State { Despawned, Playing };

@@ -8,7 +8,7 @@ namespace Vexo::PoolSystem {
 class IPoolItem {
  public:
   virtual ~IPoolItem() = default;
-  /// Called by Despawn. The pool listens to this, and takes the item back.
+  /// Called by Despawn. Then the pool takes the item back.
   virtual EventList<IPoolItem*>& OnNeedsToDespawn() = 0;
   /// Called before the item returns to the pool.
   virtual EventList<>& OnDespawned() = 0;

@@ -133,8 +133,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group, and how many items its members have collected. Copied before an event is finished, because
-  /// that sets the player's own number of items to 0.
+  /// The group, and how many items its members have collected. Copied before the event is finished, which
+  /// sets the player's own number of items to 0.
   struct Finish {
     Payload group;
     int total = 0;

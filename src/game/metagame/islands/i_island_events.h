@@ -12,8 +12,8 @@
 
 namespace QIV::Metagame {
 
-/// The class that implements this must report two events to the MetagameService, by calling its functions
-/// OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
+/// The class that implements this must report two events to the MetagameService: it must call the functions
+/// OnDailyChallengeEnded and OnCollectionEventLevelNotReached there.
 class IIslandEvents {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -110,7 +110,7 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // PlaceWaitingPets would skip this pet
+  latestPurchasedPet = PetId::None;  // otherwise, PlaceWaitingPets would skip this pet
   PlaceWaitingPets(DrawDooberableCount());
 }
 

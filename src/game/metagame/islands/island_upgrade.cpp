@@ -54,7 +54,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
     case CameraService::State::Idle:
       playing = false;
       StopRoutine(building);
-      if (!add->ActiveSelf()) InstantUpgrade();  // a cancelled camera flight has skipped the building
+      if (!add->ActiveSelf()) InstantUpgrade();  // the flight was cancelled before this was built
       island.IslandUpgradeCompletedForceInput();
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
         Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);

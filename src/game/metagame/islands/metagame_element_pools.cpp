@@ -48,7 +48,7 @@ Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPo
 
 Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation) {
   if (!petGraphicsPool->HasPetTemplate(id)) {
-    if (!petConfig->HasPet(id))  // for a known pet without a model, this is no error
+    if (!petConfig->HasPet(id))  // known pets may lack a model
       Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
     return nullptr;
   }

@@ -35,8 +35,7 @@ class Pet : public PetBase {
   void SetDooberable(bool value);
   /// Shows or hides the coin above the pet (`kind` DooberPet), or the gift of a fed pet (FeedPet).
   void SetDooberableVisuals(bool value, ItemType kind);
-  /// Shows or hides the coin above a pet that has a reward. A tap brings the reward even if the coin is
-  /// hidden.
+  /// Shows or hides the coin above a pet that has a reward. A tap brings the reward even without the coin.
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 

@@ -63,7 +63,7 @@ void TreasureChest::Disabled() {
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (treasureChestContentsGranted) return;
-  // The chest can be opened when the island has all its pets. Other listeners may add a new pet only after
+  // The chest stays locked until the island has all its pets. A new pet may be added to the island only after
   // this call, so check a little later.
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
     return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);

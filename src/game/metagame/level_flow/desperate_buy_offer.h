@@ -6,8 +6,8 @@
 
 namespace QIV::Gameplay {
 
-/// Stays open until the player buys or declines. If the player declines while a purchase is still running,
-/// the next offer is free. If the level's event has ended, the level is lost without an offer.
+/// Stays open until the player buys or declines. If the backend confirms a purchase only after the player has
+/// declined, the next offer is free. If the level's event has ended, the level is lost without an offer.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;

@@ -41,8 +41,8 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil =
-      0;  // server time when the rest after the pet's reward will end; 0 if no rest follows
+  /// The server time when the rest after the pet's reward will end. 0 if no rest follows.
+  std::int64_t restsUntil = 0;
 };
 
 }  // namespace QIV::Gameplay

@@ -83,7 +83,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  InitializeUI();  // updates the uses on the buttons, as a tutorial with free uses may have ended
+  InitializeUI();  // updates the numbers on the buttons, as a tutorial with free uses may have ended
   if (restart) return;
   freeFTUEUses = amountOfFreeFTUEItemsToGrant;
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(

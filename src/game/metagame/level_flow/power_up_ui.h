@@ -81,7 +81,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<PowerUpItemUI> activeButton;
   Source source = Source::Gift;                     // where the armed power-up comes from
   std::vector<ItemType> gifts;                      // waiting to be armed
-  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds to wait, as a tutorial may open now
+  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds before arming a gift: a tutorial may open first
   int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
   bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level

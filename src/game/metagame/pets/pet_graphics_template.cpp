@@ -97,8 +97,7 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Lamps and dusk light the model only on islands. Own() sets this for one model, though others share its
-  // materials.
+  // Lamps and dusk light the model only on islands. Own() leaves the pet's other models unchanged.
   for (const auto& renderer : renderers)
     if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
@@ -122,8 +121,8 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   StopAnimating();
 }
 
-// Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no longer
-// darkened.
+// Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no
+// longer darkened.
 void PetGraphicsTemplate::StopAnimating() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))

@@ -133,7 +133,7 @@ void IslandSelectionUI::Close() {
   UIContainer::Close();
 }
 
-// The bar shows the current island again, even if the player travels to another one, which may fail to load.
+// Shows the current island on the bar even if the player travels, because the new island may fail to load.
 void IslandSelectionUI::Closed() {
   ShowCurrentIslandOnBar();
   UIContainer::Closed();

@@ -228,8 +228,7 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;
     holder.IntValue2 = static_cast<int>(itemType);
-    // Makes the particle a child of its pool, so that it isn't destroyed when the player travels to another
-    // island.
+    // The particle becomes a child of its pool, so that it isn't destroyed when the player travels.
     auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
     flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, nullptr, {0, 1});
   }

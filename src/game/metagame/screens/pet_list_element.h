@@ -16,8 +16,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     bool showNumber = true;
     int section = 0;  // the level that unlocks the pet's page
     bool isPartOfUnlockedSection = false;
-    Engine::SceneObject *topPosition = nullptr,
-                        *bottomPosition = nullptr;  // the pet is only drawn between these
+    Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is drawn between them
     PetShadowingColors colors{};
     std::function<void()> elementButtonCallback = {};  // called after a tap on the card
   };

@@ -37,7 +37,7 @@ struct PetOffer {
 /// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
-/// Whether the current island has a free place for a pet, or the shop sells pets without a place.
+/// Whether the current island has a free place for a pet, or the shop sells pets that can't be placed.
 bool ShopHasRoomForPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();

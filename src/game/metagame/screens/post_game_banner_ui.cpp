@@ -152,8 +152,7 @@ void PostGameBannerUI::Close() {
   UIContainer::Close();
 }
 
-// The coin counter doesn't change while there is a reward. The player may have spent coins since, so update
-// it.
+// Also updates the coin counter: while there was a reward, purchases didn't change it.
 void PostGameBannerUI::ClearReward() {
   LevelPlay::CurrentPostGameReward().Clear();
   gameService->Metagame()->UI()->UpdateCoinCounter();
@@ -175,7 +174,7 @@ void PostGameBannerUI::Closed() {
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
-  if (CurrentState() != State::Closed) return;  // the whole game is closing
+  if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
   if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }

@@ -23,8 +23,7 @@ ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 namespace {
 bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
-/// Shows the offline notice if there is no network. Facebook works even if the player isn't logged in to the
-/// backend, so this doesn't check the login.
+/// Shows the offline notice if there is no network. Facebook doesn't need the login to the backend.
 bool CheckNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();

@@ -9,7 +9,7 @@ namespace QIV::Metagame::UI {
 inline constexpr std::string_view DiamondShopTag = "DiamondShop";
 inline constexpr std::string_view realMoneyCode = "RM", gemsCode = "GE";
 
-/// Sorted by the number of gems that the player gets, then by the number of coins. The smallest comes first.
+/// Sorted by the number of gems that the player gets, then by coins. The smallest offer is first.
 std::vector<DiamondShopItemVO> GetDiamondShopOffers();
 /// True for the daily gems.
 inline bool IsFree(const DiamondShopItemVO& offer) {

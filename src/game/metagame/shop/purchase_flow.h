@@ -34,8 +34,8 @@ class PurchaseFlow {
   /// full.
   static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
 
-  /// If the player can play, reports NotOutOfLives at once. Otherwise, opens the out-of-lives dialog, and
-  /// reports what the player does there.
+  /// If the player isn't out of lives, reports NotOutOfLives at once. Otherwise, opens the out-of-lives
+  /// dialog, and reports what the player does there.
   static void CheckForLives(LivesCallback onDoneCallback);
   static void OutOfLivesPurchase(PurchaseCallback onDone);
   /// Null if the catalog has no such item.

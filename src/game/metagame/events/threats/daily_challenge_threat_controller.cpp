@@ -47,7 +47,7 @@ void DailyChallengeThreatController::Enabled() {
   SkipArrival();
 }
 
-/// While the outro is due, the threat is still that of the last theme, which the player has seen before.
+/// While the outro is due, the threat is still that of the finished theme, which the player knows already.
 bool DailyChallengeThreatController::IsIntroduced() const {
   const auto record = ThreatRecord();
   return (record && record->IsCurrentThemeIntroductionDone()) ||
@@ -92,8 +92,7 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   return threatContent->SpawnpointsRoot();
 }
 
-/// Omits spawners that are switched off, unless `switchedOffToo` is true. Ignores whether the island is
-/// active.
+/// Omits spawners that are switched off, unless `switchedOffToo` is true. The island itself may be inactive.
 std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
