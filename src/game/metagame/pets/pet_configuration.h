@@ -60,7 +60,7 @@ class PetConfiguration : public Engine::Resource {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// For pets without `prices` of their own. The shop ignores these prices and uses those of the backend.
+  /// For pets without `prices` of their own. The pet shop uses UserService::GetItemPriceAndCurrency instead.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},
