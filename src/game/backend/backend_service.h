@@ -72,7 +72,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     std::string accessToken{}, deviceId{};      // the id is used if the token is empty
     std::function<void()> onLoggedIn{};         // called before UserService::OnPlayFabLogin
     std::function<void()> onFailed{};           // the old session stays, and nothing has changed
-    std::function<void()> onAccountNotFound{};  // called instead when no account belongs to the token
+    std::function<void()> onAccountNotFound{};  // called instead of onFailed if the account doesn't exist
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account. The data of that account replaces the player's record on this device.

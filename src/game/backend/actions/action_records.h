@@ -122,7 +122,7 @@ struct PlayFabPurchaseItemVO {
   QIV::ItemType currency = QIV::ItemType::Undefined;
   int price = 0;
   std::string store{};
-  bool buyAsBundle = false;  // ignored unless itemType is used
+  bool buyAsBundle = false;  // if true, buys the bundle of itemType
 };
 
 /// Has no fields, as the action's id already identifies the order.
