@@ -28,7 +28,7 @@ class Arguments {
   explicit Arguments(const Json& object) : object(object) {}
 
   bool Has(const char* key) const { return Find(key) != nullptr; }
-  /// Refuses an empty or missing text.
+  /// Throws Refusal if the text is missing, empty or too long.
   const std::string& Text(const char* key, std::size_t longest = longestId) const;
   /// Returns an empty text if the key is absent.
   std::string OptionalText(const char* key) const;
