@@ -77,12 +77,13 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   };
   /// Logs in to another account. The data of that account replaces the player's record on this device.
   void SwitchToFacebookAccount(AccountSwitch change);
-  /// Does nothing offline, while logged in, while a login runs, or before the game root exists.
+  /// Logs in again if the device is online, the session was lost, and no other login is running. Sends no
+  /// login while the game is loading.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp
 
-  /// From the last login or pull; empty before the first.
+  /// From the last login or pull; empty before the first login.
   const std::optional<CombinedInfo>& PlayFabPlayerInfo() const { return playFabPlayerInfo; }
   /// Empty when the title data has none.
   std::string GetAdConfigJson() const;

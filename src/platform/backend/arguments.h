@@ -35,7 +35,7 @@ class Arguments {
   int Int(const char* key, Range range) const;
   /// Returns false if the key is absent.
   bool Flag(const char* key) const;
-  /// These two return an empty result when the key is absent.
+  /// Texts and Object return an empty result if the key is absent.
   std::vector<std::string> Texts(const char* key, std::size_t most) const;
   Arguments Object(const char* key) const;
 

@@ -38,7 +38,7 @@ class SocialGraph {
  public:
   struct Request {
     std::string id, sender, receiver, data;
-    int timesAnswered = 0;  // how often a character of the game has answered the request
+    int timesAnswered = 0;  // how many times a character of the game has answered the request
   };
 
   SocialGraph();

@@ -88,8 +88,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Whether the action is still sent after the player has changed to another account. Other actions are sent
   /// only for the account that added them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
-  /// Whether the action goes to the level server. Logins, account switches and backend actions don't wait for
-  /// such an action.
+  /// Whether the action goes to the level server. No login, account switch or backend action waits for it.
   virtual bool IsForLevelServer() const { return false; }
   /// Whether the queue file keeps the action across restarts, in the form that GetActionVO returns.
   virtual bool IsPersisted() const { return false; }

@@ -1,5 +1,5 @@
 // The player's lives. The backend stores them as a currency and recharges them. This service recharges them
-// in the same way, so that new lives appear at once.
+// in the same way, so that new lives appear immediately.
 #pragma once
 #include <functional>
 

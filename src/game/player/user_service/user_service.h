@@ -100,7 +100,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     bool onlySaveOffline = false;  // no copy goes to the backend
     bool deferred = false;         // at the end of the frame, as one save for all callers
   };
-  /// Saves at once, and queues a copy for the backend.
+  /// Saves immediately, and queues a copy for the backend.
   void SaveUserData() { SaveUserData(SaveOptions{}); }
   void SaveUserData(SaveOptions options);
   void ReadUserDataFromFile();
@@ -122,7 +122,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
-  // Balances change at once, before the backend has answered. Purchases only take effect after its answer.
+  // Balances change immediately, before the backend has answered. Purchases only take effect after its
+  // answer.
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
   void SetCurrenciesToInventoryValues();
@@ -234,7 +235,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   static constexpr const char* LatestPurchasedPetPrefsKey = "LatestPurchasedPet";
 
-  /// How often the player has watched this ad since the last daily reset.
+  /// How many times the player has watched this ad since the last daily reset.
   int GetAdViews(AdId id);
   bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
   /// Seconds until the player may watch this ad again; -1 if that is allowed now.
@@ -304,7 +305,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// If true, the backend's island upgrades can't be read, and the game doesn't overwrite them. So they can
   /// still be repaired.
   bool backendIslandsUnreadable = false;
-  std::optional<std::int64_t> lastSavedAt;  // in this run
+  std::optional<std::int64_t> lastSavedAt;  // since the start of the game
   std::chrono::sys_days dayOfCounters{};
 };
 
