@@ -22,7 +22,7 @@ class ServiceSettings {
   /// Saves new secrets that couldn't be written before. While this returns false, don't encrypt files with
   /// them: the files would be unreadable after a restart.
   static bool SaveSecrets();
-  /// Sets a value for this run only.
+  /// Sets a value until the game quits.
   static void Set(std::string_view name, std::string_view value);
 };
 

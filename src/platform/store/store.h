@@ -56,7 +56,7 @@ class IStore {
 
   virtual ~IStore() = default;
   virtual void Initialize(const std::vector<ProductDefinition>& products, Engine::Ref<Listener> listener) = 0;
-  /// Null when the store does not list it.
+  /// Null if the store doesn't list the product.
   virtual const Product* FindProduct(std::string_view id) const = 0;
   /// Later, the store calls the listener's ProcessPurchase or OnPurchaseFailed.
   virtual void InitiatePurchase(const std::string& productId) = 0;

@@ -44,7 +44,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual ~ActionBaseGeneric() = default;
 
   // ---- for callers
-  /// Not called for an error that leads to a retry.
+  /// `callback` isn't called for errors that lead to a retry.
   void RegisterErrorEvent(std::function<void(const std::string&)> callback) {
     onError.RegisterListener(std::move(callback));
   }

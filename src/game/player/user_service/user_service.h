@@ -122,8 +122,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
-  // Balances change immediately, before the backend has answered. Purchases only take effect after its
-  // answer.
+  // Balances change immediately. Purchases only take effect after the backend has answered.
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
   void SetCurrenciesToInventoryValues();
