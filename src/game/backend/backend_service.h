@@ -83,7 +83,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   // ---- Refreshes: backend_service_refresh.cpp
 
-  /// From the last login or pull; empty before the first login.
+  /// The data from the last login or pull; empty before the first login.
   const std::optional<CombinedInfo>& PlayFabPlayerInfo() const { return playFabPlayerInfo; }
   /// Empty when the title data has none.
   std::string GetAdConfigJson() const;

@@ -97,8 +97,7 @@ struct Title {
   const CatalogItem* FindItem(std::string_view id) const;
   /// In coins; empty if the pet shop doesn't sell the item.
   std::optional<int> PetPrice(std::string_view id) const;
-  /// Returns the pets that no shop, collection event or repeated offer contains. Players could miss them for
-  /// ever.
+  /// Returns pets that players might never get: no shop, collection event or repeated offer contains them.
   std::vector<std::string> PetsOutOfReach() const;
   /// Returns the title data for the given time: keys with JSON texts. Some texts contain the dates of live
   /// events.

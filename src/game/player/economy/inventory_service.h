@@ -50,7 +50,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;
 
-  /// Both UpdateInventory functions replace all items and currencies.
+  /// The UpdateInventory functions replace all items and currencies.
   void UpdateInventory(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
   void UpdateInventory(const PlayFab::GetUserInventoryResult& result);
   void UpdateInventory(vo::InventoryCacheVO cache);

@@ -22,8 +22,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
 
   /// The longest time in seconds that linking can take, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
-  /// If linking fails, shows an error only while the player is waiting for it. The next login tries to link
-  /// again.
+  /// If linking fails, the next login tries again. An error is shown only while the player is waiting.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
   /// link's answer was lost, or the rewards weren't loaded yet.

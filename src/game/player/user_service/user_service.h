@@ -304,7 +304,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// If true, the backend's island upgrades can't be read, and the game doesn't overwrite them. So they can
   /// still be repaired.
   bool backendIslandsUnreadable = false;
-  std::optional<std::int64_t> lastSavedAt;  // since the start of the game
+  std::optional<std::int64_t> lastSavedAt;  // empty before the first save after the start of the game
   std::chrono::sys_days dayOfCounters{};
 };
 

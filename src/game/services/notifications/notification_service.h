@@ -25,8 +25,7 @@ class NotificationService : public Engine::Tracked {
   void RegisterForNotifications();
   /// Empty until the device has provided it. Never log it.
   static const std::string& AndroidDeviceToken();
-  /// If the token is known, calls the listener immediately. Otherwise, calls it when the device provides a
-  /// token.
+  /// Calls the listener as soon as the token is known.
   static void SubscribeForAndroidTokenUpdate(const TokenListener& listener);
   /// The backend translates the key and pushes the text to that player.
   void SendPushNotification(const std::string& playFabId, const std::string& translationKey);
