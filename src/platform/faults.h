@@ -35,13 +35,12 @@ class Faults {
 
   /// Delays every call from now on.
   void SetDelay(double seconds) { delay = seconds; }
-  /// The next calls are carried out at once, and answered late.
+  /// The next calls take effect immediately, but their answers arrive `seconds` late.
   void DelayNextAnswers(int calls, double seconds) { delayed = calls, answerDelay = seconds; }
   double Delay() const { return delay; }
+  /// The faults of the next three functions come in this order: failed calls, lost answers, cut answers.
   void FailNext(int calls, int status = 503) { failures = calls, failureStatus = status; }
-  /// If FailNext was called, too, the failures come first.
   void LoseNextAnswers(int calls) { losses = calls; }
-  /// If LoseNextAnswers was called, too, the lost answers come first.
   void CutNextAnswers(int calls) { cuts = calls; }
   /// How many faults are still to come.
   int Pending() const { return failures + losses + cuts + delayed; }

@@ -21,7 +21,7 @@ class IPermissions {
   static std::unique_ptr<IPermissions> Embedded();
 };
 
-/// Makes the embedded IPermissions deny a permission. Kept in the settings.
+/// Makes the embedded IPermissions deny a permission, even after a restart.
 void DenyPermission(std::string_view permission, bool denied = true);
 
 }  // namespace Platform

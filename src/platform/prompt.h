@@ -21,7 +21,7 @@ struct Prompt {
     Login,     // uses `items` (the people to log in as)
     Request,   // uses `title`, `text` (the message), `items` (the friends to choose from)
     Help,      // uses `items` (questions as titles, answers as texts)
-    Chat,      // uses `items` (the messages), `detail` (facts about the player), `hasField` (to write)
+    Chat,      // uses `items` (messages), `detail` (facts about the player), `hasField` (for a new message)
     Share,     // uses `title`, `text`, `picture`
     Notice,    // uses `title`, `text`
   };
@@ -54,8 +54,8 @@ struct Prompt {
   /// The answer when `seconds` are over, or when there is no viewer. It needn't be one of the `choices`. The
   /// window always closes after this answer.
   std::string defaultChoice{};
-  /// The answer of the back key and the close button. If this is empty, the back key does nothing, and there
-  /// is no close button.
+  /// The answer when the player presses the back key or the close button. If this text is empty, the back key
+  /// does nothing, and there is no close button.
   std::string backChoice{};
   double seconds = 0;  // 0: as long as the player likes
 };
@@ -66,7 +66,8 @@ class Prompts {
   using Id = int;  // never 0
   using OnAnswer = std::function<void(const Prompt::Answer&)>;
 
-  /// Calls onAnswer for each answer, at the start of a later frame, unless the asker is gone by then.
+  /// When the player has answered, calls `onAnswer` in a later frame, unless `asker` no longer exists. Some
+  /// choices leave the window open, so the player can answer again.
   static Id Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer);
   /// Replaces the contents of an open prompt, for example when a chat message arrives.
   static void Update(Id id, Prompt prompt);
@@ -87,7 +88,7 @@ class Prompts {
   /// Null when no prompt is open. Valid until another function here is called.
   static const Shown* Current();
   static void Answer(Prompt::Answer answer);
-  /// Answers with this choice, and with the items that were picked initially.
+  /// Answers with this choice, and with the items whose `picked` is true.
   static void Choose(std::string choice);
 };
 

@@ -10,7 +10,7 @@ namespace Platform {
 class ServiceLog {
  public:
   explicit ServiceLog(const std::string& fileName);
-  /// Can be called from any thread, but not from two at once.
+  /// Any thread may call this function, but only one at a time.
   void Write(std::string_view entry) const;
 
  private:

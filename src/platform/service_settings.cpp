@@ -88,8 +88,8 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   return secret;
 }
 
-/// Appends the secrets to the file. If another profile has just stored a value for the same secret, the next
-/// start of the game uses that value.
+/// Appends the unsaved secrets to the file. If the file already contains a value for the same secret, the
+/// game uses that older value after a restart.
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;

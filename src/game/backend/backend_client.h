@@ -57,7 +57,7 @@ struct ExecuteCloudScriptResult {
   std::string Text() const;
 };
 
-/// Each call ends in exactly one of its two callbacks, in a later frame.
+/// Sends requests to the backend. In a later frame, calls either `onResult` or `onError`.
 class BackendClient : public Vexo::Singleton<BackendClient> {
  public:
   using OnResult = std::function<void(const Engine::Json& data)>;

@@ -45,7 +45,7 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  // Without a title id, this throws, and the login below fails.
+  // Continue even if Initialize throws an exception: the player may be able to play offline.
   Engine::Guarded(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
@@ -167,8 +167,8 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // Wait until the loading bar has closed. An update dialog on the loading bar wouldn't block the game's
-  // input.
+  // Wait until the loading bar has closed. If the dialog opened above the bar, it wouldn't block the input of
+  // the game below.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();

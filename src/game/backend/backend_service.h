@@ -72,17 +72,18 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     std::string accessToken{}, deviceId{};      // the id is used if the token is empty
     std::function<void()> onLoggedIn{};         // called before UserService::OnPlayFabLogin
     std::function<void()> onFailed{};           // the old session stays, and nothing has changed
-    std::function<void()> onAccountNotFound{};  // called instead when no account belongs to the token
+    std::function<void()> onAccountNotFound{};  // called instead of onFailed if the account doesn't exist
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account. The data of that account replaces the player's record on this device.
   void SwitchToFacebookAccount(AccountSwitch change);
-  /// Does nothing offline, while logged in, while a login runs, or before the game root exists.
+  /// Logs in again if the device is online, the session was lost, and no other login is running. Sends no
+  /// login while the game is loading.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp
 
-  /// From the last login or pull; empty before the first.
+  /// The data from the last login or pull; empty before the first login.
   const std::optional<CombinedInfo>& PlayFabPlayerInfo() const { return playFabPlayerInfo; }
   /// Empty when the title data has none.
   std::string GetAdConfigJson() const;

@@ -59,8 +59,8 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
   return {};
 }
 
-/// Merges another copy of the account's data into `info`: keeps the newer record, the higher level, the
-/// longer unlimited lives and the more advanced island upgrades. Returns whether `info` has changed.
+/// Merges another copy of the account's data into `info`: keeps the newer saved progress, the higher level,
+/// the longer unlimited lives and the more advanced island upgrades. Returns whether `info` has changed.
 bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   using Upgrades = IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // While the game is loading, a lost session counts as a failed login. With `showSpinner`, no session was
-    // lost: the player has only returned to the game.
+    // The game is still loading. With `showSpinner`, the player has only returned to the game. Otherwise, the
+    // session was lost, which counts as a failed login.
     loginHasFailed |= !showSpinner;
     return;
   }
@@ -209,8 +209,8 @@ void BackendService::TakeLogin(const LoginResult& result) {
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
-  // If the record has no token, log out of Facebook. The session may be another person's, if the game was
-  // killed during a change of account.
+  // If the player's record has no Facebook token, log out of Facebook. If the game was killed during a change
+  // of account, the session may belong to another player.
   auto& social = Platform::Provided<Platform::ISocial>::Get();
   if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
@@ -256,8 +256,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // The queue was sent after the login. If a save in it has overwritten newer data from another device,
-        // take that data from the answer to the login.
+        // After the login, an old save in the queue may have overwritten newer data from another device. The
+        // answer to the login still contains that data.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
@@ -268,8 +268,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     AfterLogin(login);
   };
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
-    // Continue with the data from the login. A save in the queue may have overwritten this data on the
-    // backend. So AfterLogin must save it again.
+    // Continue with the data from the login. On the backend, an old save in the queue may have overwritten
+    // this data, so AfterLogin must upload it again.
     login->backendCopyIsBehind = hasFlushed;
     if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
@@ -312,8 +312,8 @@ void BackendService::AfterLogin(const LoginPtr& login) {
       info, force,
       {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
-  // The loading bar waits for the catalog and the currencies, but not for the drop tables. Request these
-  // first, so that they have arrived when the bar is full.
+  // Request the drop tables first, so that they arrive before the loading bar closes. The bar doesn't wait
+  // for them.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();

@@ -7,7 +7,7 @@ namespace QIV::Backend {
 
 /// Levels in the order of play: the player's CurrentLevel is an index into them.
 ///
-///     +AllLevelData folder=Levels                    # Levels/1, Levels/2 … as far as they go
+///     +AllLevelData folder=Levels                    # Levels/1, Levels/2 … until a number is missing
 ///     +AllLevelData folder=Levels first=1001
 ///     +AllLevelData levels=[Levels/3 Levels/1]
 class AllLevelData : public Engine::Resource {

@@ -39,8 +39,8 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
 
 bool CacheFile::Write(std::string json) {
   const std::string digest = JsonDigest::Append(json), path = Path();
-  // Skip the write if the file is up to date. HasFailedToSave also reports writes that failed after they had
-  // returned true.
+  // Skip the write if the file is up to date. A write can return true and fail later, so also check
+  // HasFailedToSave.
   if (digest == digestOnDisk && !Engine::Files::HasFailedToSave() && Engine::Files::Exists(path)) return true;
   const bool written =
       WriteSaltedBase64JsonFile(json, Platform::ServiceSettings::Text(salt.setting, salt.fallback), path);

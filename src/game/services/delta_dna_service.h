@@ -11,8 +11,8 @@ constexpr const char* EVENT_GAME_STARTED = "gameStarted";
 
 class DeltaDNAService : public Vexo::Singleton<DeltaDNAService> {
  public:
-  /// Only the first call counts. Starts the client at once if the player's id is stored from an earlier run,
-  /// else when the backend has provided it.
+  /// Only the first call counts. Starts the client immediately if the player's id is stored from an earlier
+  /// run, else when the backend has provided it.
   void Initialize(const Platform::IAnalytics::Configuration& clientConfiguration);
   /// Before the client has started, this logs an error and drops the event.
   void RecordEvent(const Platform::IAnalytics::Event& event);

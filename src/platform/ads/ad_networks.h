@@ -49,7 +49,7 @@ class IZoneAdNetwork {
 
 enum class AdResult { Failed, Skipped, Finished };
 
-/// Loads its ads without requests from the game.
+/// Loads ads by itself: the game doesn't need to request them.
 class IVideoAdNetwork {
  public:
   virtual ~IVideoAdNetwork() = default;

@@ -8,8 +8,8 @@
 
 namespace Platform {
 
-/// Controls both embedded ad networks. In debug builds, an ad has a button for every outcome, and one that
-/// pauses the game. The Faults of Service::Ads only affect IZoneAdNetwork::RequestInterstitial.
+/// Controls both embedded ad networks. In debug builds, each ad has buttons that finish it, skip it, let it
+/// fail, or pause the game. The Faults of Service::Ads only affect IZoneAdNetwork::RequestInterstitial.
 struct EmbeddedAds {
   static EmbeddedAds& Instance();
 

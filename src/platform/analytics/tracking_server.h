@@ -22,7 +22,7 @@ class TrackingServer {
   static TrackingServer& Instance();
 
   TrackingServer();
-  /// The latest bundles that were accepted, oldest first, as JSON without their API key.
+  /// The accepted bundles, oldest first, as JSON without their API key. Only the newest ones are kept.
   const std::deque<std::string>& Bundles() const { return bundles; }
 
  private:

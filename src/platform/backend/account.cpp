@@ -18,8 +18,7 @@ std::int64_t RechargeMilliseconds(const Currency& currency) {
   return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
 }
 
-/// Parses the id of an item instance. Returns 0, which no instance has, unless the text is a plain whole
-/// number.
+/// Converts the id of an item instance to its number. Returns 0 if the id is invalid.
 std::int64_t InstanceNumber(std::string_view instanceId) {
   std::int64_t number = 0;
   std::from_chars(instanceId.data(), instanceId.data() + instanceId.size(), number);
@@ -81,7 +80,7 @@ void Account::StoreRecharged() {
 std::int64_t Account::ChangedAt(std::string_view code) const {
   const auto changed =
       database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, code).value_or(0);
-  return changed > now ? 0 : changed;  // the clock was put back, so treat the change as old
+  return changed > now ? 0 : changed;  // a time in the future comes from a wrong clock
 }
 
 void Account::Add(std::string_view code, int amount) {

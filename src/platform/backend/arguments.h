@@ -28,14 +28,14 @@ class Arguments {
   explicit Arguments(const Json& object) : object(object) {}
 
   bool Has(const char* key) const { return Find(key) != nullptr; }
-  /// Refuses an empty or missing text.
+  /// Throws Refusal if the text is missing, empty or too long.
   const std::string& Text(const char* key, std::size_t longest = longestId) const;
   /// Returns an empty text if the key is absent.
   std::string OptionalText(const char* key) const;
   int Int(const char* key, Range range) const;
   /// Returns false if the key is absent.
   bool Flag(const char* key) const;
-  /// These two return an empty result when the key is absent.
+  /// Texts and Object return an empty result if the key is absent.
   std::vector<std::string> Texts(const char* key, std::size_t most) const;
   Arguments Object(const char* key) const;
 

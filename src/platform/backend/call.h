@@ -56,7 +56,7 @@ struct ScriptError : std::runtime_error {
 inline std::string Declined(const char* reason) { return Json{{"Status", reason}}.dump(); }
 inline std::string Granted(Json instances) { return "{\"Items\":" + instances.dump() + '}'; }
 
-// One function for each file of handlers. AllHandlers must call new ones, too.
+// Each file of handlers has a function here. If you add a file, call its function in AllHandlers.
 std::span<const Handler> AccountHandlers();
 std::span<const Handler> PlayerDataHandlers();
 std::span<const Handler> CurrencyHandlers();

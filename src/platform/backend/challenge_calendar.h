@@ -35,7 +35,7 @@ class ChallengeCalendar {
 
   void ReadLine(const ContentLine& line, const Title& title);
   const Theme* FindTheme(std::string_view name) const;
-  /// Days count from 1970.
+  /// Days are numbered: 1 January 1970 is day 0.
   std::int64_t DayAt(std::int64_t utcMilliseconds) const;
   std::int64_t StartOf(std::int64_t day) const;
   const std::vector<std::string>& ThemesOf(std::int64_t day) const;

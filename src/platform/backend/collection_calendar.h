@@ -56,7 +56,7 @@ struct CollectionCalendar {
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
   std::vector<CollectionReward> rewards;  // all except the last one, which is a pet
-  CollectionReward petFallback;           // replaces the pet for players who own it, at the same cost
+  CollectionReward petFallback;           // replaces the pet for players who already own that pet
   std::vector<Theme> themes;
   std::vector<Notification> notifications;
 

@@ -8,7 +8,7 @@ namespace Platform::Backend {
 
 namespace {
 
-/// More than players can earn in weeks of offline play.
+/// The upper limit is more than players can earn in weeks of offline play.
 constexpr Arguments::Range saneAmount{.least = 1, .most = 1'000'000};
 
 std::string StatusAndBalance(bool status, int balance) {
@@ -42,8 +42,8 @@ std::string SubtractCurrency(Call& call) {
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
-/// Stores the number of lives that the game has counted, perhaps days ago while offline. But if the backend's
-/// own number has changed since, keeps that.
+/// Stores the game's number of lives, unless the backend's number is newer. The game may have counted its
+/// lives days ago, while it was offline.
 std::string SetLives(Call& call) {
   constexpr std::int64_t longestTransit = 60'000;  // milliseconds that a request may take
   const int most = call.title.FindCurrency(lives)->rechargeMax;

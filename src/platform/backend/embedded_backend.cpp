@@ -243,8 +243,8 @@ void EmbeddedBackend::ReplaceByCopy() {
     Engine::Log::Warning("The backend goes on from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
-    // Only a damaged copy is useless. After other problems, such as a full disk, let the next request try
-    // again.
+    // If the copy is damaged, too, go on without it. After other problems, such as a full disk, throw, so
+    // that the next request tries again.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }
@@ -253,7 +253,7 @@ void EmbeddedBackend::ReplaceByCopy() {
 void EmbeddedBackend::KeepCopy() {
   if (!database || Engine::Simulation::Killed()) return;
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
-  const Engine::FileTurn turn(options.databasePath + ".lock");  // two games must not write the copy at once
+  const Engine::FileTurn turn(options.databasePath + ".lock");  // one game at a time may write the copy
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // such as a full disk; the older copy remains

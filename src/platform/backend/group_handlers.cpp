@@ -1,5 +1,5 @@
-// Answers requests about collection events, in which a group of players collects items. A message in each
-// member's data tells the game about the group. Each member claims the rewards separately.
+// Answers requests about collection events, in which a group of players collects items. The game learns about
+// the group from a message that each member gets. Each member claims the rewards separately.
 #include <algorithm>
 
 #include "platform/backend/call.h"

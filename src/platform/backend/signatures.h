@@ -8,7 +8,8 @@
 
 namespace Platform {
 
-// Main thread only, as both read a setting. Other threads pass the key to the functions below.
+// Call these two functions only on the main thread, as they read settings. On other threads, pass the key to
+// the functions below.
 std::string ReceiptKey();
 std::string SocialTokenKey();
 

@@ -51,7 +51,7 @@ struct CatalogItem {
   Kind kind = Kind::Bundle;
   std::optional<Amount> price{};
   std::vector<Amount> items{}, currencies{};  // the contents
-  bool kept = false;  // the item itself goes to the inventory, too, to show that it was granted
+  bool kept = false;                          // the inventory stores the item itself, not only its contents
   std::vector<std::string> tags{};
   std::string customData{};  // JSON for the game; may also contain the next two values
   bool grantableByClient = false;
@@ -97,7 +97,7 @@ struct Title {
   const CatalogItem* FindItem(std::string_view id) const;
   /// In coins; empty if the pet shop doesn't sell the item.
   std::optional<int> PetPrice(std::string_view id) const;
-  /// Returns the pets that some players could never get, as they are in no shop, event or repeated offer.
+  /// Returns pets that players might never get: no shop, collection event or repeated offer contains them.
   std::vector<std::string> PetsOutOfReach() const;
   /// Returns the title data for the given time: keys with JSON texts. Some texts contain the dates of live
   /// events.

@@ -388,7 +388,8 @@ class TitleReader {
   int offerCycleDays = 1;
 };
 
-/// Called for each content file. Checks all files of the title together, when `file` is the catalog.
+/// Returns whether `file` is one of the backend's content files. When called for the catalog, checks all of
+/// them together.
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)

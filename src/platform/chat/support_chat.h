@@ -36,7 +36,7 @@ class ISupportChat {
   struct User {
     std::string id{}, email{}, name{};
   };
-  /// Facts about the player that support sees beside the conversation, in this order.
+  /// Facts about the player that the support staff sees beside the conversation, in this order.
   using Metadata = std::vector<std::pair<std::string, std::string>>;
 
   virtual ~ISupportChat() = default;
@@ -52,7 +52,7 @@ class ISupportChat {
   virtual void ShowFaqs() = 0;
   virtual void ShowConversation(Metadata metadata) = 0;
   virtual void UpdateMetadata(Metadata metadata) = 0;
-  /// Each call of these two gets one answer, through the receiver.
+  /// The Receiver gets one answer for each call of AskConversationActive or AskUnreadCount.
   virtual void AskConversationActive() = 0;
   virtual void AskUnreadCount() = 0;
 

@@ -22,7 +22,7 @@ constexpr std::size_t longestQuery = 2000;
 constexpr std::int64_t reportTimeTolerance = 3600;  // seconds
 constexpr int reportsKept = 1'000'000;
 
-/// Don't trust the columns won, user and continues: the signature of a report doesn't cover them.
+/// Don't trust the columns `won`, `user` and `continues`: the signature of a report doesn't cover them.
 constexpr char reportsSchema[] = R"(
   CREATE TABLE reports (number INTEGER PRIMARY KEY, user TEXT NOT NULL, time INTEGER NOT NULL, level INTEGER NOT NULL,
                         seed INTEGER NOT NULL, won INTEGER NOT NULL, version INTEGER NOT NULL,
@@ -138,7 +138,7 @@ void EmbeddedLevelServer::Open() {
   const Engine::FileTurn turn(path + ".lock");
   try {
     open();
-  } catch (const Engine::DatabaseDamaged& fault) {  // only reports are lost
+  } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: it only contains reports
     Engine::Log::Warning(fault.what());
     Engine::Database::PutAside(path);
     open();

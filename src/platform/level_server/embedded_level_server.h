@@ -30,7 +30,7 @@ class EmbeddedLevelServer {
 
   explicit EmbeddedLevelServer(Options options) : options(std::move(options)) {}
 
-  /// Can be called from any thread, but not from two at once.
+  /// Any thread may call this function, but only one at a time.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
 
  private:

@@ -9,8 +9,8 @@ namespace Platform {
 
 class NotificationAlarm;
 
-/// Stores notifications in notifications.json. While the game is minimised, the desktop shows each
-/// notification at its time, if it supports this. Without the permission IPermissions::postNotifications,
+/// Stores notifications in notifications.json. While the game is minimised, each notification is shown on the
+/// desktop at its time, if the system can do this. Without the permission IPermissions::postNotifications,
 /// nothing is stored, and there is no push token.
 class EmbeddedNotifications : public Engine::Tracked, public INotifications {
  public:
@@ -25,7 +25,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
 
   /// The notifications that aren't due yet, earliest first.
   const std::vector<Notification>& Scheduled();
-  /// The notifications that came due most recently, oldest first.
+  /// The notifications that are already due, earliest first. Only the newest ones are kept.
   const std::vector<Notification>& Fired();
 
  private:

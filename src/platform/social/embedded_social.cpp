@@ -59,7 +59,7 @@ SocialGraph& EmbeddedSocial::People() {
   const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
-  } catch (const Engine::DatabaseDamaged& fault) {  // only names and requests are lost
+  } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: only names and requests are lost
     Engine::Log::Warning(fault.what());
     SocialGraph::Forget();
     people = std::make_unique<SocialGraph>();

@@ -18,7 +18,7 @@ struct SocialPerson {
 
   std::string id{}, name{};
   std::string picture{};  // path of a sprite in the game's content
-  // Only for characters of the game:
+  // Only for friends who are fictional characters of the game:
   int answerSeconds = 0;  // until the character answers a request
   int collects = 0;       // how many items the character adds to a collection event with each answer
 };
@@ -38,7 +38,7 @@ class SocialGraph {
  public:
   struct Request {
     std::string id, sender, receiver, data;
-    int timesAnswered = 0;  // how often a character of the game has answered the request
+    int timesAnswered = 0;  // how many times a character of the game has answered the request
   };
 
   SocialGraph();
@@ -62,7 +62,7 @@ class SocialGraph {
                    const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
   bool Delete(const std::string& id, const std::string& receiver);
-  /// Ids of the requests that wait for the receiver. Each is returned once a day.
+  /// Returns the ids of the receiver's waiting requests, but each id at most once a day.
   std::vector<std::string> Offer(const std::string& receiver);
 
   /// Returns the sender's requests that the game's characters should answer now.

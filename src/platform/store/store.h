@@ -56,14 +56,14 @@ class IStore {
 
   virtual ~IStore() = default;
   virtual void Initialize(const std::vector<ProductDefinition>& products, Engine::Ref<Listener> listener) = 0;
-  /// Null when the store does not list it.
+  /// Null if the store doesn't list the product.
   virtual const Product* FindProduct(std::string_view id) const = 0;
   /// Later, the store calls the listener's ProcessPurchase or OnPurchaseFailed.
   virtual void InitiatePurchase(const std::string& productId) = 0;
-  /// Whether the store's own window is open. There is no time limit for the player's decision.
+  /// Whether the store's own window is open. While it is open, purchases must not time out.
   virtual bool IsAskingPlayer() const = 0;
-  /// Call this when the player has received the purchase. An implementation for a store outside this computer
-  /// must first wait for Files::Saved(), or the purchase could be lost in a power cut.
+  /// Call this when the player has received the purchase: the store then forgets the order. An implementation
+  /// for an online store must first wait for Files::Saved(), as a power cut can undo the game's last writes.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
   /// See EmbeddedStore.

@@ -122,7 +122,7 @@ struct PlayFabPurchaseItemVO {
   QIV::ItemType currency = QIV::ItemType::Undefined;
   int price = 0;
   std::string store{};
-  bool buyAsBundle = false;  // ignored unless itemType is used
+  bool buyAsBundle = false;  // if true, buys the bundle of itemType
 };
 
 /// Has no fields, as the action's id already identifies the order.
@@ -229,7 +229,7 @@ struct TuningSystemLevelEndVO {
   int seed = 0;
   int status = 0;        // 1 won, 0 lost
   int version = 0;       // of the level data
-  int desperateBuy = 0;  // how often the player bought more shots
+  int desperateBuy = 0;  // how many times the player bought more shots
 };
 
 }  // namespace com::kvib::qiv::action::vo

@@ -24,8 +24,8 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// Pulls the inventory and returns true if the answer to a request is outdated. That happens when another
-/// change was answered in the meantime, or when a pause has made the countdown to the next life wrong.
+/// If the answer to a request is outdated, pulls the inventory and returns true. Another change may have been
+/// answered in the meantime, or a pause may have made the countdown to the next life wrong.
 static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
   constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();

@@ -45,7 +45,7 @@ class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSe
   bool Send() override;
 };
 
-/// Buys the missing coins with gems, and sets both balances of the player's record.
+/// Buys the coins that the player lacks for a purchase, and pays with gems. Updates both balances.
 class PlayFabConvertCoinsAction : public QIV::Backend::ActionBase<> {
  public:
   explicit PlayFabConvertCoinsAction(vo::PlayFabConvertCoinsVO record) : record(record) {}

@@ -1,4 +1,4 @@
-// The base class of actions that change currencies or items, and records for the backend's answers.
+// For actions that change currencies or items: their base class, and the backend's answers to them.
 #pragma once
 #include "game/backend/actions/action_records.h"
 #include "game/backend/queue/action_factory.h"

@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::action {
 
-/// Tries three times before it leaves an error to HandlePlayFabActionError.
+/// After the first two errors, sends the request again. HandlePlayFabActionError handles later errors.
 class PlayFabGetPlayerCombinedInfoAction
     : public QIV::Backend::ActionBase<PlayFab::GetPlayerCombinedInfoResultPayload> {
  public:
@@ -31,7 +31,7 @@ class PlayFabGetPlayerCombinedInfoAction
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
-/// Replaces an older save in the queue. If the record is empty, sends nothing and calls no listener.
+/// Replaces an older save in the queue. If the save contains no data, sends nothing and calls no listener.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:
@@ -42,7 +42,7 @@ class PlayFabSaveUserDataAndIslandProgressAction
   bool Send() override;
 };
 
-/// Tries three times before it leaves an error to HandlePlayFabActionError.
+/// After the first two errors, sends the request again. HandlePlayFabActionError handles later errors.
 class PlayFabUpdateUserDataAction : public QIV::Backend::PersistedAction<vo::PlayFabUpdateUserDataVO> {
  public:
   explicit PlayFabUpdateUserDataAction(vo::PlayFabUpdateUserDataVO record)
@@ -69,8 +69,8 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
-  /// Messages arrive together with the inventory. As this returns true, the game ignores outdated answers,
-  /// which could bring removed messages back.
+  /// Returns true so that the game ignores answers that the backend sent before the removal. Such answers
+  /// still contain the removed messages.
   bool ChangesInventory() const override { return true; }
 
  private:

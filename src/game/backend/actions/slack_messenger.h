@@ -1,4 +1,4 @@
-// Short alerts to the team's chat.
+// Posts messages to a chat of the game's developers.
 #pragma once
 #include "game/backend/queue/action_base.h"
 

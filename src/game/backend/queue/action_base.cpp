@@ -93,7 +93,7 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // After a failure, FlushActionQueue no longer waits for this action, unless the action is persisted.
+    // FlushActionQueue keeps waiting for a failed action only if the action is persisted.
     holdsUpFlush &= IsPersisted();
     BackOff();
   } else if (error.IsSessionLost()) {

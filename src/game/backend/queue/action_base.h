@@ -44,7 +44,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual ~ActionBaseGeneric() = default;
 
   // ---- for callers
-  /// Not called for an error that leads to a retry.
+  /// `callback` isn't called for errors that lead to a retry.
   void RegisterErrorEvent(std::function<void(const std::string&)> callback) {
     onError.RegisterListener(std::move(callback));
   }
@@ -88,8 +88,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Whether the action is still sent after the player has changed to another account. Other actions are sent
   /// only for the account that added them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
-  /// Whether the action goes to the level server. Logins, account switches and backend actions don't wait for
-  /// such an action.
+  /// Whether the action goes to the level server. No login, account switch or backend action waits for it.
   virtual bool IsForLevelServer() const { return false; }
   /// Whether the queue file keeps the action across restarts, in the form that GetActionVO returns.
   virtual bool IsPersisted() const { return false; }
@@ -120,7 +119,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
 
-  /// If `onResult` throws, the action fails. Errors go to OnPlayFabError.
+  /// Calls `onResult` or, after an error, OnPlayFabError. If `onResult` throws, the action fails.
   void Call(std::string_view operation, Engine::Json request, BackendClient::OnResult onResult);
   /// A script error, or an answer without a function result, goes to OnScriptError.
   void CallScript(std::string_view function, const Engine::Json& parameter,
@@ -134,7 +133,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// again. Any other error fails the action.
   void HandlePlayFabActionError(const PlayFabError& error);
   static void RenewSession();
-  /// `error` is empty when only the function result is missing.
+  /// Called after a script error, or with an empty `error` if the script has returned nothing.
   virtual void OnScriptError(const std::string& error);
 
   // ---- a run ends with Succeed, or with one of these
@@ -144,10 +143,10 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Calls the timeout listeners, then Retry.
   void RetryAfterTimeout();
   void Finish();
-  /// Ends the run as neither success nor failure. Removes the listeners unless retries are left.
+  /// Ends the run without calling any listener. If `retry` is 0, also removes the listeners.
   void GiveUp();
 
-  /// How often the action may still be sent again. Only some actions have such a limit.
+  /// The remaining retries. Only some actions count them.
   int retry = 0;
   int timeout = 0;
   ActionListeners<const std::string&> onError;
@@ -198,8 +197,8 @@ class ActionBase : public ActionBaseGeneric {
   DoneListeners onDone;
 };
 
-/// An action that stays in the queue file until the backend has answered. Its record must have a Describe,
-/// name the action's class as `Action`, and be registered with the ActionFactory.
+/// An action that stays in the queue file until the backend has answered. Register its record class `VO` with
+/// the ActionFactory. `VO` needs a function Describe, and an alias `Action` for the action's class.
 template <class VO, class... Payload>
 class PersistedAction : public ActionBase<Payload...> {
  public:

@@ -354,8 +354,7 @@ void ActionService::Restore() {
   if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
 }
 
-/// Restores all actions or none. The file stays as it is until the next save. If the game is killed before
-/// that, some actions are sent twice, which does no harm.
+/// Restores all actions of the file. If that fails, restores none and returns false.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
     const auto text = Engine::Files::Read(path);
@@ -369,7 +368,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      // Older versions stored the purchase of a continue as an ordinary purchase. AsRestored converts it.
+      // Older versions stored a purchase of more shots as an ordinary purchase. AsRestored converts it.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);

@@ -36,8 +36,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
   /// Called after a login. Sends all waiting actions, and calls `onFlushComplete` when the backend has
-  /// answered them, but after `longestWait` seconds at the latest. `hasFlushed` is false if no action had to
-  /// be sent.
+  /// answered them, or when `longestWait` seconds have passed. `hasFlushed` is false if there was nothing to
+  /// send.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
                         double longestWait = std::numeric_limits<double>::infinity());
   /// Called after a login. Sets other accounts' persisted actions aside until those accounts log in again,
@@ -83,8 +83,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether a running inventory change was sent before another one ended. Its answer may contain outdated
-  /// balances.
+  /// Whether an inventory change has ended while another one is still running. The answer to the running one
+  /// may then contain outdated balances.
   bool HasOvertakenInventoryChange() const;
   /// The number of inventory changes that have ended since the start of the game.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
@@ -131,8 +131,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether the action belongs to an account that isn't logged in.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
-  /// Returns the action in the form that it has after a restart of the game: the purchase of a continue
-  /// becomes a PlayFabLateContinueAction.
+  /// Converts a purchase of more shots into the PlayFabLateContinueAction that replaces it after a restart of
+  /// the game. Returns any other action unchanged.
   static ActionPtr AsRestored(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
@@ -151,7 +151,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// action runs, other queued actions for the same server must wait, except for inventory changes.
   const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
-  /// The newest `sequence` of each class and account, for actions that replace older ones.
+  /// For actions that replace older ones: the newest `sequence` for each pair of action class and account id.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
   double flushDeadline = 0;

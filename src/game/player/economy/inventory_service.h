@@ -50,7 +50,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;
 
-  /// These replace all items and currencies.
+  /// The UpdateInventory functions replace all items and currencies.
   void UpdateInventory(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
   void UpdateInventory(const PlayFab::GetUserInventoryResult& result);
   void UpdateInventory(vo::InventoryCacheVO cache);
@@ -69,8 +69,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void Forget();
 
   void LoadCacheFromDisk();
-  /// Writes the inventory to the disk. If that fails, tries again later: with the old file, a restart would
-  /// bring back what the player has spent.
+  /// Writes the inventory to its file. If that fails, tries again later, as the old file still contains what
+  /// the player has spent.
   void CacheToDisk();
   /// Writes the cache at the end of the frame. Called at every change of items, balances and lives, so that
   /// the game still shows them if it is started offline after a crash.

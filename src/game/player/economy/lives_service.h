@@ -1,5 +1,5 @@
 // The player's lives. The backend stores them as a currency and recharges them. This service recharges them
-// in the same way, so that new lives appear at once.
+// in the same way, so that new lives appear immediately.
 #pragma once
 #include <functional>
 
@@ -79,8 +79,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   bool initialized = false;
   int maxLives = maxLivesFallback;
   Vexo::DateTime nextLifeGain = Vexo::minDateTime;
-  /// When the backend last sent the lives, or the player last won or used one. Recharged lives don't change
-  /// it, as the backend recharges them too.
+  /// The time when the player last gained or used a life, or when the backend last sent the number of lives.
+  /// Recharged lives don't change this time, as the backend recharges them, too.
   std::int64_t countedAt = 0;
   std::vector<std::string> sendLivesAppInviteProccessdForRequests;
 };

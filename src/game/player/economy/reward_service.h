@@ -33,7 +33,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
 
   /// Sends the reward to the backend. While the player is offline, the request waits in the queue.
   void AddReward(const vo::RewardVO& reward);
-  /// A claim is never queued: offline it fails at once.
+  /// Claims are never queued. If the device is offline, they fail immediately.
   void ClaimReward(const vo::RewardVO& reward, Callback onSuccess, Callback onFail);
   void ClaimReward(std::string_view id, Callback onSuccess, Callback onFail);
   void ClaimNextPendingReward(Callback onSuccess, Callback onFail);

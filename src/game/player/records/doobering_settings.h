@@ -25,7 +25,7 @@ struct DooberingSettings {
   int feedingTimeout = 0;                            // unused, but title data may contain it
   int minDooberablePets = 0, maxDooberablePets = 0;
   float tappingDelay = 0;
-  MomentVO feedingMoment;  // time of day from which the next feeding is due
+  MomentVO feedingMoment;  // once a day, at this local time, pets can be fed again
 };
 
 }  // namespace QIV::Backend

@@ -42,14 +42,14 @@ struct ItemVO {
 
   std::string ItemId, ItemClass;
 
-  // Fields of items in the catalog.
+  // Set for items in the catalog.
   std::vector<std::string> Tags;
   std::string CatalogCustomData;          // JSON
   bool IsBundle = false;                  // also true if it only holds currencies
   std::vector<std::string> BundledItems;  // repeats the id of an item that is included several times
   Vexo::PairList<std::uint32_t> VirtualCurrencyPrices, BundledVirtualCurrencies;  // by currency code
 
-  // Fields of items that the player owns.
+  // Set for items that the player owns.
   std::string ItemInstanceId;
   int RemainingUses = -1;  // -1: its uses are not counted
   Vexo::PairList<std::string> InstanceCustomData;

@@ -16,7 +16,7 @@ struct MessagePayloadBaseVO {};
 
 struct MessageVO {
   static void Describe(Engine::Description<MessageVO>& d);
-  /// Throws for a messageType that names no MessageType.
+  /// Throws if the type of the message is unknown.
   void AfterRead();
 
   const std::string& Id() const { return id; }

@@ -60,7 +60,8 @@ struct UserFacebookInfo {
   std::string FacebookId{};
 };
 
-/// If the account isn't linked to an Android device or to Facebook, that id is empty.
+/// The Android device and the Facebook user that the account is linked to. Each id is empty if there is no
+/// such link.
 struct UserAccountInfo {
   static void Describe(Engine::Description<UserAccountInfo>& d);
   UserAndroidDeviceInfo AndroidDeviceInfo{};

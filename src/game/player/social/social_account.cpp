@@ -196,7 +196,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
       cover = {};
     else
       ShowOtherIsland();
-    // Don't set PlayFabFacebookId yet: linking fails if the Facebook account was linked elsewhere meanwhile.
+    // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, Linked() sets it.
     Connect(token);
     LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };

@@ -18,12 +18,11 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   using Action = std::function<void()>;
 
   void SetScreens(Engine::Ref<IAccountScreens> accountScreens) { screens = accountScreens; }
-  /// Shows a general error message.
   static void ShowError();
 
   /// The longest time in seconds that linking can take, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
-  /// If it fails, only a player who is still waiting sees an error. The next login tries again.
+  /// If linking fails, the next login tries again. An error is shown only while the player is waiting.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
   /// link's answer was lost, or the rewards weren't loaded yet.

@@ -81,8 +81,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// Called when the player no longer waits for the purchase of a promotion, for example after a restart.
-/// Otherwise PromotionUI records the purchase.
+/// Records the purchase of a promotion that was granted late, for example after a restart. If the player is
+/// still waiting for the purchase, PromotionUI records it.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {

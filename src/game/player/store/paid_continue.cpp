@@ -36,9 +36,9 @@ bool PaidContinue::IsAwaited() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// Finds out whether the interrupted order was paid: sends it again with its old action id, but with the
-/// price 0. If the backend has already carried out the order, it repeats its answer. Otherwise, it refuses
-/// the wrong price, so the player buys nothing.
+/// Finds out whether an interrupted order was paid. Sends the order again with the same action id, but with
+/// the price 0. If the order was already carried out, the backend repeats its first answer. Otherwise, the
+/// backend refuses the wrong price, and the player buys nothing.
 bool PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},

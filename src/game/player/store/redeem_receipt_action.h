@@ -10,8 +10,8 @@ struct RedeemReceiptResult {
   static void Describe(Engine::Description<RedeemReceiptResult>& d) {
     d.Fields<&RedeemReceiptResult::Status, &RedeemReceiptResult::InfoResultPayload>();
   }
-  /// Why the receipt was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" by another
-  /// account.
+  /// Why the receipt was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" if another
+  /// account has used it.
   std::string Status;
   /// Includes the purchase, whether it was granted now or earlier. Empty if the receipt was refused.
   std::optional<PlayFab::GetPlayerCombinedInfoResultPayload> InfoResultPayload;

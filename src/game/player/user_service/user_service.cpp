@@ -166,7 +166,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   static_cast<DeviceSwitches&>(*this) = switches;
   UpdateEnergySaverMode();
   isCompletelyLoaded = backendIslandsUnreadable = false;
-  // Clear keeps these, but the new account must not inherit them.
+  // Clear() doesn't reset these members, but the new account must not inherit them.
   CollectionEventLevelIndex = 0;
   LatestUnlockedPet.clear();
   exhaustedPets = {};
@@ -181,8 +181,8 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  // Fill up the lives. If a life recharged before the new account's data is imported, the game would send the
-  // old account's number of lives to the new account.
+  // Fill up the lives, so that none recharges before the new account's data is imported. Otherwise, the game
+  // would send the old account's number of lives to the new account.
   auto& lives = LivesService::Instance();
   lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();

@@ -100,7 +100,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     bool onlySaveOffline = false;  // no copy goes to the backend
     bool deferred = false;         // at the end of the frame, as one save for all callers
   };
-  /// Saves at once, and queues a copy for the backend.
+  /// Saves immediately, and queues a copy for the backend.
   void SaveUserData() { SaveUserData(SaveOptions{}); }
   void SaveUserData(SaveOptions options);
   void ReadUserDataFromFile();
@@ -122,7 +122,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   std::optional<CombinedInfo> RawInventoryResult;
 
   // ---- Currencies and items: user_service_currencies.cpp
-  // Balances change at once, before the backend has answered. Purchases only take effect after its answer.
+  // Balances change immediately. Purchases only take effect after the backend has answered.
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
   void SetCurrenciesToInventoryValues();
@@ -165,7 +165,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     std::uint32_t price = 0;
     ItemType contentType = ItemType::Undefined;
     int amountToPurchase = 0;
-    std::string playfabId, displayName;  // both are the bundle's id
+    std::string playfabId, displayName;  // the bundle's id, even in displayName
     int grantedInGamePlus = 0;
   };
   static constexpr int amountOfPreGameBoosts = 3;
@@ -188,7 +188,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   const std::vector<PromotionBundleData>& CurrentAvailablePromotions() const {
     return PromotionData.currentRunningPromotions;
   }
-  /// HasRunningPromotion and IsRunningPromotion start a flexible promotion that hasn't run yet.
+  /// A flexible promotion has no fixed dates. HasRunningPromotion and IsRunningPromotion start it if the
+  /// player has reached its level.
   bool HasRunningPromotion();
   bool IsRunningPromotion(const PromotionBundleData& bundle);
   bool CheckIfStartTimeIsRequired(Promotion kind) const;
@@ -207,9 +208,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   int GetIslandIndexForPet() const;
   bool HasFreeSpaceForNewPets() const { return GetIslandIndexForPet() != -1; }
   bool HasIslandFreeSpawnPoints(int islandIndex) const;
-  /// The highest unlocked island. All three functions return null if there is no such island.
+  /// The highest unlocked island, or null.
   Metagame::IslandData* GetActiveIsland() const;
+  /// The island before the highest unlocked one, or null.
   Metagame::IslandData* GetIslandBeforeCurrent() const;
+  /// The island before the one in view, or null.
   Metagame::IslandData* GetPreviousIslandData() const;
   void ResetPetAndIslandAssociationData();
   /// Puts each pet on its island, and finds an island for pets without one.
@@ -219,7 +222,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void AssignPetToIslandLocal(const ItemVO& item);
   /// If the exhausted pets have rested long enough, lets all of them bring rewards again.
   void CheckPetRefresh();
-  /// Returns one of the rarest pets that aren't exhausted. If all pets are exhausted, returns the latest pet.
+  /// Returns one of the rarest pets that aren't exhausted. If all pets are exhausted, returns the pet that
+  /// was bought last.
   PetId GetNextRestedPet();
   FTUE::TalkingHeadCharacter GetIslandToasterTalkingHeadCharacter(int islandId,
                                                                   std::string_view upgradeId) const {
@@ -230,7 +234,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   static constexpr const char* LatestPurchasedPetPrefsKey = "LatestPurchasedPet";
 
-  /// How often the player has watched this ad since the last daily reset.
+  /// How many times the player has watched this ad since the last daily reset.
   int GetAdViews(AdId id);
   bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
   /// Seconds until the player may watch this ad again; -1 if that is allowed now.
@@ -297,9 +301,10 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// False until this account's progress is loaded. Until then, the backend's copy replaces this record, and
   /// saves upload nothing.
   bool holdsAccountProgress = false;
-  /// The backend's island upgrades can't be read. Saves don't replace them, so that they can be repaired.
+  /// If true, the backend's island upgrades can't be read, and the game doesn't overwrite them. So they can
+  /// still be repaired.
   bool backendIslandsUnreadable = false;
-  std::optional<std::int64_t> lastSavedAt;  // in this run
+  std::optional<std::int64_t> lastSavedAt;  // empty before the first save after the start of the game
   std::chrono::sys_days dayOfCounters{};
 };
 

@@ -100,8 +100,7 @@ void UserService::AddLocally(ItemType currency, std::int64_t amount) {
 void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
   const ActionService& actions = ActionService::Instance();
   const bool moreToCome = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-                          // Claims don't wait for their turn, so it is unknown whether `balance` includes
-                          // their reward.
+                          // `balance` may or may not include the rewards of claims that are still running.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
@@ -121,8 +120,8 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
 }
 
 void UserService::SetCurrenciesToInventoryValues() {
-  // Read all amounts before setting a balance. Its listeners may save the inventory, and this would replace
-  // the other new amounts with the old balances.
+  // Read all amounts before setting any balance. Setting a balance calls listeners, which may save the
+  // inventory. That would overwrite the other new amounts with the old balances.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));

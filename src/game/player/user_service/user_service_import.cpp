@@ -126,7 +126,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
 void UserService::ImportDeviceId(const CombinedInfo& info) {
   const std::string& linkedId = info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId;
   if (!linkedId.empty()) SetDeviceId(linkedId);
-  InitialiseDeviceRelatedData();  // Clear may have emptied the device id
+  InitialiseDeviceRelatedData();  // creates a new device id if Clear() has deleted the old one
   if (linkedId.empty())
     ActionService::Instance().EnqueueAction(
         ActionFactory::CreateActionForVO(PlayFabLinkAndroidAccountVO{DeviceId()}));
@@ -198,8 +198,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start of the game, the backend's copy replaces a record of the same age. Once the player may have
-  // changed the record, the copy must be newer.
+  // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
+  // replaces the record, as the player may have changed it.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);

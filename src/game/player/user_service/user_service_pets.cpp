@@ -34,7 +34,8 @@ IslandData* IslandAt(int index) {
   return AllIslands()[static_cast<std::size_t>(index)].Get();
 }
 
-/// Returns nullopt if the key is missing, and noIsland if the value isn't a number.
+/// Reads an island's index or id from the pet's custom data. Returns nullopt if the key is missing, and
+/// noIsland if the value isn't a number.
 std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view key) {
   const std::string* text = Vexo::FindValue(pet.InstanceCustomData, key);
   if (!text) return {};
@@ -119,7 +120,8 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
     }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
-  // Upload only changes: for a pet without an island, this function runs at every update of the inventory.
+  // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
+  // inventory.
   if (upload && islandIndex != indexBefore)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
@@ -136,7 +138,7 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
 void UserService::CheckPetRefresh() {
   const std::int64_t left = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
   const std::int64_t longest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
-  if (left < 0 || left > longest) exhaustedPets = {};  // too long: the clock must have been wrong
+  if (left < 0 || left > longest) exhaustedPets = {};  // a longer wait means that the clock was wrong
 }
 
 UserData::PetId UserService::GetNextRestedPet() {

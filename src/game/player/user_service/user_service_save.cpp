@@ -129,8 +129,7 @@ void UserService::TakeProgressOfQueuedSave() {
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;
-  // Save the higher level now. So far, only the queue contains it, and the queue deletes each save that was
-  // sent.
+  // Write the higher level to the save file now, as the queue deletes its copy after the upload.
   SaveUserData({.onlySaveOffline = true});
   OnProgressLoaded.CallListeners();
 }

@@ -83,7 +83,7 @@ void AdColonyProvider::OnRequestFailed() {
   if (!currentAdRequestZone.empty()) RequestNextZone();
 }
 
-/// Removes the used ad before it calls listeners, as these may ask at once whether there is another.
+/// Removes the used ad before it calls listeners, as these may immediately ask for another ad.
 void AdColonyProvider::OnClosed(const Ad& ad) {
   const AdId placement = CurrentlyPlayingAdId();
   if (ads.Remove(ad.zoneId)) RequestAd(ad.zoneId);

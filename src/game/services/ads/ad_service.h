@@ -19,8 +19,7 @@ class AdService : public Engine::Tracked {
   AdService();
   ~AdService() override;
 
-  /// Called when an ad counts as watched, even if the player has skipped it. After that, OnAdClosed is called
-  /// or, for a skipped ad, OnAdFailed.
+  /// Called when an ad counts as watched. For a skipped ad, OnAdFailed is called, too.
   EventList<AdId> OnAdFinished{2};
   EventList<AdId> OnAdClosed{2};
   /// Called when no ad could be played, or the ad did not run to its end.

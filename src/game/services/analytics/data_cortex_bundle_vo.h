@@ -26,7 +26,7 @@ struct DataCortexBundleVO {
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
-  /// Copies the app version and the player of the first record into the bundle.
+  /// Adds the records. Also copies the app version and the player from the first one into the bundle.
   void AddEvents(const std::vector<DataCortexEventVO>& records);
   /// Fills empty fields about the device and the player from the player's record, or else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);
@@ -46,7 +46,7 @@ struct DataCortexBundleVO {
   std::vector<DataCortexEventVO> events{};
   std::string userTag{}, facebookTag{}, googleTag{}, deviceTag{}, deviceType{}, os{}, osVersion{};
   std::string country{}, geoIpAddess{};
-  std::string lastSendAttemptTime{};  // ISO 8601; empty before the first
+  std::string lastSendAttemptTime{};  // ISO 8601; empty before the first attempt
   int numberOfSendAttempts = 0;
 };
 

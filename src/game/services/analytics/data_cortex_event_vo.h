@@ -25,7 +25,7 @@ struct DataCortexEventVO {
   std::string spendCurrency{}, spendType{};
   // Fields of experiment records.
   std::string experimentName{}, experimentVariant{};
-  /// The player's id. If it is empty, the record counts for the player who is logged in when it is posted.
+  /// The player's id. Empty for the player who is logged in when the record is posted.
   std::string userTag{}, sessionId{};
 
   /// Sets `eventTime` and `onlineStatus` to the current values.

@@ -40,7 +40,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   /// Drops the oldest event when MAX_QUEUED_EVENTS are waiting. They can pile up, as nothing is posted
   /// offline or during a level.
   void Enqueue(Event event);
-  /// Posts the event at once, on its own. It stays at the head of the queue until it has arrived.
+  /// Posts the event immediately and separately. It stays at the head of the queue until it has arrived.
   void SendImmediate(Event event);
   /// The events that wait to be posted, the next one first.
   const std::vector<Event>& QueuedEvents() { return Model().DataCortexEventsList; }

@@ -1,4 +1,4 @@
-// Logs game events that the crash reporter shows beside its reports, in Store builds only.
+// In Store builds, logs game events that are shown with crash reports.
 #pragma once
 #include <string_view>
 

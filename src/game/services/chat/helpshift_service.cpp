@@ -109,8 +109,7 @@ void HelpshiftService::OnApplicationQuit() {
 // ---- from the chat
 
 namespace {
-/// `name` is what the support provider's manual calls the callback. Never log what is written in a
-/// conversation.
+/// `name` is the callback's name in the support provider's manual. Never log the text of a conversation.
 void LogCallback(std::string_view name, const std::string& message = {}) {
   if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store)
     Engine::Log::Info("[HelpshiftCallbackReceiver] (" + std::string(name) + ") " + message);

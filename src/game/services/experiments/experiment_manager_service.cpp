@@ -26,8 +26,7 @@ std::string CachedResponse() {
       .value_or("");
 }
 
-/// Deletes the cache file when the player's record is cleared. The file is encrypted with the device id,
-/// which may have changed, too.
+/// Called when the account's id is set. When the player's record is cleared, the id becomes empty.
 void DropCacheOfOldAccount(const std::string& playFabId) {
   if (playFabId.empty()) Engine::Files::Delete(CachePath());
 }

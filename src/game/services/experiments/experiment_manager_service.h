@@ -18,8 +18,8 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
  public:
   static constexpr const char* SAVE_FILE = "expmgmt.dat";
 
-  /// Call this after the player's record has been read. `onSuccess` is called when the server has replied. If
-  /// the request fails, it is called when the cache has been read, but not if there is no cache.
+  /// Call this after the player's record has been read. Calls `onSuccess` when the server has replied. If the
+  /// request fails, reads the cache, and calls `onSuccess` if there is one.
   void Init(std::unique_ptr<IExperimentUnlockService> unlockService, std::function<void()> onSuccess = {});
   /// Empty when the experiment is locked or no variant is known.
   std::string GetVariant(std::string_view experimentName) const;

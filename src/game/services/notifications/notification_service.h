@@ -25,7 +25,7 @@ class NotificationService : public Engine::Tracked {
   void RegisterForNotifications();
   /// Empty until the device has provided it. Never log it.
   static const std::string& AndroidDeviceToken();
-  /// Calls the listener at once if the token is known, else whenever the device provides one.
+  /// Calls the listener as soon as the token is known.
   static void SubscribeForAndroidTokenUpdate(const TokenListener& listener);
   /// The backend translates the key and pushes the text to that player.
   void SendPushNotification(const std::string& playFabId, const std::string& translationKey);

@@ -12,7 +12,7 @@ namespace {
 ISocial& Client() { return Platform::Provided<ISocial>::Get(); }
 const std::string& OwnId() { return QIV::Backend::UserService::Instance().PlayFabFacebookId; }
 
-/// Empty when the request can't be read, or its data names another sender.
+/// Empty if the request can't be read, or if the sender's id in its data is wrong.
 std::optional<qiv::vo::FbAppRequestVO> ReadAppRequest(const SocialResult& result) {
   if (result.Value("data").empty()) return {};
   qiv::vo::FbAppRequestVO request;
@@ -71,7 +71,7 @@ void FacebookService::HandleAppRequest(const std::string& requestId, const Socia
   request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);
 }
 
-/// Includes the sender's Facebook id. The receiver compares it with the sender that the social network names.
+/// On the receiver's device, ReadAppRequest checks the sender's id in `fbId`.
 std::string FacebookService::AppRequestData(std::string_view type) {
   const auto& user = QIV::Backend::UserService::Instance();
   return Engine::ToJsonText(qiv::vo::FbAppRequestVO{
