@@ -18,7 +18,8 @@ static constexpr float shotRadius = 0.25f;
 static constexpr int widestAngle = 74;  // degrees; slightly less than the launcher allows
 static constexpr int mostBounces = 1;
 
-// Points for a shot. Each bubble that it removes adds another 20, or 100 if it counts for the objective.
+// Points for a shot. Worth() also adds 20 points for each removed bubble, or 100 if the bubble counts for the
+// objective.
 static constexpr int worthOfAnyPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
 static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to swap
@@ -252,7 +253,8 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  Engine::Random chance = luck;  // copied, so that the robot still overlooks the same shots after a swap
+  // A copy of `luck`: after a swap, the same random numbers make the robot overlook the same shots.
+  Engine::Random chance = luck;
   OverlookShots(chance);
   Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();

@@ -27,7 +27,7 @@ struct Earnings {
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
   bool afterFullDisk = false;     // the disk was full, so the game may have lost progress
-  bool areUnknown = false;        // the robot must start counting again, as the disk was full
+  bool areUnknown = false;        // the disk was full, so count again from the current balances
   /// A bundle that the player has just bought. Cleared as soon as some of its contents arrive.
   struct {
     std::string itemId;
