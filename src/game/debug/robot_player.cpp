@@ -281,7 +281,7 @@ void RobotPlayer::Make(const Move& move) {
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   const Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
   const auto at = [&](float distance) { return from + Vec3(Direction(degrees) * distance, 0); };
-  // When pulling from below, start close to the bubble, or the finger might hit the swap button.
+  // When pulling from below, start close to the bubble, so that the finger doesn't hit the swap button.
   hand.Press(at(fromBelow ? -1.1f : 6));
   hand.Move(at(fromBelow ? -3 : 6));
   fromBelow ? hand.FlickOntoHud(at(-3)) : hand.Lift(at(6));

@@ -17,8 +17,8 @@ using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
 constexpr float shadingReach = 2;  // ground within this distance can shade an upgrade
-// The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
-// farther away, or it would cover them.
+// The camera's distance from a new upgrade. Popups are shown 10 units from the camera, and a nearer upgrade
+// would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
 // The camera aims below an upgrade's centre, so that dialogs and the colour picker don't cover the upgrade.
 // This is the distance below the centre, as a fraction of the camera's distance.

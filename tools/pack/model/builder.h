@@ -70,8 +70,8 @@ class Builder {
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  /// The text lines that Build() is working on: a line, then one of its child lines, and so on. Settings such
-  /// as roof=coral come from them.
+  /// The text lines that Build() is working on. Each line describes a part of what the line before it
+  /// describes. Settings such as roof=coral come from them.
   std::vector<const Line*> callers;
   /// The kit's definitions of the things that Build() is making. If `callers` have no value for a setting,
   /// its default comes from here.

@@ -8,8 +8,8 @@
 
 namespace QIV::Debug {
 
-/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts, or
-/// something was lost or counted twice.
+/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts.
+/// Otherwise something was lost or counted twice.
 struct Earnings {
   struct Amounts {
     int coins = 0, gems = 0;
