@@ -46,7 +46,7 @@ class Robot {
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while the game switches accounts, and until it has loaded progress made on another device.
+  /// Empty while the game switches accounts, or still has to load progress made on another device.
   const std::string& AccountId() const { return account.id; }
   /// For how many seconds the game has run on this device, in all runs together. Pauses don't count.
   double Time() const { return time; }
@@ -75,8 +75,7 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// If the robot isn't busy, follows the first rule that applies. Without `errands`, skips errands and
-  /// shots.
+  /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
   /// Calls `change` with the memories of each account that was last played by this robot.

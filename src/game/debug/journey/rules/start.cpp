@@ -14,8 +14,7 @@ static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& 
   return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
 });
 
-/// Taps Play when Robot::Act skips the errand above. Only after this tap does the game grant store orders
-/// that are still open.
+/// Taps Play even when Robot::Act skips errands. Only after this tap does the game grant open store orders.
 static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
   constexpr double patience = 20;  // seconds
   return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
