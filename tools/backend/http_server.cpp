@@ -8,7 +8,8 @@ namespace {
 constexpr const char* loopback = "127.0.0.1";
 /// Each open connection holds a thread.
 constexpr int mostConnections = 64;
-/// Keeps huge bodies out of memory. The backend itself has a lower limit.
+/// Larger requests are refused, so that they don't fill the memory. The backend itself refuses requests above
+/// largestBody.
 constexpr std::size_t largestBodyToRead = 16 * Platform::EmbeddedBackend::largestBody;
 
 Engine::HttpCall CallOf(const httplib::Request& request) {

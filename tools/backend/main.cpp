@@ -19,7 +19,7 @@ struct Options {
   bool debug = false;
 };
 
-/// The server must use the same keys as the games, so it reads them from the game's default data folder.
+/// The server reads its keys from the game's default data folder, so that it uses the same keys as the game.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)

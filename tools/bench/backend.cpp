@@ -54,7 +54,7 @@ const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
 const Bench::Figure backendInFrame(
     "backend: the frame's share of its start and a login", "ms", Bench::AtMost(2), [] {
       Engine::OpenContent();
-      Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // creates the signing keys
+      Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // creates the keys beforehand
       const double start = Engine::Clock::RealSeconds();
       const HttpRequest login = HttpRequest::Start(LoginCall(Platform::Addresses::Backend(), 1));
       const double taken = Engine::Clock::RealSeconds() - start;
@@ -83,7 +83,7 @@ const Bench::Figure servedCalls(
       return calls / (Engine::Clock::RealSeconds() - start);
     });
 
-/// Adds accounts, each with a link, a session and an action.
+/// Adds accounts. Each account has a row in the tables `links`, `sessions` and `actions`.
 void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
   const auto database = Platform::EmbeddedBackend::OpenDatabase(options.databasePath);

@@ -183,7 +183,7 @@ double SlowestReturn() {
   return most;
 }
 
-/// Taps one of twenty pets in every tenth frame, for ten seconds.
+/// Returns the number of heap allocations in ten seconds in which a pet is tapped in every tenth frame.
 double AllocationsOfTappedPets() {
   constexpr int pets = 20, inARow = 5;
   Player player(/*draws=*/false);

@@ -143,7 +143,7 @@ Packing PackModels() {
   packing.againSeconds =
       Bench::Microseconds(1,
                           [&] {
-                            // One more part for the last upgrade.
+                            // Add a part to the last upgrade, so that this upgrade must be packed again.
                             std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app)
                                 << "  Stone\n";
                             pack();
@@ -173,7 +173,8 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
-    // Even the largest island and a threat together must stay below the 200,000 triangles above.
+    // An island with a threat may have 200,000 triangles at most, too. The largest island leaves about this
+    // many for the threat.
     {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(

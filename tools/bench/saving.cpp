@@ -1,5 +1,6 @@
-// How long a frame waits for the disk while the whole game saves coins, a building and a won level. A
-// Simulation would skip the flushes, so the game runs in real time. Each flush is slowed down to 25 ms.
+// Measures how long a frame waits for the disk while the game saves coins, a building and a won level. The
+// game runs in real time, as a Simulation would skip the flushes. Each flush takes at least 25 ms, as on a
+// slow disk.
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -49,7 +50,7 @@ using QIV::ServiceLocator;
 using QIV::Backend::UserService;
 
 constexpr double frame = 1 / 60.;
-constexpr std::chrono::milliseconds pace(4);  // between frames, which makes the game four times as fast
+constexpr std::chrono::milliseconds pace(4);  // pause after each frame, instead of 16 ms at normal speed
 
 /// Measures how long this thread sleeps. Waiting for a processor that other programs use doesn't count.
 class SleepMeter {
@@ -75,7 +76,8 @@ class Game {
  public:
   Game() {
     using com::kvib::lib::time::TimeProviderService;
-    Platform::ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");  // asks no real server
+    // Don't ask a time server on the internet.
+    Platform::ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");
     Engine::OpenContent();
     QIV::FTUE::FTUEService::SwitchOff();
     QIV::LiveEvents::Instance().SwitchChallengesOff();
@@ -140,7 +142,7 @@ class Game {
     }
   }
 
-  double longestSleep = 0;  // of a frame, in milliseconds
+  double longestSleep = 0;  // the most milliseconds that this thread slept during a frame
 };
 
 /// The median of three rounds: another program that uses the disk may disturb one of them.

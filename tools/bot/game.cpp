@@ -215,7 +215,7 @@ bool Game::PlayTurn(Result& result) {
   }
   ++(happened.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
-  // Bubbles that still have a field were only moved, by a wheel.
+  // A bubble that still has a field was only moved, for example by a turning wheel.
   for (const auto& [place, taken] : happened.takenOut)
     if (!taken->ParentHexField()) happened.destroyed.push_back(place);
   if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});

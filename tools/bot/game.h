@@ -13,7 +13,7 @@ namespace Bot {
 struct Result {
   int games = 0, won = 0;
   int shots = 0, swaps = 0, sacrifices = 0;  // sacrifice: a bubble that is put into the charge bar
-  int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
+  int hopperNeeded = 0;  // how many bubbles the hopper had to hold for the moves that the robot made
   int deadColors = 0;    // turns in which the loaded bubble's colour was no longer in the rack
   int disagreements = 0, errors = 0;
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
@@ -26,7 +26,7 @@ struct Result {
     double seconds;  // of game time, from the shot until the launcher is ready again
     int freed;       // bubbles that left the rack
   };
-  std::vector<Turn> turns;  // without sacrifices, and without a game's last turn
+  std::vector<Turn> turns;  // shots that didn't end the game
 
   Result& operator+=(const Result& other);
   /// Returns the median length of a turn in seconds. Only counts turns in which at least `leastFreed` and at

@@ -6,10 +6,10 @@ namespace QIV::LevelEditorNew {
 
 using Gameplay::BubbleComponentData;
 
-/// Orders by Number(), descending: 1 when `a` has the smaller number.
+/// Returns 1 if `a` has the smaller Number(), -1 if `b` has it, and 0 if both are equal.
 int CompareTo(const BubbleComponentData& a, const BubbleComponentData& b);
-/// Whether `other` has the class of `data` or a derived one, and the same values in the fields of that class.
-/// An object of class BubbleComponentData only equals itself.
+/// Whether `other` has the class of `data` or a derived one, and the same values in all fields that `data`
+/// has. An object of class BubbleComponentData only equals itself.
 bool CheckEquality(const BubbleComponentData& data, const BubbleComponentData* other);
 /// Copies all fields that `data` has. Does nothing unless `from` is of the same class or one derived from it.
 void SetSettings(BubbleComponentData& data, const BubbleComponentData* from);

@@ -7,7 +7,7 @@
 
 namespace QIV::LevelEditorNew {
 
-/// The state of an open editor. `serializationObject` has the settings that are kept after it is closed.
+/// The state of an open editor. The settings in `serializationObject` are kept when the editor is closed.
 class LevelEditorInformation : public Vexo::SceneBehaviour {
  public:
   using SceneObjects = std::vector<Engine::Ref<Engine::SceneObject>>;
@@ -42,7 +42,7 @@ class LevelEditorInformation : public Vexo::SceneBehaviour {
 
   /// Chooses a colour for each setting of a bubble's components. The colours mark the settings in the editor.
   void InitColors();
-  /// Returns the colour that marks the first of these settings, or blue if it is unknown.
+  /// Returns the colour that InitColors() chose for the first of these settings, or blue if it chose none.
   Engine::Colour GetColor(const Gameplay::BubbleComponentDataList& settings);
 
   /// The stored type; while that is None, the type of the bubble in `currentAsset`.

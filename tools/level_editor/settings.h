@@ -1,4 +1,4 @@
-// Settings for a level editor that doesn't exist, as levels are written as text. Only tests use them.
+// Settings for a graphical level editor. There is no such editor, so only tests use these settings.
 #pragma once
 #include <map>
 

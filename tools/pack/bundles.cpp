@@ -18,8 +18,8 @@ namespace {
 
 enum class Use {
   Text,     // copied into the bundle unchanged
-  Picture,  // drawn, and put on a texture page
-  Made,     // not copied, but used to make other assets
+  Picture,  // rendered onto a texture page
+  Made,     // other assets are made from the file
 };
 
 /// How to pack files whose names have this ending. The first match in fileKinds counts.

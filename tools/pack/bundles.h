@@ -1,4 +1,4 @@
-// Puts the files of a bundle together.
+// Builds a bundle from its source files.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

@@ -66,8 +66,8 @@ void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig&
   });
 }
 
-/// Whether the source is a scene: a .tree file directly in the bundle's folder, with several top objects and
-/// a behaviour.
+/// Whether the source is a scene: a .tree file directly in the bundle's folder that has several top objects
+/// and at least one behaviour.
 bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {

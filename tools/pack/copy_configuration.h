@@ -26,7 +26,7 @@ class AssetBundleCopyConfiguration {
 
   /// Adds these bundles, all marked to be copied.
   void Init(std::span<const std::string> currentAssetBundles);
-  /// Sets the list of bundles. Known bundles keep their IsCopyBundle, and new ones are copied.
+  /// Sets the list of bundles. Bundles that were already listed keep their IsCopyBundle. New ones get true.
   void UpdateAssetBundles(std::span<const std::string> assetBundles);
   bool CanCopyAssetBundle(std::string_view bundleName, Platform platform) const;
 

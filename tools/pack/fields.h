@@ -1,4 +1,4 @@
-// Reads the key=value pairs in a line of the packer's own texts.
+// Reads the key=value pairs in a line of a content file, such as pictures.tree.
 #pragma once
 #include <string_view>
 #include <vector>

@@ -22,7 +22,7 @@ using Engine::PackedPair;
 constexpr const char* fontFolder = "/usr/share/fonts/";  // where Debian's packages put them
 constexpr int texelsPerEm = 64;                          // letters look smooth up to four times this size
 constexpr int pageWidth = 1024, pageHeight = 2048;
-constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters are equally wide
+constexpr char32_t firstIdeograph = 0x2e80;  // characters from this code on are equally wide
 
 struct FontPlan {
   struct File {
@@ -34,7 +34,7 @@ struct FontPlan {
   std::vector<File> files;
   std::set<char32_t> characters;
   std::map<char32_t, std::string> used;  // by character: file and line of a text that needs it
-  int reach = 0;                         // texels
+  int reach = 0;                         // how far the distance field extends beyond a letter, in texels
 };
 
 struct Glyph {

@@ -21,8 +21,8 @@ using Engine::Vec2;
 constexpr const char* describingFile = "pictures.tree";
 constexpr const char *texelsPath = "texels", *cornerPath = "corner";
 
-/// The settings of a line in pictures.tree. A layer inherits the settings of its picture, and a picture those
-/// of its folder.
+/// The settings of a line in pictures.tree. A layer inherits the settings of its picture, and a picture
+/// inherits those of its folder.
 struct Look {
   std::vector<float> size, borders, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
@@ -80,8 +80,8 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
-  // Trim layers even if they have a page of their own. A whole drawing on such a page keeps its empty
-  // margins, as it may be tiled.
+  // A whole drawing with a texture page of its own keeps its empty margins, as it may be tiled. A layer with
+  // a page of its own is trimmed.
   const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
                          (trimmed ? " trimmed" : " whole");

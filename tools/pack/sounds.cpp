@@ -30,7 +30,7 @@ float Number(std::string_view text, const Tree& tree, int line) {
   return number;
 }
 
-/// Removes the plain words after the line's head and returns them. Its key=value pairs stay.
+/// Removes the plain words after the line's head, and returns them. The line keeps its key=value pairs.
 std::vector<std::string_view> TakeWords(Tree::Line& line) {
   std::vector<std::string_view> words;
   std::erase_if(line.pairs, [&](const Tree::Pair& pair) {

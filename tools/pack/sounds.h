@@ -1,13 +1,13 @@
 // Sounds and music from text.
 //
-// Effects.sounds lists sound effects by name (see engine/audio/audio.h). Below each name is its sound:
+// Effects.sounds lists sound effects by name (see engine/audio/audio.h). Below each name is its sound.
+// Times are in seconds, and pitches in hertz:
 //   UISelect bus=UI
 //     tone 880>1320 0.08 wave=glass gain=0.5 at=0.02 pan=-0.2 attack=0.01
 //     noise 0.2 low=900 high=5000 gain=0.2
-//     room 0.15
+//     room 0.15                            # reverberation
 //
-// Bay.music is one piece that loops. A note lasts one step; "-" holds it, "." is silence, "|" only helps to
-// read:
+// Bay.music is one piece that loops. A note lasts one step; "-" holds it, "." is silence, and "|" is ignored:
 //   tempo 96 steps=2                       # beats a minute, steps a beat
 //   voice Lead wave=marimba gain=0.4 pan=0.2
 //   voice Drums wave=drums gain=0.3        # k kick, s snare, h hat, b block

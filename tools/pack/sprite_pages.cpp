@@ -57,7 +57,8 @@ std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mis
   return sprites;
 }
 
-/// Returns a sprite's width or height on the page, with its repeated edges. Always a multiple of pageGap.
+/// Returns the width or height that a sprite takes up on the page, including a margin on both sides. Always a
+/// multiple of pageGap.
 int Cell(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
 
 bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
@@ -71,7 +72,8 @@ bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
 
 int Area(const Sprite& sprite) { return Cell(sprite.record.width) * Cell(sprite.record.height); }
 
-/// Lays the sprites on the smallest square page that holds them all, or on several when one is too small.
+/// Lays the sprites on the smallest square page that holds them all. If even the largest page is too small,
+/// uses several pages.
 void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
   constexpr int sideStep = 32;
   std::sort(sprites.begin(), sprites.end(), [](const Sprite* a, const Sprite* b) {

@@ -20,7 +20,7 @@ std::string Digest(const std::vector<std::string_view>& parts);
 class Product {
  public:
   void Add(std::string path, Engine::AssetKind kind, std::vector<std::byte> data, std::string source = {});
-  /// Adds all that another product holds.
+  /// Adds everything from the product of another job.
   void Add(std::unique_ptr<Engine::BundleFile> part);
   /// Doesn't copy the data, so the data must live until Write() returns.
   void AddBorrowed(std::string path, Engine::AssetKind kind, Engine::Bytes data, std::string source = {}) {

@@ -6,7 +6,7 @@
 
 namespace Pack {
 
-/// Stereo samples. What is added past the end of a loop goes on at its beginning.
+/// Stereo samples. In a loop, a sound that is added past the end continues at the beginning.
 class Sheet {
  public:
   explicit Sheet(float seconds, bool loop = false);

@@ -24,8 +24,8 @@ class Mistakes {
   std::vector<std::string> all;
 };
 
-/// Calls work(0) to work(count - 1) on all cores, the lowest numbers first. If a call throws, adds a mistake
-/// and continues.
+/// Calls work(0) to work(count - 1) on all cores, the lowest numbers first. If a call throws, adds the error
+/// to `mistakes` and continues.
 void SideBySide(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work);
 
 }  // namespace Pack

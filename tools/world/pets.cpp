@@ -32,7 +32,7 @@ class PetStudio {
     pools.Initialize(Engine::Load<QIV::PetConfiguration>(QIV::PetConfiguration::path));
   }
 
-  /// `height` is that of the visible part, in units.
+  /// `height` is the height of the visible area, in units.
   void Aim(Engine::Vec3 angles, float height) {
     const float distance = height / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
     camera.GetTransform().SetAngles(angles);

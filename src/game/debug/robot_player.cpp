@@ -18,7 +18,8 @@ static constexpr float shotRadius = 0.25f;
 static constexpr int widestAngle = 74;  // degrees; slightly less than the launcher allows
 static constexpr int mostBounces = 1;
 
-// Points for a shot. Each bubble that it removes adds another 20, or 100 if it counts for the objective.
+// Points for a shot. Worth() also adds 20 points for each removed bubble, or 100 if the bubble counts for the
+// objective.
 static constexpr int worthOfAnyPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
 static constexpr int worthOfASwap = 30;     // a smaller gain is no reason to swap
@@ -252,7 +253,8 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  Engine::Random chance = luck;  // copied, so that the robot still overlooks the same shots after a swap
+  // A copy of `luck`: after a swap, the same random numbers make the robot overlook the same shots.
+  Engine::Random chance = luck;
   OverlookShots(chance);
   Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();
@@ -279,7 +281,7 @@ void RobotPlayer::Make(const Move& move) {
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   const Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
   const auto at = [&](float distance) { return from + Vec3(Direction(degrees) * distance, 0); };
-  // When pulling from below, start close to the bubble, or the finger might hit the swap button.
+  // When pulling from below, start close to the bubble, so that the finger doesn't hit the swap button.
   hand.Press(at(fromBelow ? -1.1f : 6));
   hand.Move(at(fromBelow ? -3 : 6));
   fromBelow ? hand.FlickOntoHud(at(-3)) : hand.Lift(at(6));

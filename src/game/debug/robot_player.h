@@ -1,6 +1,6 @@
 // Plays levels like a fair player: chooses the loaded bubble and the shot that remove most from the rack, or
 // else a shot that does little harm. Puts useless bubbles into the charge bar. Doesn't plan ahead, and aims
-// no shot with more bounces than the aim line shows. Never misses without a handicap.
+// no shot with more bounces than the aim line shows. Aims perfectly unless it has a handicap.
 #pragma once
 #include <cstdint>
 #include <limits>
@@ -15,8 +15,8 @@ namespace QIV::Debug {
 /// The mistakes of a human player.
 struct Handicap {
   float astray = 0;  // standard deviation of the aim in degrees; one bounce doubles it
-  /// Shots with a smaller `tolerance` are sometimes overlooked. For shots that bounce, this limit is four
-  /// times as high.
+  /// A shot whose `tolerance` is below this limit is sometimes overlooked. For shots that bounce, the limit
+  /// is four times as high.
   float alwaysNoticedTolerance = 0;
   float secondBest = 0;  // how often the second best shot is taken: 0 … 1
 
@@ -52,7 +52,7 @@ class RobotPlayer {
   void Make(const Move& move);
   /// The best shot for the active bubble.
   Shot Choose() const;
-  /// With `fromBelow`, the finger flicks down from the bubble, and lets go on the HUD.
+  /// With `fromBelow`, shoots like a slingshot: the finger pulls down, and lets go on the HUD.
   void Shoot(float degrees, bool fromBelow = false);
   Shot Foresee(float degrees) const;
 

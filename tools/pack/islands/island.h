@@ -11,7 +11,7 @@ struct Upgrade {
   bool major = true;
   int rarity = 0;
   int paint = -1;  // the upgrade's first colour, an index of Island::paints; -1: it can't be recoloured
-  Line line;       // its children are places for pets, and the upgrade's things
+  Line line;       // its child lines describe the upgrade's model, and places for pets
   /// Optional lines of the upgrade. The `head` of a missing line is empty.
   Line board, says;
   Line icon;
@@ -19,7 +19,7 @@ struct Upgrade {
 };
 
 struct Island {
-  /// The least distance between upgrades and threats, unless the island's line `threats` sets r=.
+  /// The least distance between upgrades and threats. An island can change it with r= in its `threats` line.
   static constexpr float threatRoom = 1.6f;
 
   /// Throws "file:line: what is wrong".

@@ -87,7 +87,7 @@ std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::ve
   return text;
 }
 
-/// Returns how far moving parts may get from where they rest, at most.
+/// Returns the largest distance that a moving part can travel from its rest position.
 float Margin(const Piece& piece) {
   float margin = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {

@@ -16,11 +16,11 @@ struct LookText {
   std::string object;  // what the object's line begins with, such as "Add/Look"
   std::string mesh;    // path of the new mesh
   int depth = 1;       // indentation of the object's line, in steps of two blanks
-  bool flies = false;  // for flying things, which shrink near the camera
+  bool flies = false;  // parts shrink near the camera, so that they don't hide the island
 };
 
 /// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this
-/// mesh. Its template must have a SkinnedRenderer with materials.
+/// mesh. The object's template must have a SkinnedRenderer with materials.
 std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
 
 }  // namespace Pack::Islands

@@ -1,4 +1,5 @@
-// Models that belong to no island. Each `model` of FILE.models becomes the template FILE/NAME.
+// Models that belong to no island. For example, the line `model Chest` in Things.models makes the template
+// Things/Chest.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

@@ -16,12 +16,12 @@ namespace {
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
 constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
-constexpr float shadingReach = 2;  // ground within this distance can hide the sky from an upgrade
-// The camera's distance from a new upgrade. Popups are shown 10 units from the camera, so the upgrade must be
-// farther away, or it would cover them.
+constexpr float shadingReach = 2;  // ground within this distance can shade an upgrade
+// The camera's distance from a new upgrade. Popups are shown 10 units from the camera, and a nearer upgrade
+// would cover them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
-// How far the camera aims below an upgrade's centre, as a fraction of the camera's distance. So dialogs and
-// the colour picker don't cover the upgrade.
+// The camera aims below an upgrade's centre, so that dialogs and the colour picker don't cover the upgrade.
+// This is the distance below the centre, as a fraction of the camera's distance.
 constexpr float aimBelow = 0.11f;
 
 Line Group(std::vector<Line> lines) {
@@ -38,7 +38,7 @@ std::string List(const std::string& prefix, int count) {
 }
 
 /// Returns the box that the camera and the icon show, and at which the tutorial's finger points. It encloses
-/// the upgrade's model without drifting parts, unless the upgrade sets focus=x,y,z,radius.
+/// the upgrade's model, except for drifting parts. With focus=x,y,z,radius, an upgrade sets another box.
 Bounds Focus(const Line& upgrade, const Piece& look) {
   if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
     if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
@@ -52,8 +52,8 @@ Bounds Focus(const Line& upgrade, const Piece& look) {
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
-/// Returns the icon's component, " +ModelIcon …". An icon of several upgrades shows all of them, unless it
-/// has focus=.
+/// Returns the icon's component, " +ModelIcon …". An icon with several upgrades shows all of them, unless
+/// focus= sets what it shows.
 std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) {
   const std::string words = " +ModelIcon turn=" + Figure(-icon.Number("turn", 0));
   if (icon.Has("with") && !icon.Has("focus")) return words;
@@ -61,8 +61,8 @@ std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) 
   return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
 }
 
-/// An icon can show other upgrades, too: with=[major4 major7/old]. Returns a line for the island's scene file
-/// that adds them to the icon, or an empty text.
+/// Returns a line for the island's scene file that adds other upgrades to the icon, or an empty text. For
+/// example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look.
 std::string IconCompanions(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -123,7 +123,8 @@ class Maker {
   std::optional<Piece> ground;
 };
 
-/// The colours paint0 to paint2, which stay as they are, and tint0 to tint2, which the player may change.
+/// Adds the colours of the island to the kit. paint0 to paint2 stay as they are, but the player may change
+/// tint0 to tint2.
 void Maker::AddPaints() {
   Line colours{"colours", {}, {}, island.head.file, island.head.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
@@ -233,8 +234,8 @@ Line Maker::Things(const Upgrade& upgrade) const {
 Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Builder builder = NewBuilder();
   builder.built = built;
-  // `things` defines the colour "tint". Put the island's style inside `things`, so that the style can use
-  // this colour, as in roof=tint.
+  // The island's style can use the colour "tint", as in roof=tint. `things` defines this colour, so the style
+  // must be inside `things`.
   Line things = Things(upgrade);
   things.lines = {Styled(std::move(things.lines))};
   Piece piece;

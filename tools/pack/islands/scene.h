@@ -1,4 +1,4 @@
-// Makes an island's scene from its text, and the meshes and templates that the scene uses.
+// Makes an island's scene, with its meshes and templates, from the island's text file.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

@@ -10,8 +10,8 @@ class Templates {
  public:
   explicit Templates(const Bundle& game);
 
-  /// Returns text for a scene file, such as " +IslandUpgrade islandUpgradeId=major3". It sets the fields in a
-  /// copy of the template `name`. Returns an empty text if the template doesn't have this behaviour.
+  /// Returns text for a scene file, such as " +IslandUpgrade islandUpgradeId=major3". The text sets fields of
+  /// a behaviour in a copy of the template `name`. Empty if the template doesn't have this behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
   /// Returns the template that the upgrade names, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
@@ -19,8 +19,8 @@ class Templates {
   /// are then packed again.
   std::string Key() const;
 
-  /// Checks that the state machines have the triggers and events that the code needs, and that the camera
-  /// stays at an object until its animation ends. Throws "file:line: what is wrong".
+  /// Checks that the state machines have the triggers and events that the code needs. Also checks that the
+  /// camera doesn't leave an object before the object's animation ends. Throws "file:line: what is wrong".
   void Check() const;
 
  private:

@@ -29,7 +29,7 @@ class HeightMap {
   }
 
   bool Sees(const Vertex& vertex) const {
-    // Test a point slightly above the vertex, or its own surface would hide it.
+    // Test a point slightly above the vertex, as the vertex's own surface may hide it.
     const Vec3 spot = Spot(vertex.at + vertex.normal * (2 / scale));
     const int x = std::clamp(int(spot.x), 0, size - 1), y = std::clamp(int(spot.y), 0, size - 1);
     return heights[std::size_t(y * size + x)] < spot.z + 2;
@@ -105,7 +105,7 @@ void BakeSky(Shape& shape, const BakeOptions& options) {
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.Sees(vertex))
         vertex.sky += facing;
   }
-  // Divide by the light of an open sky. A wall gets half as much of it as a floor.
+  // Divide by the light that the vertex would get from an open sky. A floor gets twice as much as a wall.
   for (Vertex& vertex : shape.vertices)
     vertex.sky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
   SpreadSky(shape, options.smoothing);

@@ -7,7 +7,7 @@ namespace Pack::Model {
 struct BakeOptions {
   int directions = 32;
   int pixels = 192;               // side of the depth map for each direction
-  int smoothing = 3;              // vertices are averaged with neighbours once, and then this often again
+  int smoothing = 3;              // vertices are averaged with their neighbours smoothing + 1 times
   float least = 0;                // the value of vertices that see no sky
   const Shape* around = nullptr;  // another shape that hides the sky
 };

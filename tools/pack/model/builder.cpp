@@ -72,8 +72,8 @@ void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
   }
 }
 
-/// Builds the neglected look for a line `old worn`. Uses the `new` blocks that have the same parent line, but
-/// in dull colours, without lights and movement, and with parts missing.
+/// Builds the neglected look that the line `old worn` asks for. It consists of the `new` blocks beside this
+/// line, but in dull colours, without lights and movement, and with parts missing.
 void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
   built = true;
   wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
@@ -119,7 +119,8 @@ Line Builder::Filled(const Line& line) const {
   return filled;
 }
 
-/// Builds a thing from the kit. Then builds the child lines of `line`, and places them relative to the thing.
+/// Builds a thing from the kit, and then what the child lines of `line` describe, at positions relative to
+/// the thing.
 void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
   const std::string name =
       Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
@@ -170,7 +171,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
 }
 
 /// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
-/// the same keywords as a line `paint`.
+/// the same keywords as a `paint` line.
 void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
   if (!ground) line.Fail("there is no ground to cover here");
   constexpr int covered = -1;
@@ -229,8 +230,8 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  // No line in `callers` names anything that exists, so use the default from the kit. If the default is
-  // another role, as in awning=roof, search `callers` for that role.
+  // The lines in `callers` name nothing that exists, so use the default from the kit. The default may be
+  // another name, as in awning=roof. Then search `callers` for "roof".
   for (const Line* thing : definitions) name = thing->Text(name, name);
   if (name != given) ask(callers);
   return name;

@@ -20,7 +20,7 @@ struct Piece {
   std::vector<Extra> moving;  // moving[0] is bone 1, as bone 0 is the whole model
 };
 
-/// A circle on the ground that scattered copies avoid.
+/// A circle on the ground in which nothing is scattered.
 struct Room {
   Vec2 at;
   float radius;
@@ -32,12 +32,12 @@ class Builder {
 
   bool built = true;                 // true builds `new` blocks, false builds `old` ones
   std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
-  const Shape* ground = nullptr;     // the surface for lines with `drop` or `cover`
+  const Shape* ground = nullptr;     // the surface that the keywords `drop` and `cover` use
   std::vector<Room> taken;
-  bool metOld = false;  // whether Build() has built the block of a line `old`
+  bool metOld = false;  // whether Build() has built an `old` block
 
-  /// Builds what a line and its child lines describe. If the line has roof=coral, all of it uses the colour,
-  /// shape or thing "coral" in place of "roof".
+  /// Builds what a line and its child lines describe. With roof=coral in the line, the colour, shape or thing
+  /// "coral" replaces "roof" everywhere in the result.
   void Build(const Line& line, const Mat4& place, Piece& piece);
   /// Returns the point of the ground directly below `from`.
   std::optional<Vertex> Ground(Vec3 from) const;
@@ -70,12 +70,13 @@ class Builder {
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  /// The lines for which Build() is running, the outermost first. Settings such as roof=coral come from them.
+  /// The text lines that Build() is working on. Each line describes a part of what the line before it
+  /// describes. Settings such as roof=coral come from them.
   std::vector<const Line*> callers;
-  /// The kit's definitions of the things that Build() is making. They have defaults for settings such as
-  /// roof=coral.
+  /// The kit's definitions of the things that Build() is making. If `callers` have no value for a setting,
+  /// its default comes from here.
   std::vector<const Line*> definitions;
-  int bone = 0;  // the bone that moves the vertices and extras that are added next
+  int bone = 0;  // the bone that moves whatever Build() adds next
   /// How the neglected look differs from the built look: see `old worn` in content/README.md.
   struct Wear {
     float top;      // parts that are completely above this height are left out

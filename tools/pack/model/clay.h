@@ -14,7 +14,7 @@ struct Lump {
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rim
-  float blend = 0.1f;  // width of the blend into the lumps before this one in Clay::lumps
+  float blend = 0.1f;  // width of the soft transition to the earlier lumps in Clay::lumps
   bool carve = false;  // removes clay instead of adding it
   int bone = 0;
 
@@ -25,7 +25,7 @@ class Clay {
  public:
   std::vector<Lump> lumps;
 
-  /// Returns a box around all lumps that add clay.
+  /// Returns a box around all lumps, except those that remove clay.
   Bounds Box() const;
   /// Makes the surface from triangles whose sides are about as long as `cell`.
   Shape Skin(float cell) const;

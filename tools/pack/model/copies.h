@@ -1,4 +1,4 @@
-// Reads from a line of a model's text where to place things, and how many copies to make.
+// Reads a line of a model's text: where to place things, and how many copies to make.
 #pragma once
 #include "pack/model/line.h"
 
@@ -7,7 +7,8 @@ namespace Pack::Model {
 /// The keywords that Placement() and Copies() read.
 inline constexpr std::string_view placingWords = "at turn tilt lean size ring row along count scatter mirror";
 
-/// Returns the transform for at, turn (about y), tilt (about x), lean (about z) and size.
+/// Returns the transform that the line sets with `at`, `turn` (about y), `tilt` (about x), `lean` (about z)
+/// and `size`.
 Mat4 Placement(const Line& line);
 
 /// Returns a transform for each copy, or a single transform if the line asks for no copies. With `mirror`,

@@ -38,7 +38,7 @@ struct Line {
   /// Converts a colour such as "#ff8800" into numbers from 0 to 1.
   Vec3 Colour(std::string_view text) const;
 
-  /// Returns the first line below with this head, or null.
+  /// Returns the first child line with this head, or null.
   const Line* Find(std::string_view head) const;
   /// Throws if the line has a key or plain word that is in none of these lists.
   void Allow(std::initializer_list<std::string_view> lists) const;

@@ -99,7 +99,8 @@ void Shape::Facet(float jitter) {
   Finish();
 }
 
-/// Cuts each edge where `place` says, as a fraction of the way from its first vertex; 0 leaves it whole.
+/// Cuts edges in two. For each edge, `place` returns where to cut: a fraction of the way from the first
+/// vertex to the second, or 0 to leave the edge whole.
 void Shape::Split(const std::function<float(Index, Index)>& place) {
   EdgeCuts cuts;
   for (std::size_t i = 0; i < indices.size(); ++i) {
@@ -134,8 +135,8 @@ void Shape::Paint(const std::function<float(Vec3)>& field, int tone, float detai
       return length > detail && (across || near) ? 0.5f : 0.f;
     });
   }
-  // Vertices with an index of values.size() or more lie on the border of the painted area. They keep their
-  // tone, so the painted triangles need copies of them with the new tone.
+  // Vertices with an index of values.size() or more lie on the border of the painted area. Triangles outside
+  // also use them, so the triangles inside get copies with the new tone.
   const auto inside = [&](Index vertex) { return vertex < values.size() && values[vertex] < 0; };
   std::unordered_map<Index, Index> inner;
   for (std::size_t i = 0; i < indices.size(); ++i) {

@@ -17,7 +17,8 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 /// Returns a superellipse with the exponent `square`: 2 makes an oval, 8 a box with round corners.
 std::vector<Vec2> Section(int sides, float square, Vec2 radius);
 
-/// Rings along a path, closed with round caps. The `radii` are spread evenly over the points of the path.
+/// Returns rings along a path, with round caps at both ends. The `radii` are spread evenly over the points of
+/// the path.
 std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii);
 
 /// Returns points on a smooth curve through the given points. A point that is given twice becomes a corner.

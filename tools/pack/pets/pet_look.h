@@ -15,7 +15,7 @@ class Parts {
 
   /// Returns a block of the .parts files, such as "ears". Throws if it is missing.
   const Line& Block(std::string_view name) const;
-  /// If there is no such part, throws an error that names the line `user`.
+  /// Returns a part that the line `user` asks for. If it doesn't exist, throws an error that names this line.
   const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
 
  private:

@@ -20,19 +20,19 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // units by which a jump can move a pet out of its mesh's box
-constexpr float leastSky = 0.6f;      // keeps baked shadows weak, as they don't move when limbs do
+constexpr float leastSky = 0.6f;      // keeps baked shadows weak, as they stay in place when a limb moves
 constexpr float usualHeight = 2;      // screens scale taller pets down to this height
 
 /// How finely a pet's model is built.
 struct Fineness {
   std::size_t mostTriangles;
-  float cellFactor;  // multiplies `cell` in `clay` lines and `detail` in `paint` lines
+  float cellFactor;  // multiplies the size of triangles that a model's text sets with `cell` and `detail`
   float error;       // roughly how far simplifying may move a surface
   float paintDetail;
   float sideFactor;  // multiplies the `sides` of round shapes
   int mostSoft;
   float liftFactor;  // multiplies the distance between the skin and the marks on it
-  bool fine;         // includes lines marked `fine`
+  bool fine;         // includes parts that are marked `fine` in the model's text
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
                              .cellFactor = 1,
@@ -68,7 +68,7 @@ void Refine(Line& line, const Fineness& fineness) {
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cellFactor);
-    // Things with large cells are scaled down later, so their error may be larger.
+    // Things with large cells are scaled down later, and their errors with them. So allow larger errors.
     SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));
   }
   if (head == "paint") {
@@ -81,7 +81,8 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
-  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // Simplify() can't reduce a slab's rims
+  // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
+  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
   if (mark && !fineness.fine) SetNumber(line, "rings", 1);
   if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
   for (Line& below : line.lines) Refine(below, fineness);

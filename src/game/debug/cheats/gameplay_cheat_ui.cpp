@@ -80,7 +80,7 @@ void GameplayCheatUI::FillLevelDropdown() {
 void GameplayCheatUI::FillSpecialPowerDropdown() {
   std::vector<std::string> options;
   for (const auto& power : Level().SpecialPowers().SpecialPowers()) {
-    const SpecialPower& one = *power;  // a power without its own file has no name
+    const SpecialPower& one = *power;  // a power without a name is listed by its class
     options.push_back(one.Name().empty()
                           ? std::string(Engine::Detail::LastName(Engine::FullNameOf(typeid(one))))
                           : one.Name());

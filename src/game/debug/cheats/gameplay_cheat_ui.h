@@ -11,7 +11,7 @@ class GameplayService;
 
 namespace QIV::Gameplay::UI {
 
-/// The cheat screen of a level. The level takes no input while it is open.
+/// The cheat screen of a level. While this screen is open, the level takes no input.
 class GameplayCheatUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<GameplayCheatUI>& d);

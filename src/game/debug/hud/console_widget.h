@@ -25,8 +25,8 @@ struct ConsoleItem {
   EConsoleType type;
 };
 
-/// Has three views: three counters, the newest line, or all lines on the full screen, with filters. Only the
-/// lines in view have a label, so a long list costs no more than a short one.
+/// Shows the log in one of three views: counts of messages, the newest line, or a list with filters on the
+/// full screen. Only the lines in view have a label, so a long list costs no more than a short one.
 class ConsoleWidget : public HUDWidget {
  public:
   static constexpr std::size_t AUTO_CLEAR_LIMIT = 1000, keptByAutoClear = 100;

@@ -22,7 +22,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
  private:
   struct AdditionalPreferences {
     static void Describe(Engine::Description<AdditionalPreferences>& d);
-    float nodeRadius = 1;  // radius of the ring of buttons = size of the centre button / nodeRadius
+    float nodeRadius = 1;  // divides the centre button's size to get the radius of the ring of buttons
     Engine::Ref<Engine::Button> openBtn;
     std::vector<Engine::Asset<Engine::Sprite>> openBtnImgs;  // for the closed and for the open menu
   };

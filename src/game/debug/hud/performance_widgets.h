@@ -20,7 +20,7 @@ class MeasuringWidget : public HUDWidget {
   Engine::Ref<Engine::Text> text;
 };
 
-/// The frame rate is green from 30 up, red below 30, and yellow at 10 or less.
+/// The frame rate is green from 30 up, yellow up to 10, and red in between.
 class FpsWidget : public MeasuringWidget {
  public:
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }

@@ -10,8 +10,8 @@ class RackHexField;
 namespace Quillmoor::Log::Widget {
 
 /// Draws lines over the level: its fields, the anchor proxy row, the areas in which touches can aim, and the
-/// paths of aims and shots. Ghosts, ethereal bubbles and active blockers change every few turns. The number
-/// on them says how many.
+/// paths of aims and shots. On ghosts, ethereal bubbles and active blockers, a number shows how many turns
+/// pass between two changes.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }

@@ -26,7 +26,8 @@ void ForAllServices(void (*change)(Platform::Faults&)) {
 bool NetworkIsOn() { return Engine::Device::Network() != Engine::Reachability::None; }
 bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).Delay() > 0; }
 
-/// Forces the experiment's next variant: first the control group, and after the last variant none.
+/// Each call forces the next variant, starting with the control group. After the last variant, a call forces
+/// nothing.
 void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
   std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
@@ -62,8 +63,8 @@ void ServicesWidget::AddNetworkAndFaults() {
   buttons->Add("Clear faults", &Faults::Clear);
 }
 
-// These buttons simulate that the game was in the background for a while. Engine::Post delays this, as the
-// game can't be paused while it handles a tap.
+// These buttons simulate that the game was in the background for a while. The game can't be paused while it
+// handles a tap, so Engine::Post calls Away() later.
 void ServicesWidget::AddTime() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})

@@ -36,7 +36,8 @@ void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  // Milliseconds since the device was switched on. This must fit between two runs of the game.
+  // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
+  // run until a second ago.
   constexpr std::int64_t sinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();

@@ -257,7 +257,7 @@ void Journey::GameEnds() {
   ended = true;
   if (!robot->Fault().empty()) {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
-    Simulation::Kill();  // or the end of the game would add more notes to the report
+    Simulation::Kill();  // so that the end of this run adds no more notes to the report
   } else if (purpose == Purpose::LayAside) {
     robot->Note("lays the device aside");
     Simulation::Kill();

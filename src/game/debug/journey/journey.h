@@ -13,7 +13,8 @@ struct JourneyOptions {
   std::string goal = "level:3";  // see Goal
   std::string figures = {};      // writes earnings and spending into this file; needs the goal "end"
   std::string player = "robot";  // how well the robot plays: a name for Handicap::Of
-  /// Names for MishapDeck. With mishaps, a second device sometimes plays, too. Both use the same backend.
+  /// Names of mishaps, separated by commas, or "all". With mishaps, a second device sometimes plays, too.
+  /// Both use the same backend.
   std::string mishaps = {};
   bool strayTaps = false;           // the robot also taps anywhere and presses the back key
   bool killAtEachStep = false;      // kills the game at each step of the tutorials

@@ -68,7 +68,7 @@ int StepOfAxis(int most) {
 
 struct LedgerChart {
   const char* title;
-  std::span<const LedgerColumn> columns;  // stacked, the first at the bottom
+  std::span<const LedgerColumn> columns;  // drawn as stacked areas, the first at the bottom
 };
 
 void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Standing>& rows,

@@ -25,9 +25,9 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // the device that last played this account (see Robot::Profile), or noDevice
-  /// The content of this device's save file, before the progress from another device was saved in it. If the
-  /// file is unchanged at the next start of the game, that progress must be loaded again.
+  std::string lastDevice;  // where the account was last played (see Robot::Profile), or noDevice
+  /// The content of the save file when `lastDevice` had just loaded progress from another device. If the file
+  /// is still the same at the next start of the game, the progress wasn't saved, and must be loaded again.
   std::optional<std::string> fileBeforeNews;
 };
 

@@ -84,13 +84,13 @@ void Mishaps::GameEnds(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.afterFullDisk = earnings.areUnknown = true;
   });
-  // If the first account isn't connected with a person in the social network, the robot can't return to it.
-  // The next account then becomes its home.
+  // If the home account isn't connected with a person in the social network, the robot can't return to it.
+  // The next account that the robot plays then becomes `home`.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
 void Mishaps::Step(Robot& robot, double seconds) {
-  // No mishaps while the game lacks the progress from another device.
+  // The game must first load the progress from another device. Mishaps would only delay this.
   if (robot.IsBehind()) {
     wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
     return EndAll();
@@ -162,7 +162,8 @@ void Mishaps::DisturbLesson(Robot& robot) {
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
 }
 
-/// Sometimes pauses the game while something is for sale, so that the offer may be outdated afterwards.
+/// Sometimes pauses the game while a screen offers something for sale. The offer may be outdated when the
+/// game continues.
 void Mishaps::LeaveOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();

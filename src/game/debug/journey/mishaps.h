@@ -15,7 +15,8 @@ class Mishaps {
   void Meets(Robot& robot);
   /// Called before the second device's turn. Its player may want to play the first device's account.
   void TakesTurn(Robot& second, Robot& first);
-  /// Called when the game starts. Repairs the services, but leaves network and disk as they were.
+  /// Called when the game starts. The services work again, but the network may still be off, and the disk may
+  /// still be full.
   void GameStarts(Robot& robot);
   /// Called when the game ends, even if it was killed.
   void GameEnds(Robot& robot);

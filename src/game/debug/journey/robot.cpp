@@ -99,8 +99,7 @@ void Robot::GameStarts(int number) {
   for (auto& [id, known] : accounts)
     if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
       known.lastDevice = KnownAccount::noDevice;
-  // If the game was killed while it changed the account, it may have returned to the old one. So forget what
-  // the robot saw during the change.
+  // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();

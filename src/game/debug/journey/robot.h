@@ -40,13 +40,13 @@ class Robot {
   T& Memory() {
     return memories.Of<T>();
   }
-  /// Returns the current account's object of type T, which all devices share. While AccountId() is empty,
-  /// whatever is stored in it is soon lost.
+  /// Returns the current account's object of type T, which all devices share. While AccountId() is empty, the
+  /// object is only temporary.
   template <class T>
   T& OfAccount() {
     return account.memories->Of<T>();
   }
-  /// Empty while the game switches accounts, or hasn't loaded the account's progress from another device.
+  /// Empty while the game switches accounts, or still has to load progress made on another device.
   const std::string& AccountId() const { return account.id; }
   /// For how many seconds the game has run on this device, in all runs together. Pauses don't count.
   double Time() const { return time; }
@@ -75,10 +75,10 @@ class Robot {
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
-  /// Follows the first rule that fits, if the robot isn't busy. Without `errands`, skips errands and shots.
+  /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Calls `change` with the memories of each account that this robot was the last to play.
+  /// Calls `change` with the memories of each account that was last played by this robot.
   void ForItsAccounts(const std::function<void(Memories&)>& change);
   /// Whether the account was played on another device, and this game hasn't loaded that progress yet.
   bool IsBehind() const { return isBehind; }

@@ -13,7 +13,8 @@
 
 namespace QIV::Debug {
 
-/// In each frame the robot follows the first rule that fits: by rank, and within a rank by name.
+/// In each frame the robot follows the first rule that applies. Rules are sorted by rank, and within a rank
+/// by name.
 struct Rule {
   enum class Rank {
     Prompt,    // a window of an embedded service
@@ -22,7 +23,7 @@ struct Rule {
     Popup,   // the top popup, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
   };
-  /// Returns false if the rule doesn't fit, so that the robot tries the next one. Returns true if the robot
+  /// Returns false if the rule doesn't apply, so that the robot tries the next one. Returns true if the robot
   /// has acted, or should wait.
   using Follow = std::function<bool(Robot&)>;
   Rule(Rank rank, std::string name, Follow follow);
@@ -33,8 +34,8 @@ struct Rule {
   const Follow follow;
 };
 
-/// A rule for one class of screens, without its derived classes. It fits while such a screen is on top, and
-/// neither the loading screen nor the spinner covers it.
+/// A rule for one class of screens, without its derived classes. It applies while such a screen is on top,
+/// and neither the loading screen nor the spinner covers it.
 template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)

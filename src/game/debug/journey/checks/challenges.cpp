@@ -20,8 +20,8 @@ struct CalendarWatch {
   double lastAgreedAt = 0;  // Robot::Time when the game last had the right challenge for the date
 };
 
-/// The last progress seen while the game knew the true time. A wrong clock may start another challenge. When
-/// the clock is right again, the first challenge must continue with this progress.
+/// The challenge's progress when the game last knew the true time. A wrong clock may start another challenge.
+/// When the clock is right again, the old challenge must continue with this progress.
 struct ConfirmedRecord {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
@@ -38,8 +38,8 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // If the player has failed a challenge while none is running, a wrong clock may be the reason. The game
-  // undoes this later, so ignore it.
+  // If no challenge is running, a wrong clock may have marked the player's challenge as failed. The game
+  // corrects this later.
   if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
@@ -48,7 +48,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (const auto& last = isNew ? confirmed.record : seen.record;
       last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
-    // No fault if this challenge has ended: a device may keep an old record of it.
+    // Don't report this if the challenge has ended: a device may keep an old record of it.
     if (!running || running->Id != now.Id) return;
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;

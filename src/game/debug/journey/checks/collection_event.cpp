@@ -23,7 +23,7 @@ namespace QIV::Debug {
 namespace {
 using GroupPayload = CollectionEventMessagePayloadVO;
 
-/// The group that the robot is in, as it was last seen.
+/// What this check last saw of the robot's group of players.
 struct GroupSeen {
   std::string eventId;
   std::vector<CollectionEventService::RewardVO> rewards;
@@ -117,7 +117,6 @@ void LookAtEventLevel(Robot& robot) {
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
-  // Event levels must not show steps of the main tutorial, which may bring a free power-up.
   const auto* tutorials = ServiceLocator::GetFTUEService();
   if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
       showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))

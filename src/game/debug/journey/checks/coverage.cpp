@@ -20,7 +20,7 @@ std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::Enu
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
 struct CoverageWatch {
-  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // number of the game's start (Robot::Starts)
+  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // values of Robot::Starts()
   const Engine::ClassInfo* lastScreen = nullptr;
   Coverage* coverage = nullptr;
 

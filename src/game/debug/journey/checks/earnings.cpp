@@ -77,7 +77,7 @@ void OpenPurse(Robot& robot, Earnings& earnings) {
   if (!earnings.Explain(owned, /*levelsWon=*/0))
     robot.Fail("a new account begins with " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems");
-  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // until the player connects with friends
+  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // set again when the player connects with friends
 }
 
 const Check earningsCheck("earnings", [](Robot& robot) {

@@ -8,8 +8,8 @@
 
 namespace QIV::Debug {
 
-/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts, or
-/// something was lost or counted twice.
+/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts.
+/// Otherwise something was lost or counted twice.
 struct Earnings {
   struct Amounts {
     int coins = 0, gems = 0;
@@ -27,7 +27,7 @@ struct Earnings {
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
   bool afterFullDisk = false;     // the disk was full, so the game may have lost progress
-  bool areUnknown = false;        // the robot must start counting again, as the disk was full
+  bool areUnknown = false;        // the disk was full, so count again from the current balances
   /// A bundle that the player has just bought. Cleared as soon as some of its contents arrive.
   struct {
     std::string itemId;

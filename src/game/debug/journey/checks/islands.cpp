@@ -13,11 +13,11 @@ namespace {
 
 struct IslandsSeen {
   int start = 0;
-  int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
+  int built = 0, worth = 0;  // number of upgrades and unlocked islands; sum of their prices
 };
 
-/// How much the player has built. Upgrades in the frame in which the game is killed don't count, as they may
-/// not be saved.
+/// How much the player has built. If the game is killed, upgrades from its last frame don't count, as the
+/// game may not have saved them.
 struct SurelyBuilt {
   bool isNew = true;
   int count = 0;
@@ -50,8 +50,8 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  // No fault if the game is killed while it changes the account, or if the disk was full. In both cases, the
-  // game may have loaded older progress from the backend.
+  // If the game is killed while it changes the account, or if the disk was full, the game may have loaded
+  // older progress from the backend.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));
@@ -74,7 +74,7 @@ void LookAtIslands(Robot& robot) {
 
 const Check islandsCheck("islands", LookAtIslands);
 
-/// The robot has arrived on this island, counted from 1.
+/// Reached when the robot arrives on island `number`. The first island is 1.
 const Goal islandGoal("island", /*takesNumber=*/true, [](Robot&, int number) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
   return metagame && metagame->IslandLoaded() && metagame->IslandData()->Index() + 1 >= number;

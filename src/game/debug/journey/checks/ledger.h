@@ -27,7 +27,7 @@ struct Ledger {
   Standing now;
   std::vector<Standing> levels;  // one for each won main level, added when the next level begins
   std::vector<Standing> days;    // at the end of each day
-  int winsWithoutWares = 0;      // main levels won since the player could last afford something
+  int winsWithoutWares = 0;      // main levels won since the player last had enough coins to buy something
   int mostWinsWithoutWares = 0, lastOfThoseWins = 0;
   int missingPets = 0, closedChests = 0;
   bool hasSeenEndOfContent = false, hasPaidMoney = false;

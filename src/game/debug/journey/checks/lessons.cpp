@@ -16,7 +16,7 @@ namespace {
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
   bool isNew = true;
-  bool isExcused = false;  // a missing lesson is no fault, for example because the player was offline
+  bool isExcused = false;  // a lesson may be missing, for example because the player was offline
   int checkedLevels = 0;
 };
 
@@ -28,8 +28,8 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // If the disk was full, the robot has forgotten which lessons the player got (see Mishaps::GameEnds). So a
-  // missing lesson is no fault.
+  // If the disk was full, the robot has forgotten which lessons the player got (see Mishaps::GameEnds). So
+  // don't report a missing lesson.
   if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();

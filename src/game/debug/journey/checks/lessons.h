@@ -2,7 +2,7 @@
 
 namespace QIV::Debug {
 
-/// Switches the check in lessons.cpp on for one robot (see Robot::Memory).
+/// Switches on the check in lessons.cpp. Stored for each robot (see Robot::Memory).
 struct LessonWatch {
   bool on = false;
 };

@@ -3,12 +3,11 @@
 
 namespace QIV::Debug {
 
-/// Stored for each account (see Robot::OfAccount). If the game is killed before it shows the result of a won
-/// level, the win may be lost.
+/// Stored for each account (see Robot::OfAccount).
 struct LevelsWon {
-  int shown = 0;    // the highest level whose result the player has seen
+  int shown = 0;    // the highest level whose result the player has seen: this win must not be lost
   int reached = 0;  // the highest level whose goal the player has reached
-  int tries = 0;    // at the level after `shown`
+  int tries = 0;    // since the last win
   bool isNew = true;
 };
 

@@ -13,7 +13,7 @@ namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double secondsOfPassingNeeds = 600;  // a heap that is too large has this long to shrink
 constexpr double mostGrowth = 0.05;
-constexpr double mostGrowthForOtherGoals = 0.08;  // later islands may need more memory
+constexpr double mostGrowthForOtherGoals = 0.08;  // the journey may end on an island that needs more memory
 
 using CountsByClass = std::map<std::string_view, int>;
 
@@ -61,7 +61,7 @@ std::string TenthsOfMegabytes(double bytes) {
 bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()); }
 
 void MeasureHeap(Robot& robot) {
-  if (Engine::Graphics::Drawing()) return;  // then most of the heap is the graphics driver's
+  if (Engine::Graphics::Drawing()) return;  // when drawing, most of the heap belongs to the graphics driver
   auto& heap = robot.Memory<HeapByHour>();
   if (heap.start != robot.Starts()) heap = {.mostGrowth = heap.mostGrowth, .start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;

@@ -1,4 +1,5 @@
-// Checks that no saved tutorial step is lost, no milestone is reported twice, and the reward comes once.
+// Checks that no saved tutorial step is lost, and that no milestone is reported twice. Adds the tutorial's
+// reward to the Earnings.
 #include <set>
 
 #include "engine/system/simulation.h"

@@ -26,8 +26,8 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
-// must come before it.
+// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
@@ -53,7 +53,7 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
   constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f;
   constexpr const char* sights[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                     "MainUI/Information"};
-  if (!Engine::UIEvents::Enabled()) return;  // the item counter is still moving
+  if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
   if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.NoteDelicateMoment();
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);

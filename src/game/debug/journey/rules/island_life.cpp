@@ -51,8 +51,8 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
 }
 
-// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
-// must come before it.
+// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// always finds something to tap.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;

@@ -1,5 +1,5 @@
-// A bad day: now and then the robot gives up one level after another. Without a life it has to get new ones,
-// and later it takes those that friends have sent.
+// A bad day: now and then the robot gives up one level after another, until it has no lives left. It also
+// takes lives that friends have sent.
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/debug/journey/rule.h"
@@ -18,7 +18,7 @@ namespace {
 
 /// Stored for each account (see Robot::OfAccount).
 struct BadDay {
-  int start = 0;  // the bad day lasts while Robot::Starts() returns this number
+  int start = 0;  // from Robot::Starts(): the bad day ends when the game is restarted
   int levelsToGiveUp = 0;
 };
 
@@ -32,8 +32,7 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// The robot tries rules of the same rank in alphabetical order. So "A bad day" is the first errand, and "Give
-// up" comes before the rule "shot".
+// The robot tries errands in alphabetical order, so "A bad day" comes first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))
@@ -46,7 +45,8 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });
 
-/// Leaves the level after the first shot, so that the player loses a life.
+/// Leaves the level after the first shot, so that the player loses a life. Rules of the same rank are tried
+/// in alphabetical order, so this one comes before "shot".
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
   if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||

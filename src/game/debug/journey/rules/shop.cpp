@@ -31,7 +31,8 @@ struct Possessions {
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// Stored for each robot (see Robot::Memory). Each robot has its own device with its own embedded store.
+/// Purchases with real money. Stored for each robot (see Robot::Memory), as each device has its own list of
+/// orders.
 struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
@@ -43,8 +44,8 @@ void LeaveBy(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
-// must come before it.
+// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// always finds something to tap.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
   constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
@@ -78,7 +79,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free gems
-  // When all levels are won, the robot needs gems to pay for upgrades.
+  // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
   if (!robot.Chance(0.3f) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))

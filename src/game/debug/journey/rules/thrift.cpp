@@ -1,5 +1,5 @@
-// The rules of the thrifty player. Their names begin with "A", so that the robot tries them before other
-// rules.
+// The rules of the thrifty player (see thrift.h). The robot tries rules of the same rank in alphabetical
+// order, so the names of these rules begin with "A".
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
@@ -111,11 +111,11 @@ void ComeBackTomorrow(Robot& robot) {
 }
 
 struct NothingToDo {
-  double since = 0, last = 0;  // Robot::Time when the robot became idle, and when it was last idle
+  double since = 0, last = 0;  // Robot::Time of the first and of the latest idle frame
 };
 
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
-  constexpr double patience = 3;  // seconds: for a button that slides in, or an answer that is on its way
+  constexpr double patience = 3;  // seconds, as a button may still slide in, or an answer may arrive
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
