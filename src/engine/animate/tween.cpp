@@ -58,7 +58,7 @@ class Tweens {
     if (!m) return;
     m->over = true;
     const Motion last = *m;
-    // A punch that has begun must always end at `to`, or the object would stay out of shape.
+    // Once a Tween::Punch has begun, it must end at `to`. Otherwise, the object would stay out of shape.
     if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
     if (complete) Tell(last, last.onDone);
   }

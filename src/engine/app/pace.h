@@ -12,7 +12,7 @@ class Pace {
   void Restart();
 
   /// Limits `seconds` to 0.1. If the time is close to a multiple of 1/60 s, returns that multiple. So at 60
-  /// frames a second, each frame has exactly one physics step.
+  /// frames per second, each frame has exactly one physics step.
   static double RoundFrameTime(double seconds);
 
  private:

@@ -15,8 +15,8 @@ namespace Engine {
 class Mesh : public Resource {
  public:
   ~Mesh() override;
-  /// Loads a packed model, which needs a shader of the stage "model" or "outline". It can't be changed, and
-  /// is uploaded when it is first drawn.
+  /// Loads a packed model, which code can't change. Its material needs a shader for models, such as "model"
+  /// or "outline".
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   bool IsModel() const { return !model.vertices.empty(); }
   /// A model's inverse bind matrices. They convert from mesh space to the space of each bone at rest.

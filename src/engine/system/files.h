@@ -2,7 +2,7 @@
 //
 // When the main thread writes or deletes a file in the data folder (not in a subfolder), it doesn't wait for
 // the disk. The change survives a crash of the program once the call returns, and a worker brings all changes
-// to the disk in the same order. So a power cut may undo the last changes, but never one in the middle.
+// to the disk in the same order. So if a power cut undoes a change, it also undoes all later ones.
 #pragma once
 #include <future>
 #include <map>
@@ -18,7 +18,8 @@ const std::string& DataFolder();
 /// A folder beside the profiles, where embedded services keep what all profiles share and what must survive
 /// the loss of a profile. If the data folder is temporary, so is this one.
 const std::string& SharedFolder();
-/// Whether both folders are deleted when the engine ends, because no profile is open.
+/// Returns true while no profile is open. DataFolder() and SharedFolder() are then deleted when the engine
+/// ends.
 bool IsTemporary();
 
 enum class ProfileResult { Opened, BadName, InUse, NoFolder };

@@ -78,7 +78,8 @@ class Column : public Line {
   Column() : Line(1) {}
 };
 
-/// Puts as many cells side by side as fit, row below row. Full rows are centred.
+/// Fills rows from top to bottom, with as many cells in each as fit. Full rows are centred. A shorter last
+/// row starts at the same x.
 class Grid : public Arrangement {
  public:
   static void Describe(Description<Grid>& d);

@@ -43,7 +43,6 @@ class ValueControl : public Control {
   T value{};
 };
 
-/// On or off. A tap switches it.
 class Toggle : public ValueControl<bool> {
  public:
   static void Describe(Description<Toggle>& d);
