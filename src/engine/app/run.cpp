@@ -222,7 +222,7 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, which has only one scene
     LoadScene(program.firstScene);
-  } else {  // restarts the game, as a scene needs objects of earlier scenes
+  } else {  // restarts the game, as its later scenes can't be loaded alone
     if (window) window->LeaveOpen();
     App::Quit(startAnew);
   }

@@ -1,5 +1,5 @@
-// A font in a bundle. Each glyph is stored once, as a distance field, which can be drawn in any size, with
-// outline and shadow.
+// A font in a bundle. Each glyph is stored once, as a distance field. This serves all sizes, outlines and
+// shadows.
 #pragma once
 #include "engine/assets/bundle_file.h"
 #include "engine/base/math.h"

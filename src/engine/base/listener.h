@@ -118,7 +118,7 @@ class Signal {
   Signal& operator=(const Signal&) = delete;
 
   void Add(const Listener<A...>& listener) { list.push_back(listener); }
-  /// If the listener was added several times, removes only the last one.
+  /// If the listener was added several times, removes it only once.
   void Remove(const Listener<A...>& listener) {
     for (std::size_t i = list.size(); i-- > 0;)
       if (list[i] == listener) return Drop(i);

@@ -32,8 +32,8 @@ struct Operation {
 /// A reference that defaults to a component on the same object.
 struct OwnReference {
   std::string_view name;
-  /// If the reference is still null, sets it to `candidate`, provided that the type fits. Returns false if it
-  /// stays null.
+  /// If the reference is null and `candidate` has the right type, sets the reference to `candidate`. Returns
+  /// false if it stays null.
   bool (*take)(void* object, Tracked* candidate);
 };
 

@@ -2,7 +2,7 @@
 // what happens in it, and where: in pixels from the lower left of a screen 1080 wide and 1920 high.
 //
 //   60 tap 540,200             down, and up in the next frame
-//   90 down 540,900            with finger=1 at the end: a second finger
+//   90 down 540,900            add finger=1 for a second finger
 //   95 move 540,700
 //   99 up 540,700
 //   120 key Escape             pressed and released

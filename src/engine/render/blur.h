@@ -15,7 +15,7 @@ class Blur : public Behaviour {
 
  private:
   /// At 1, the blur only softens edges. 3 suits the view behind a popup, and 5 leaves only light and dark.
-  /// Each step doubles the radius.
+  /// Each increase by 1 doubles the blur's radius.
   int strength = 3;
 };
 

@@ -193,8 +193,8 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
       fs::rename(kept, older, ignored);
     else if (error == std::errc::no_such_file_or_directory)
       fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    // Cleans up after a failed copy. Also, rename does nothing if `kept` and `older` are links to the same
-    // file.
+    // Removes what a failed copy has left. `kept` also remains if it and `older` are links to the same file,
+    // as rename then does nothing.
     fs::remove(kept, ignored);
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
@@ -206,8 +206,8 @@ void PutNextInPlace(Folders& folders, const std::string& path, const std::string
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
-/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file, so that the
-/// change isn't lost if the game is killed. The writer then changes the file at `path`.
+/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file. This is
+/// enough to keep the change if the game is killed. The writer changes the file at `path` later.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
@@ -225,8 +225,8 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   return true;
 }
 
-/// Makes the changes in fresh files that were left when the game was killed. After a power cut, a fresh file
-/// may be damaged or missing. Then drops all later changes, too, as they may depend on it.
+/// Makes the changes of all fresh files that were left when the game was killed. If one is damaged or missing
+/// after a power cut, drops it and all later ones.
 void FinishSaves(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
@@ -432,7 +432,8 @@ bool Transaction::Commit() {
       if (content && !Write(path + stagedEnding, *content)) return;
     }
     if (!Write(folders.data + transactionName, list)) return;
-    FlushNames(folders.data);  // a power cut must not undo the transaction, but keep later changes
+    // Without this, a power cut could undo the transaction, but keep later changes.
+    FlushNames(folders.data);
     done = FinishTransaction(folders.data);
   });
   folders.writer.Finish();
