@@ -63,7 +63,7 @@ class Tweens {
     if (complete) Tell(last, last.onDone);
   }
   void Step() {
-    const std::size_t n = motions.size();  // tweens started meanwhile wait for the next step
+    const std::size_t n = motions.size();  // tweens started during this step wait for the next one
     for (std::size_t i = 0; i < n; ++i)
       if (Find(motions[i].number)) Step(i);
     std::erase_if(motions, [](auto& m) { return m.over || !m.value.target; });

@@ -216,8 +216,8 @@ class Player {
   void PieceReady() {
     const Samples samples = unpacking.get();
     pieces[unpackingPath] = samples;
-    if (list && list->playlist[piece] == unpackingPath)
-      PlayPiece(samples);  // otherwise the music has changed meanwhile
+    // The music may have changed while the piece was unpacked.
+    if (list && list->playlist[piece] == unpackingPath) PlayPiece(samples);
   }
   /// Plays a piece and drops all others, as each takes 17 MB unpacked.
   void PlayPiece(Samples samples) {

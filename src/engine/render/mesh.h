@@ -44,7 +44,7 @@ class Mesh : public Resource {
   /// Called by painter.cpp. Draws a part with the current OpenGL state, and returns its number of triangles.
   /// A model binds its palette to the active texture unit.
   int Draw(int part) const;
-  /// The same for the triangles of a model that have an outline.
+  /// Like Draw, but only for the triangles of a model that have an outline.
   int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
 
  private:

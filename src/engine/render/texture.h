@@ -32,7 +32,7 @@ class Texture : public Resource {
   std::uint32_t Name() const;
   /// Frees the GPU memory of a texture from a bundle. Drawing the texture uploads it again.
   void Evict() const;
-  /// Evicts pages that have not been drawn for a minute. Call it once a frame.
+  /// Evicts textures that have not been drawn for a minute. Called once a frame.
   static void EvictIdle();
 
  private:

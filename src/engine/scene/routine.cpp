@@ -119,7 +119,7 @@ void Routines::Step(bool endOfFrame) {
         try {
           due = e->test(e->condition);
         } catch (...) {
-          Entry* const failed = Find(order[k]);  // entries may have moved meanwhile
+          Entry* const failed = Find(order[k]);  // the condition may have moved the entries
           if (!failed) break;
           failed->frame.promise().unhandled_exception();
           End(order[k].index);

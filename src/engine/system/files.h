@@ -37,7 +37,7 @@ std::optional<std::string> Read(const std::string& path);
 /// Atomic: a reader finds either the old file or the new one, even after a crash or a power cut. Returns
 /// false if the write fails, and keeps the old file. If the disk fails later, HasFailedToSave reports it.
 bool Write(const std::string& path, std::string_view bytes);
-/// The same, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
+/// Like Write, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
 /// Writes a file into one of the player's own folders, such as Device::PicturesFolder(). Returns false if the

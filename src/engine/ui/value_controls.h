@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// OnChange is called for every change, by a finger or by code; not when the value is the same as before.
+/// OnChange is called when a finger or code changes the value.
 template <class T>
 class ValueControl : public Control {
  public:
@@ -55,7 +55,8 @@ class Toggle : public ValueControl<bool> {
   Ref<SceneObject> whenOn, whenOff;  // one of them is shown
 };
 
-/// Follows the finger. Without a handle, and not interactable, it is a progress bar.
+/// The value follows the finger. For a progress bar, leave out the handle, and make the slider not
+/// interactable.
 class Slider : public ValueControl<float> {
  public:
   static void Describe(Description<Slider>& d);
