@@ -143,8 +143,7 @@ void ShootingRange::Update() {
   }
 }
 
-// Aims at the finger. While no finger touches the screen, keeps the random direction that was chosen after
-// the last shot.
+// Aims at the finger. If no finger touches the screen, keeps the last direction.
 void ShootingRange::Aim() {
   const Camera* camera = Camera::Main();
   if (Input::Touches().empty() || !camera) return;

@@ -221,8 +221,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    // ReadTrack took this "turn" for the angles of an object, and stored it as "turn.z". But this field has
-    // no z, so the clip sets the whole field.
+    // ReadTrack took this for the angles of an object, and stored "turn.z". But this field has no z.
     value.part = -1;
   }
   for (auto& clip : clips)

@@ -13,8 +13,7 @@
 namespace Engine {
 
 namespace {
-/// FreePixelOfControl tries these points until one isn't covered. 0,0 is the middle of the control, and ±1
-/// are its edges.
+/// FreePixelOfControl tries these points in turn. 0,0 is the control's middle, and ±1 are its edges.
 constexpr Vec2 tapProbes[] = {{0, 0},        {-0.6f, 0},    {0.6f, 0},    {0, 0.6f},     {0, -0.6f},
                               {-0.8f, 0.8f}, {0.8f, -0.8f}, {0.8f, 0.8f}, {-0.8f, -0.8f}};
 

@@ -12,8 +12,8 @@
 // parts. Items with the same material and page share a draw call, unless something drawn between them
 // overlaps the later one on the screen.
 //
-// To cut a hole into panels, take a number from NewHole. First add the shape of the hole, with this number
-// and Hole::Cut. The shape itself stays invisible. Then add the panels, with the same number and Hole::Spare.
+// To cut a hole into panels, take a number from NewHole. With this number, first add the shape of the hole
+// (Hole::Cut), and then the panels (Hole::Spare).
 #pragma once
 #include <span>
 #include <vector>

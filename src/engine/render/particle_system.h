@@ -50,8 +50,8 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Takes random values from Random::Visuals. Without graphics, a system has no particles, but still ends at
-/// the same time as with graphics.
+/// Takes random values from Random::Visuals. Without graphics, a system has no particles, but ends at the
+/// same time as with graphics.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind

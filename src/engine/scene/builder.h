@@ -8,8 +8,7 @@ namespace Engine {
 /// Make or FillNext throws, the same call can be repeated.
 class Builder {
  public:
-  /// If `isScene` is true, there may be several root objects, and a path such as "/Launcher" leads to one of
-  /// them.
+  /// Only a scene may have several roots. A path such as "/Launcher" leads to one of them.
   Builder(const Tree& tree, bool isScene) : tree(tree), isScene(isScene) {}
 
   /// Creates an object and everything below it.

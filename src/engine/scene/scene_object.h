@@ -47,8 +47,7 @@ class SceneObject : public Tracked {
   std::size_t Index() const;
   SceneObject& Root();
   bool IsBelow(const SceneObject& other) const;
-  /// The object's index among all objects of the world, parents before children. Valid until the hierarchy
-  /// changes.
+  /// The object's index in the whole world, parents before children. Valid until the hierarchy changes.
   std::uint32_t HierarchyIndex() const;
 
   const std::vector<std::unique_ptr<Behaviour>>& Behaviours() const { return behaviours; }

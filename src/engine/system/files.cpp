@@ -59,7 +59,7 @@ class File {
   /// Returns false only if the file is already locked. A lock ends when the file is closed, or when the
   /// process is killed.
   bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
-  /// Waits until the file is on the disk. Does nothing in a simulation, as it never simulates a power cut.
+  /// Waits until the file is on the disk. Simulations skip this, as they simulate no power cuts.
   bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
 
   bool Read(std::string& bytes) {
@@ -134,7 +134,7 @@ Changes* WaitingFor(const std::string& path) {
 }
 
 /// Returns the Folders whose `writer` changes this file. Returns null on worker threads, and for files that
-/// aren't directly in the data folder: the calling thread then changes the file.
+/// aren't directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
   auto& folders = State::Part<Folders>();
@@ -193,9 +193,7 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
       fs::rename(kept, older, ignored);
     else if (error == std::errc::no_such_file_or_directory)
       fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    // Removes what a failed copy has left. `kept` also remains if it and `older` are links to the same file,
-    // as rename then does nothing.
-    fs::remove(kept, ignored);
+    fs::remove(kept, ignored);     // in case it wasn't renamed
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
@@ -206,8 +204,8 @@ void PutNextInPlace(Folders& folders, const std::string& path, const std::string
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
-/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file. This is
-/// enough to keep the change if the game is killed. The writer changes the file at `path` later.
+/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file, and the
+/// writer makes the change later.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
@@ -320,8 +318,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
       folders.failed.push_back(data + transactionName);
     }
     FinishSaves(folders);
-    // Otherwise, a power cut could restore the fresh files that were just removed. The next start of the game
-    // would then repeat their changes, and overwrite newer ones.
+    // Otherwise, a power cut could bring the fresh files back. Their changes would then be made again, over
+    // newer ones.
     FlushNames(data);
   });
   folders.writer.Finish();

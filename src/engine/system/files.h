@@ -18,8 +18,7 @@ const std::string& DataFolder();
 /// A folder beside the profiles, where embedded services keep what all profiles share and what must survive
 /// the loss of a profile. If the data folder is temporary, so is this one.
 const std::string& SharedFolder();
-/// Returns true while no profile is open. DataFolder() and SharedFolder() are then deleted when the engine
-/// ends.
+/// Returns true while no profile is open. DataFolder() and SharedFolder() are then temporary.
 bool IsTemporary();
 
 enum class ProfileResult { Opened, BadName, InUse, NoFolder };

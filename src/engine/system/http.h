@@ -20,7 +20,7 @@ struct HttpCall {
   /// http or https; or "file://" and the path of a file in the package.
   std::string address;
   std::vector<HttpHeader> headers{};
-  /// With a body, the request is a POST. Without one, it is a GET.
+  /// Requests with a body are sent as POST, all others as GET.
   std::optional<std::string> body{};
   double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
   /// Follows redirects even to another server, which gets the same headers. If false, the redirect itself is

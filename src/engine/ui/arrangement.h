@@ -78,8 +78,7 @@ class Column : public Line {
   Column() : Line(1) {}
 };
 
-/// Fills rows from top to bottom, with as many cells in each as fit. Full rows are centred. A shorter last
-/// row starts at the same x.
+/// Fills rows from top to bottom, with as many columns as fit. The columns are centred.
 class Grid : public Arrangement {
  public:
   static void Describe(Description<Grid>& d);

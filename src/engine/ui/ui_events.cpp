@@ -231,8 +231,7 @@ void UIEvents::SetEnabled(bool on) {
 void UIEvents::Update() {
   Events& now = EventsState();
   now.lastTap.passed += Frame::UnscaledDelta();
-  // Drops presses that are left over from a closed modal. Otherwise, a later touch with the same finger
-  // number could continue them.
+  // Drops presses that are left over from a closed modal.
   if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {

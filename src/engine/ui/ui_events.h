@@ -32,8 +32,7 @@ class UIEvents {
   static void Update();
 };
 
-/// Lets taps hit the objects on a canvas and on the canvases inside it. Without a HitTest, taps pass through
-/// these objects.
+/// Lets taps hit the objects on a canvas and on the canvases inside it. Without a HitTest, taps pass through.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);

@@ -55,8 +55,7 @@ class Toggle : public ValueControl<bool> {
   Ref<SceneObject> whenOn, whenOff;  // one of them is shown
 };
 
-/// The value follows the finger. For a progress bar, leave out the handle, and make the slider not
-/// interactable.
+/// The value follows the finger. For a progress bar, leave out the handle and turn `interactable` off.
 class Slider : public ValueControl<float> {
  public:
   static void Describe(Description<Slider>& d);
