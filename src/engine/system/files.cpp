@@ -193,7 +193,7 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
       fs::rename(kept, older, ignored);
     else if (error == std::errc::no_such_file_or_directory)
       fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, ignored);     // in case it wasn't renamed
+    fs::remove(kept, ignored);     // in case `kept` wasn't renamed
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
