@@ -63,11 +63,12 @@ class Cube : public Behaviour {
   }
   void Update() override {
     turned += speed * Frame::Delta();
-    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));  // shows its top
+    // Tilts the cube, so that its top is visible.
+    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));
   }
 
  private:
-  float speed = 40, turned = -30;  // degrees a second, and degrees so far
+  float speed = 40, turned = -30;  // degrees per second, and degrees so far
 };
 ENGINE_REGISTER(Cube);
 

@@ -1,5 +1,5 @@
-// Shows one page at a time. A page is a file in content/gallery/pages/. The gallery's own behaviours, which
-// pages use besides the engine's, are in source files beside this one.
+// The gallery shows one page at a time. Each page is a file in content/gallery/pages/. Behaviours that only
+// these pages use are in the other source files of this folder.
 #pragma once
 #include "engine/ui/text.h"
 

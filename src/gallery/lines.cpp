@@ -60,7 +60,7 @@ class Ribbon : public Behaviour {
   std::vector<Vec3> corners;
 };
 
-/// Draws debug lines that rotate around its object.
+/// Draws debug lines that rotate around the object.
 class Rays : public Behaviour {
  public:
   static void Describe(Description<Rays>& d) { d.Base<Behaviour>().Fields<&Rays::radius>(); }

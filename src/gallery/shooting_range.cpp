@@ -19,7 +19,7 @@ constexpr float radius = 0.6f, flyingRadius = 0.25f;
 constexpr float top = 9.8f, bottom = -13, wall = 11 * targetsAcross / 2;
 constexpr Vec2 muzzle(0, -6.45f);
 
-constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is in world units a second
+constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is in world units per second
 constexpr float secondsBetweenShots = 0.45f, secondsToGrow = 0.3f;
 constexpr int dots = 26;
 constexpr float betweenDots = 0.55f;
@@ -62,7 +62,7 @@ class ShootingRange : public Behaviour {
   bool flying = false;
 };
 
-/// Detects hits with a larger radius than that of the shot, which could slip between two bubbles.
+/// Detects hits with a larger radius than the shot's. Otherwise, the shot could slip between two bubbles.
 class HitDetector : public Behaviour, public ITouchListener {
  public:
   static void Describe(Description<HitDetector>& d) { d.Base<Behaviour>(); }
@@ -143,7 +143,7 @@ void ShootingRange::Update() {
   }
 }
 
-// Aims at the finger. Without one, keeps the random direction chosen after the last shot.
+// Aims at the finger. If no finger touches the screen, keeps the last direction.
 void ShootingRange::Aim() {
   const Camera* camera = Camera::Main();
   if (Input::Touches().empty() || !camera) return;

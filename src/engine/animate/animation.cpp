@@ -25,7 +25,7 @@ void Animation::Add(Skeleton& one) { Add(State::Part<Running>().skeletons, one);
 
 template <class T>
 void Animation::Step(std::vector<Ref<T>>& list, double seconds) {
-  for (std::size_t i = 0; i < list.size(); ++i)  // the list may grow meanwhile
+  for (std::size_t i = 0; i < list.size(); ++i)  // the list may grow during the loop
     if (T* one = list[i].Get(); one && one->ActiveAndEnabled()) one->Step(seconds);
   std::erase_if(list, [](auto& ref) {
     T* one = ref.Get();

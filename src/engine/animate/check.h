@@ -4,7 +4,8 @@
 
 namespace Engine {
 
-/// A behaviour that sets a parameter of its Animator, and then waits for a clip to call an operation.
+/// A behaviour that sets a parameter of its Animator to start a clip. It then waits until an event in the
+/// clip calls the operation that EndOperation() names.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;
@@ -12,8 +13,8 @@ class IWaitsForClips {
   virtual std::string_view EndOperation() const = 0;
 };
 
-/// Reports mistakes with file and line, such as a path that the object tree doesn't have. Also reports each
-/// IWaitsForClips that would wait for ever.
+/// Reports mistakes, such as a path that leads to no object. Also reports each IWaitsForClips that would wait
+/// for ever. All reports begin with file and line.
 void CheckAnimation(SceneObject& root, const ClipBinding::Report& report);
 
 }  // namespace Engine

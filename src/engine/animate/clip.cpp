@@ -21,7 +21,7 @@ float Seconds(std::string_view text, int line, const Tree& tree) {
   return seconds;
 }
 
-/// Refuses absolute paths, as each template that uses a clip has a different tree around it.
+/// Refuses absolute paths, as templates with different object trees may use the same clip.
 void CheckPath(std::string_view path, int line, const Tree& tree) {
   if (path.starts_with('/'))
     tree.Fail(line, "a path from the object that plays it expected, not " + Quoted(path));
@@ -221,8 +221,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
-    // ReadTrack reads a "turn" with one number as "turn.z". But this field has no z, so the clip sets the
-    // whole field.
+    // ReadTrack took this for the angles of an object, and stored "turn.z". But this field has no z.
     value.part = -1;
   }
   for (auto& clip : clips)

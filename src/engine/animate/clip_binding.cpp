@@ -61,7 +61,7 @@ std::string ClipBinding::Find(std::size_t place, SceneObject& object) {
     targets[place].owner = &object;
     return SetType(place, TypeOf<bool>());
   }
-  // Searches the fields of a Rect first, then the object's own, then those of other behaviours.
+  // Searches the object's Rect first, then the object itself, and then its other behaviours.
   Behaviour* found = nullptr;
   for (auto& b : object.Behaviours()) {
     if (!b->Alive() || !(value.component.empty() || b->Class().name == value.component)) continue;

@@ -16,8 +16,8 @@
 //       …
 //     clip In length=0.3                see clip.h
 //
-// The clip of the first state must set every value that other clips change. To switch off this check, write
-// "+Machine keep".
+// The clip of the first state must set every value that other clips change. With "+Machine keep", this isn't
+// checked.
 #pragma once
 #include "engine/animate/clip.h"
 #include "engine/animate/state_behaviour.h"
@@ -84,7 +84,7 @@ class Machine : public Resource {
     float speed = 1;
     float Length() const { return clip ? clip->length : 1; }
     bool Loops() const { return clip && clip->loop; }
-    // In a state, `first` is 0 and `entries` is empty.
+    // For machines only. If this node is a state, `first` is 0.
     bool IsMachine() const { return first != 0; }
     std::size_t first = 0;  // entered if no condition in `entries` is met
     std::vector<Transition> entries;
@@ -113,7 +113,7 @@ class Machine : public Resource {
   std::vector<Parameter> parameters;
   std::vector<Node> nodes;
   std::size_t behaviourCount = 0;
-  mutable Engine::Clips clips;  // mutable, as ClipBinding stores types in it
+  mutable Engine::Clips clips;  // mutable, as ClipBinding sets the types of its values
   mutable std::vector<std::string> warnings;
 };
 

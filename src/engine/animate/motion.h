@@ -16,14 +16,14 @@ class Motion : public Behaviour {
                 &Motion::phase, &Motion::curve, &Motion::grow, &Motion::strength>();
   }
 
-  float strength = 1;  // factor for the wave and the spin
+  float strength = 1;  // factor for `spin`, `sway`, `bob` and `swell`
 
   void Created() override;
   void Update() override;
 
  private:
-  Vec3 spin{0};  // degrees a second
-  /// How far the wave turns the object (`sway`, in degrees), moves it (`bob`) and enlarges it (`swell`).
+  Vec3 spin{0};  // degrees per second
+  /// How far the object swings (`sway`, in degrees), moves to and fro (`bob`) and grows (`swell`).
   Vec3 sway{0}, bob{0}, swell{0};
   Vec3 drift{0};  // how far the object moves in a cycle, before it jumps back to the start
   float every = 4;

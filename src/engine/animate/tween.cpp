@@ -58,12 +58,12 @@ class Tweens {
     if (!m) return;
     m->over = true;
     const Motion last = *m;
-    // A punch that has begun must always end at `to`, or the object would stay out of shape.
+    // Once a Tween::Punch has begun, it must end at `to`. Otherwise, the object would stay out of shape.
     if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
     if (complete) Tell(last, last.onDone);
   }
   void Step() {
-    const std::size_t n = motions.size();  // tweens started meanwhile wait for the next step
+    const std::size_t n = motions.size();  // tweens started during this step wait for the next one
     for (std::size_t i = 0; i < n; ++i)
       if (Find(motions[i].number)) Step(i);
     std::erase_if(motions, [](auto& m) { return m.over || !m.value.target; });

@@ -21,7 +21,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view tools[] = {"gallery"};
-/// Bundles that every program opens, besides "game". Tools and the embedded level server need levels, too.
+/// Bundles that every program opens, besides "game".
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
 struct OwnBundle {

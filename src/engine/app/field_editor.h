@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Call it between ImGui::Begin and End. Returns whether the value has changed, and sets `pressed` to the
-/// target of a reference that was clicked.
+/// Call this function between ImGui::Begin and End. Returns whether the value has changed. If a reference is
+/// clicked, sets `pressed` to the object it refers to.
 bool EditValue(std::string_view name, const ValueType& type, void* value, Ref<Tracked>& pressed);
 
 /// Calls EditValue for each field of a record or an object. Returns whether any value has changed.

@@ -60,7 +60,7 @@ bool ObjectViewer::Takes(const SDL_Event& event) {
     case SDL_MOUSEMOTION:
     case SDL_MOUSEWHEEL: return io.WantCaptureMouse;
     case SDL_KEYDOWN: return io.WantTextInput;
-    // The game always gets the release of a key or button. Otherwise, the key could stay pressed there.
+    // The game always gets the release of a key or button. Otherwise, a key could stay pressed in the game.
     default: return false;
   }
 }
@@ -143,7 +143,7 @@ void ObjectViewer::ShowChosen() {
   ImGui::SameLine();
   if (ImGui::SmallButton("Destroy")) return Destroy(object);
   ShowTransform(*object);
-  for (std::size_t i = 0; i < object->Behaviours().size(); ++i)  // by index, as a button may add behaviours
+  for (std::size_t i = 0; i < object->Behaviours().size(); ++i)  // by index, as a click may add behaviours
     if (object->Behaviours()[i]->Alive()) ShowBehaviour(*object->Behaviours()[i]);
 }
 

@@ -220,9 +220,9 @@ void Session::ShowNewContent() {
     world.RemoveScenes();
     world.SetActiveScene(world.AddScene(options.show));
     ShowAlone(options.show);
-  } else if (program.debug) {  // a tool, whose one scene needs nothing else
+  } else if (program.debug) {  // a tool, which has only one scene
     LoadScene(program.firstScene);
-  } else {  // a scene needs objects of earlier scenes, so this restarts the game
+  } else {  // restarts the game, as its later scenes can't be loaded alone
     if (window) window->LeaveOpen();
     App::Quit(startAnew);
   }

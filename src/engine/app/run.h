@@ -19,7 +19,8 @@ struct Program {
   std::function<bool()> isTrial = {};
   /// Called when the content is open. An exception ends the program and prints its text.
   std::function<void()> beforeFirstScene = {};
-  /// Called before each frame, for example by a robot that plays. If set, the program runs as a Simulation.
+  /// Called before each frame. For example, this lets a robot play the game. If set, the program runs as a
+  /// Simulation.
   std::function<void()> beforeFrame = {};
 };
 

@@ -3,7 +3,7 @@
 
 namespace Engine {
 
-/// Call it after Window::TakeEvents. To skip frames quickly, turn `draw` off: nothing is drawn then.
+/// Call this function after Window::TakeEvents. To skip frames quickly, set `draw` to false.
 void StepFrame(double seconds, bool draw = true);
 
 }  // namespace Engine

@@ -13,7 +13,7 @@
 namespace Engine {
 
 namespace {
-/// The points of a target to try, relative to its middle. 1 is half its width or height.
+/// FreePixelOfControl tries these points in turn. 0,0 is the control's middle, and ±1 are its edges.
 constexpr Vec2 tapProbes[] = {{0, 0},        {-0.6f, 0},    {0.6f, 0},    {0, 0.6f},     {0, -0.6f},
                               {-0.8f, 0.8f}, {0.8f, -0.8f}, {0.8f, 0.8f}, {-0.8f, -0.8f}};
 

@@ -19,7 +19,7 @@ class TestWorld {
   /// `content` maps files' paths in a bundle to their texts.
   explicit TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content = {});
   struct Options {
-    std::string home = {};  // the profiles' folder, which a later world can reopen; a temporary one if empty
+    std::string home = {};  // the profiles' folder, which a later world can reopen; "": a temporary folder
     std::string profile = "player";
     Simulation::Options simulation = {};
   };

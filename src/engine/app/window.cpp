@@ -19,9 +19,9 @@ constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
 constexpr double shortestSleep = 10;       // seconds; a longer sleep of the device counts as a pause
-constexpr std::uint32_t wakingClick = 50;  // ms; ignores a click this soon after the window gains focus
-/// The height in pixels that a phone's notch hides. SDL 2 doesn't know it, so the phone's shell sets it as an
-/// SDL hint or environment variable.
+constexpr std::uint32_t wakingClick = 50;  // ms after gaining focus, during which clicks are ignored
+/// The SDL hint or environment variable with the height in pixels that a phone's notch hides. SDL 2 doesn't
+/// know this height.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
 SDL_Window* leftOpen = nullptr;

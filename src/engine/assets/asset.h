@@ -6,8 +6,8 @@ namespace Engine {
 
 class Bundle;
 
-/// Base of all assets, which are reference-counted. Classes of text assets (+LevelData …) only need Describe.
-/// Other classes also define this function, which returns null if the bundle lacks the asset:
+/// Base of all assets, which are reference-counted. Classes of text assets, such as LevelData, only need
+/// Describe. Other classes also define this function, which returns null if the bundle lacks the asset:
 ///   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 class Resource : public Tracked {
  public:

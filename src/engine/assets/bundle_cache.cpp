@@ -71,7 +71,7 @@ struct Cache {
 };
 Cache& TheCache() { return State::Part<Cache>(); }
 
-/// Continues to open a bundle. Returns true when the job is finished.
+/// Performs the next step of opening a bundle. Returns true when the job is finished.
 bool Step(Job& job, double end) {
   if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
     job.bundle = open->weak_from_this();

@@ -39,7 +39,7 @@ class BundleCache {
   /// Free bytes on the disk.
   static std::uint64_t FreeSpace();
 
-  /// Continues to open bundles. Called once a frame, before scenes are loaded.
+  /// Performs the next step of opening bundles. Called once a frame, before scenes are loaded.
   static void Step();
 };
 

@@ -1,5 +1,5 @@
-// A font in a bundle. Its glyphs are distance fields, so that one picture of each serves all sizes, outlines
-// and shadows.
+// A font in a bundle. Each glyph is stored once, as a distance field. This serves all sizes, outlines and
+// shadows.
 #pragma once
 #include "engine/assets/bundle_file.h"
 #include "engine/base/math.h"
@@ -19,7 +19,7 @@ static_assert(sizeof(PackedGlyph) == 44);
 
 /// Kerning: extra distance between a glyph and the next character, often below 0.
 struct PackedPair {
-  std::uint32_t next;  // character
+  std::uint32_t next;  // code of the next character
   float distance;
 };
 

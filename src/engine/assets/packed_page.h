@@ -15,7 +15,7 @@ struct PackedPage {
   int width = 0, height = 0;
   PageFormat format = PageFormat::Colour;
   Bytes pixels;           // rows from the bottom, without gaps between them
-  Bytes compressed = {};  // in place of the pixels
+  Bytes compressed = {};  // replaces `pixels` in a compressed page
 
   /// The path of a page, such as "fonts/Quicksand/0". Sprites and fonts number their own pages from 0.
   static std::string Path(std::string_view owner, std::uint32_t number) {
@@ -24,7 +24,7 @@ struct PackedPage {
   /// Returns an empty page (width 0) if the data isn't a page.
   static PackedPage Read(Bytes data);
   static std::vector<std::byte> Write(const PackedPage& page);
-  /// Compresses the page's pixels, so these must be set.
+  /// Compresses `page.pixels`, which must be set.
   static std::vector<std::byte> WriteCompressed(const PackedPage& page);
   /// Returns the pixels, decompressed if necessary; empty when they are damaged.
   std::vector<std::byte> Unpacked() const;

@@ -204,7 +204,7 @@ class Player {
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
-        // In a simulation without a device, music is only unpacked if a test calls FinishUnpacking.
+        // In a simulation without an audio device, music is only unpacked if a test calls FinishUnpacking.
         const bool heard = device || !Simulation::Running();
         if (unpacking.valid() && heard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;
@@ -216,8 +216,8 @@ class Player {
   void PieceReady() {
     const Samples samples = unpacking.get();
     pieces[unpackingPath] = samples;
-    if (list && list->playlist[piece] == unpackingPath)
-      PlayPiece(samples);  // otherwise the music has changed meanwhile
+    // The music may have changed while the piece was unpacked.
+    if (list && list->playlist[piece] == unpackingPath) PlayPiece(samples);
   }
   /// Plays a piece and drops all others, as each takes 17 MB unpacked.
   void PlayPiece(Samples samples) {

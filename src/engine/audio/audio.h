@@ -16,7 +16,7 @@ namespace Engine {
 
 class Audio {
  public:
-  /// Unknown names are silent.
+  /// Plays nothing if the name is unknown.
   static void Fire(std::string_view event);
   /// `bus` is "Music", "UI", "Action" or the name of a bus in content. The volume fades quickly, as a sudden
   /// change would be heard as a click.

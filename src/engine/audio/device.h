@@ -9,7 +9,7 @@ namespace Engine {
 
 class Mixer;
 
-/// Plays the mixer's output from a thread of its own, until it is destroyed.
+/// Plays the mixer's output on a thread of its own. The destructor stops the sound.
 class AudioDevice {
  public:
   /// If the system has no audio device, Open() returns false.

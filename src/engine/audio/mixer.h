@@ -1,4 +1,5 @@
-// Mixes the voices. The audio device pulls the mix from a thread of its own; a test may pull it too.
+// Mixes the sounds that are playing. The audio device calls Fill on a thread of its own. Tests may call it,
+// too.
 #pragma once
 #include <array>
 #include <mutex>

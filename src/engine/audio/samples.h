@@ -18,7 +18,7 @@ class Samples {
   explicit Samples(std::vector<std::int16_t> own)
       : owner(std::make_shared<const std::vector<std::int16_t>>(std::move(own))),
         values(*static_cast<const std::vector<std::int16_t>*>(owner.get())) {}
-  /// Refers to samples that `owner` keeps in memory, such as a mapped bundle.
+  /// Doesn't copy the samples: `owner`, such as a mapped bundle, keeps them in memory.
   Samples(std::shared_ptr<const void> owner, std::span<const std::int16_t> values)
       : owner(std::move(owner)), values(values) {}
 

@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// Create it as {this, [this](bool yes) { … }}. Captures of up to 16 bytes need no allocation.
+/// Create an Answer as {this, [this](bool yes) { … }}. Captures of up to 16 bytes need no allocation.
 template <class... A>
 class Answer {
  public:

@@ -97,7 +97,7 @@ template <auto M, class T>
 auto Listen(T* target) {
   return Detail::Maker<M>::Make(target);
 }
-/// The bound value is passed first: Listen<&Shop::OnTile>(this, index).
+/// The bound value becomes the function's first argument: Listen<&Shop::OnTile>(this, index).
 template <auto M, class T, class V>
 auto Listen(T* target, V bound) {
   return Detail::BoundMaker<M>::Make(target, bound);
@@ -118,7 +118,7 @@ class Signal {
   Signal& operator=(const Signal&) = delete;
 
   void Add(const Listener<A...>& listener) { list.push_back(listener); }
-  /// Removes the newest equal listener.
+  /// If the listener was added several times, removes it only once.
   void Remove(const Listener<A...>& listener) {
     for (std::size_t i = list.size(); i-- > 0;)
       if (list[i] == listener) return Drop(i);

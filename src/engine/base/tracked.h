@@ -82,7 +82,7 @@ class Ref {
   /// The object as a Tracked, or null if it was destroyed.
   Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
 
-  /// Returns a Ref to `copy`. This Ref must refer to `original`.
+  /// Returns a Ref to `copy`. `*this` must refer to `original`.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
     Ref turned;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);

@@ -50,7 +50,7 @@ std::vector<const ClassInfo*> AllClasses() {
 
 void Detail::AddClass(ClassInfo& info) {
   auto& named = Classes()[info.name];
-  if (named && named->Is(info)) return;  // the name stays with the derived class
+  if (named && named->Is(info)) return;  // a derived class already has this name
   if (named && !info.Is(*named))
     throw std::logic_error("two classes with one name: " + std::string(named->fullName) + ", " +
                            std::string(info.fullName));

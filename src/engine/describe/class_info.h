@@ -29,17 +29,18 @@ struct Operation {
   void (*call)(void* object, const void* argument);
 };
 
-/// A reference that by default refers to a component of its own object.
+/// A reference that defaults to a component on the same object.
 struct OwnReference {
   std::string_view name;
-  /// Points a null reference at `candidate` if the type fits. Returns whether the reference is set.
+  /// If the reference is null and `candidate` has the right type, sets the reference to `candidate`. Returns
+  /// false if it stays null.
   bool (*take)(void* object, Tracked* candidate);
 };
 
 struct ClassInfo {
   std::string_view name, fullName;  // content uses the short name
   const ClassInfo* base = nullptr;
-  const ClassInfo* needs = nullptr;  // a component that is added before this one, if the object has none
+  const ClassInfo* needs = nullptr;  // a component that this one needs; if it is missing, it is added first
   Tracked* (*make)() = nullptr;      // null for records and abstract classes
   /// The callbacks that the class overrides: others are never called.
   bool updates = false, lateUpdates = false, physicsSteps = false;

@@ -45,7 +45,7 @@ class Description {
     (AddField<M>(Detail::NameOf<M>()), ...);
     return *this;
   }
-  /// A field that is called `key` in content and JSON.
+  /// Gives a field another name in content and JSON.
   template <auto M>
   Description& Key(std::string_view key) {
     AddField<M>(Detail::NameOf<M>()).key = key;
@@ -157,7 +157,8 @@ ClassInfo& ClassOf() {
     if constexpr (std::derived_from<T, Tracked>) {
       if constexpr (std::is_default_constructible_v<T>) info.make = []() -> Tracked* { return new T; };
       if constexpr (requires { typename T::IsBehaviour; }) {
-        // If T overrides Update, &T::Update has another type, or doesn't compile if the override is private.
+        // If T doesn't override Update, &T::Update has the type None. If the override is private, &T::Update
+        // doesn't compile.
         using None = void (T::IsBehaviour::*)();
         info.updates = true, info.lateUpdates = true, info.physicsSteps = true;
         if constexpr (requires { &T::Update; }) info.updates = !std::is_same_v<decltype(&T::Update), None>;

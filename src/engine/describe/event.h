@@ -5,14 +5,14 @@
 
 namespace Engine {
 
-/// The parts of a call in content: "Close", "..:ChestOpened" or "/:Show(Gems)".
+/// The parts of a call as it is written in content files: "Close", "..:ChestOpened" or "/:Show(Gems)".
 struct CallText {
   std::string_view path = ".", operation, argument;
   bool hasArgument = false;
   static CallText Split(std::string_view text, const ReadContext& c);
 };
 
-/// An operation of an object, with its argument from content.
+/// A call that content has bound to a signal.
 struct BoundCall {
   Ref<Tracked> target;
   const Operation* operation = nullptr;
@@ -21,13 +21,13 @@ struct BoundCall {
   void operator()(const void* own) const {
     if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
   }
-  /// `own` is the type of the signal's first value, or null.
+  /// `own` is the type of the signal's first value, or null if that can't be passed on.
   static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
                    const ReadContext& c);
 };
 
-/// A signal to which content can bind calls. These run before the listeners that code has added, and stay
-/// when code removes its listeners.
+/// A signal that can also call operations named in content. These calls run before the listeners that code
+/// has added. RemoveAll doesn't remove them.
 template <class... A>
 class Event : public Signal<A...> {
  public:

@@ -48,8 +48,8 @@ constexpr std::string_view TypeName() {
   return Detail::LastName(Detail::TypeName<T>());
 }
 
-/// The values of an enumeration from First to Last, with their names, which the compiler finds. Declare it
-/// beside the enumeration, without a definition:
+/// The values of an enumeration from First to Last, with their names. Declare a function like this one beside
+/// the enumeration. It needs no definition:
 ///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);
 template <auto First, auto Last>
 class Enum {

@@ -40,7 +40,7 @@ class Tree {
   std::vector<Line> lines;
 };
 
-/// Calls `call` for each item of "a b c", the text between a list's brackets.
+/// Calls `call` for each word of a list. `list` is the text between its brackets, such as "a b c".
 template <class F>
 void ForEachWord(std::string_view list, F&& call) {
   while (!list.empty()) {

@@ -42,8 +42,8 @@ struct ReadContext {
   [[noreturn]] void Fail(std::string_view what) const { tree.Fail(line, what); }
 };
 
-/// Maps the parts of a copied tree to those of its copy, so that references between them stay inside the
-/// copy.
+/// Maps the objects and components of a tree to their copies. When a reference to one of them is copied, it
+/// refers to the copy.
 class CopyMap {
  public:
   void Clear() { ++round; }

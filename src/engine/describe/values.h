@@ -23,7 +23,6 @@ concept Described = requires(Description<T>& d) {
 template <class T>
 concept IsRecord = Described<T> && !std::derived_from<T, Tracked>;
 
-/// Types with a member function Read, which reads a value from a word.
 template <class T>
 concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
   t.Read(text, c);
@@ -73,7 +72,7 @@ std::shared_ptr<void> Share(void* value, void (*remove)(void*));
 template <class T>
 void ReadValue(T& to, std::string_view text, const ReadContext& c);
 
-/// Reads values such as "0,-40", one for each of `parts`.
+/// Reads values that are separated by commas, such as "0,-40", into `parts`.
 template <class... T>
 void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
   std::size_t left = sizeof...(T);

@@ -2,7 +2,7 @@
 // what happens in it, and where: in pixels from the lower left of a screen 1080 wide and 1920 high.
 //
 //   60 tap 540,200             down, and up in the next frame
-//   90 down 540,900            finger=1 for a second one
+//   90 down 540,900            add finger=1 for a second finger
 //   95 move 540,700
 //   99 up 540,700
 //   120 key Escape             pressed and released
@@ -30,7 +30,7 @@ class InputScript {
   static void Record();
   static const std::string& Recorded();
 
-  /// A line of the script that is no input event, such as "wait Play". Code in engine/app carries it out.
+  /// A line such as "wait Play", which isn't an input event. Code in engine/app carries it out.
   struct Command {
     enum class Kind { Tap, Wait, Away, Shot };
     Kind kind;

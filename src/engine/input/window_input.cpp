@@ -30,7 +30,8 @@ Key KeyOf(SDL_Keycode code) {
   }
 }
 
-/// Converts a position from SDL, which counts from the upper left, and not always in pixels.
+/// Converts a position in a window to pixels from the lower left. SDL counts from the upper left, and not
+/// always in pixels.
 Vec2 ToPixels(std::uint32_t window, float x, float y) {
   int width = 0, height = 0;
   if (SDL_Window* w = SDL_GetWindowFromID(window)) SDL_GetWindowSize(w, &width, &height);

@@ -20,7 +20,7 @@ class Body : public Behaviour {
   float GravityScale() const { return gravityScale; }
   void SetGravityScale(float value) { gravityScale = value; }
 
-  /// In units a second.
+  /// In units per second.
   Vec2 Velocity() const { return velocity; }
   void SetVelocity(Vec2 value);
   /// Changes the velocity by impulse / mass. The mass doesn't depend on the colliders.
@@ -43,7 +43,7 @@ class Body : public Behaviour {
   float gravityScale = 0, mass = 1;
   float bounce = 0.8f;  // fraction of its speed that a falling body keeps in a bounce
   Vec2 velocity{0};
-  float spin = 0;                    // radians a second
+  float spin = 0;                    // radians per second
   std::vector<Collider*> colliders;  // the enabled ones
 };
 

@@ -49,7 +49,7 @@ void Collider::FindBody() {
 }
 
 void Collider::Enabled() {
-  inside.reserve(8);  // now rather than at its first touch, in the middle of play
+  inside.reserve(8);  // allocates memory now, not during play
   Space::Current().Add(*this);
   FindBody();
 }

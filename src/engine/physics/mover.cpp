@@ -34,8 +34,8 @@ void Mover::Step(float seconds) {
     if (Falls(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
     if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
-  // The next step checks the colliders again that bodies have moved in this step. It calls TriggerLeft if a
-  // collider has flown right through a trigger.
+  // Marks the colliders that bodies have moved, so that the next step checks them again. If one has flown
+  // right through a trigger, the next step calls TriggerLeft.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
   for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
@@ -108,7 +108,7 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
   }
 }
 
-// Two falling bodies that touch swap their speeds along the line between them.
+// When two falling bodies touch, they exchange their speeds along the line between them.
 void Mover::BounceOffOthers(Body& body) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
@@ -137,7 +137,7 @@ void Mover::FindOverlaps(const Entry& entry) {
     const bool meet = (entry.trigger || other.trigger) && space.Meets(entry) >> other.layer & 1;
     if (!meet || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
   }
-  if (!entry.movedByBody)  // otherwise FindTouches has found the new overlaps
+  if (!entry.movedByBody)  // FindTouches has already checked the colliders that bodies moved
     ForNewOverlaps(entry, Vec2(0), [&](const Entry& other) {
       // Skips pairs that FindTouches or an earlier call has checked.
       const bool found = other.movedByBody || (other.movedFromOutside && &other < &entry);

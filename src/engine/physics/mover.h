@@ -21,7 +21,7 @@ class Mover {
     Vec2 place;      // of `second`; breaks ties in `distance`
     Collider *first, *second;
     std::uint32_t firstSince, secondSince;
-    bool flying;  // `first` was moved by its body
+    bool flying;  // whether the body of `first` was moving
   };
 
   void Move(Body& body, float seconds);

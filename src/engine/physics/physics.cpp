@@ -16,7 +16,7 @@ SweepHit Physics::Sweep(Vec2 from, Vec2 direction, float radius, float distance,
   const Space::Entry* nearest = nullptr;
   for (const auto& entry : space.Entries()) {
     if (!(layers >> entry.layer & 1)) continue;
-    // Skips colliders that are beside the path or beyond the nearest hit, without a square root.
+    // Quickly skips most colliders that are beside the path or beyond the nearest hit.
     const Vec2 to = entry.shape.centre - from;
     const float reach = entry.bound + radius, along = glm::dot(to, direction);
     const float aside = to.x * direction.y - to.y * direction.x;

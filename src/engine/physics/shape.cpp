@@ -15,7 +15,7 @@ Vec2 FromBox(const Shape& box, Vec2 v) { return v.x * box.right + v.y * Vec2(-bo
 /// must start outside the circle.
 float CircleAhead(Vec2 from, Vec2 direction, float radius) {
   const float along = glm::dot(from, direction);
-  // The cross product stays precise far away, where |from|² - radius² would round the radius away.
+  // Unlike |from|² - radius², the cross product stays precise if the circle is far away.
   const float aside = Cross(from, direction), room = radius * radius - aside * aside;
   return along >= 0 || room < 0 ? endless : -along - std::sqrt(room);
 }

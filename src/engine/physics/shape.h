@@ -27,9 +27,9 @@ struct Impact {
 
 /// How to treat a shape that the moving circle already overlaps at the start.
 enum class Holding {
-  Skip,   // ignores this shape
-  Hit,    // reports a touch with this shape, at the distance 0
-  Block,  // the same, but ignores this shape if the circle is moving out of it
+  Skip,   // ignores the overlapped shape
+  Hit,    // reports a touch with the overlapped shape, at the distance 0
+  Block,  // like Hit, but ignores the overlapped shape if the circle is moving out of it
 };
 
 /// Finds where a moving circle first touches a shape. The direction must have length 1.

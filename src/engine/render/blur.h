@@ -14,8 +14,8 @@ class Blur : public Behaviour {
   void Soften(RenderTarget* target) const;
 
  private:
-  /// Adding 1 doubles the blur's radius: 1 softens edges, 3 suits the view behind a popup, 5 leaves only
-  /// light and dark.
+  /// 1 only softens edges, 3 suits the view behind a popup, and 5 leaves only light and dark. Each increase
+  /// by 1 doubles the blur's radius.
   int strength = 3;
 };
 

@@ -29,7 +29,7 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
-  /// If an object tagged Drawable::onScreenTag is nearer than this, its descendants aren't drawn.
+  /// If an object tagged Drawable::onScreenTag is nearer to the camera than this, hides its descendants.
   void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }

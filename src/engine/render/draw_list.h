@@ -12,8 +12,8 @@
 // parts. Items with the same material and page share a draw call, unless something drawn between them
 // overlaps the later one on the screen.
 //
-// To cut a hole into panels, take a number from NewHole. Give it to the shapes of the hole, with Hole::Cut,
-// and then to the panels, with Hole::Spare.
+// To cut a hole into panels, take a number from NewHole. With this number, first add the shape of the hole
+// (Hole::Cut), and then the panels (Hole::Spare).
 #pragma once
 #include <span>
 #include <vector>
@@ -92,7 +92,7 @@ class DrawList {
   // The rest is for Stage and painter.cpp, which draw the finished list.
   struct Call {
     DrawItem look;
-    const Mesh* mesh = nullptr;  // null: draws `count` of Indices(), from `first`
+    const Mesh* mesh = nullptr;  // null: draws `count` indices, starting with Indices()[first]
     int part = 0;
     Mat4 toWorld{1};
     Rgba tint;

@@ -71,14 +71,14 @@ void Lamp::Draw(DrawList& list) {
   const Mat4& place = GetTransform().ToWorld();
   const Vec3 at(place[3]);
   const float size = glm::length(Vec3(place[0]));
-  const float time = view.time + at.x * 3 + at.z;  // no two flicker alike
+  const float time = view.time + at.x * 3 + at.z;  // so that lamps don't flicker in step
   const float waver = 0.5f + 0.3f * std::sin(time * 9) + 0.2f * std::sin(time * 15.7f);
   const float shine = strength * (dimmer ? dimmer->brightness : 1) * (1 - flicker * waver);
   if (shine <= 0 || size <= 0) return;
   if (reach > 0) list.Lighting().lamps.push_back({at, reach * size, shine});
   if (halo <= 0) return;
-  // The glow is drawn a little nearer than the lamp, or the lamp's glass would cut into it. It is slightly
-  // opaque, so that it doesn't overexpose what is already bright.
+  // Moves the glow a little towards the camera, so that the lamp's glass doesn't cut into it. The glow is
+  // slightly opaque, so that it doesn't overexpose bright surfaces.
   const float radius = halo * size, part = std::min(shine, 1.6f);
   const Vec3 middle = at + glm::normalize(view.eye - at) * std::min(radius, 0.8f);
   const Rgba bytes =

@@ -22,7 +22,7 @@ class Lamp : public Drawable {
   float reach = 3;                        // how far it lights models; 0: not at all
   float halo = 1;                         // radius of the glow
   Colour colour = Colour::Hex(0xffcf5e);  // of the glow
-  float flicker = 0;                      // fraction of its strength that comes and goes
+  float flicker = 0;                      // how much the brightness varies, from 0 to 1
 
   void Enabled() override;
   void Draw(DrawList& list) override;

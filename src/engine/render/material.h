@@ -31,7 +31,7 @@ class Material : public Resource {
   explicit Material(const Shader* shader) : shader(shader) {}
   Asset<Material> Clone() const;
 
-  /// Returns the id of a property name, even of a new one. It stays the same until the program ends.
+  /// Returns the id of a property name, even of a new one. A name keeps its id until the game ends.
   static int Id(std::string_view name) { return Shader::Id(name); }
 
   const Shader& GetShader() const { return *shader; }
@@ -67,7 +67,7 @@ class Material : public Resource {
   void ReadPair(const Tree::Pair& pair, const ReadContext& context);
 
   const Shader* shader = nullptr;
-  Asset<Shader> ownShader;  // keeps `shader` loaded if content has named it
+  Asset<Shader> ownShader;  // null, or the same as `shader`, to keep it loaded
   bool solid = false;
   Sides sides = Sides::Both;
   Properties values;

@@ -15,8 +15,8 @@ namespace Engine {
 class Mesh : public Resource {
  public:
   ~Mesh() override;
-  /// Loads a packed model, which needs a shader of the stage "model" or "outline". It can't be changed, and
-  /// is uploaded when it is first drawn.
+  /// Loads a packed model, which code can't change. Its material needs a shader for models, such as "model"
+  /// or "outline".
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   bool IsModel() const { return !model.vertices.empty(); }
   /// A model's inverse bind matrices. They convert from mesh space to the space of each bone at rest.
@@ -44,7 +44,7 @@ class Mesh : public Resource {
   /// Called by painter.cpp. Draws a part with the current OpenGL state, and returns its number of triangles.
   /// A model binds its palette to the active texture unit.
   int Draw(int part) const;
-  /// The same for the triangles of a model that have an outline.
+  /// Like Draw, but only for the triangles of a model that have an outline.
   int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
 
  private:

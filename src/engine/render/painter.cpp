@@ -90,7 +90,7 @@ GLuint SetProperties(const DrawItem& look, const Material& material, const Shade
   return unit;
 }
 
-/// Passes the lamps that reach the mesh's bounding box to the shader.
+/// Tells the shader which lamps light the mesh.
 void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader::Program::OfModels& spots) {
   Vec3 least(1e9f), greatest(-1e9f);
   for (int i = 0; i < 8; ++i) {

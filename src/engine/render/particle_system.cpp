@@ -16,8 +16,8 @@ struct Systems {
   std::vector<ParticleSystem*> on;
 };
 
-/// Generates all random values of a particle from one number of Random::Visuals. Without graphics, each
-/// particle also takes one number, so that later random values stay the same.
+/// Generates all random values of a particle from one number of Random::Visuals. A program without graphics
+/// takes this number, too. So its later random values are the same as with graphics.
 struct Chance {
   std::uint32_t state;
   float operator()() {
@@ -158,8 +158,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) CountEntered();
 }
 
-/// Emits the particles for a part of a step. `seconds` is the length of this part, and `whole` the length of
-/// the step. `rest` is the time from the start of the part to the end of the step.
+/// Emits the particles of the next `seconds`. These are a part of the current step, which is `whole` seconds
+/// long and has `rest` seconds left.
 void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
   if (!emitting) return;
   auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };

@@ -31,10 +31,10 @@ struct ParticleLook {
   enum class Shape { Fan, Circle, Cone, Sphere, Box };
 
   Span life = 1, speed = 1, size = 0.2f;  // size: length of the longer side
-  Span turn, spin;                        // degrees, and degrees a second
+  Span turn, spin;                        // degrees, and degrees per second
   std::vector<Colour> colours;            // a random one for each particle; empty: white
   std::vector<Colour> fades;              // factors for the colour, from first to last over a particle's life
-  Curve sizeOverLife, alphaOverLife;      // factors; empty: 1
+  Curve sizeOverLife, alphaOverLife;      // factors for size and opacity; an empty curve changes nothing
   float gravity = 0;                      // 1: as on earth, if a unit is a metre
   float drag = 0;                         // speed is multiplied by exp(-drag) each second
   bool alongWay = false;                  // the picture's top points in the direction of flight
@@ -50,8 +50,8 @@ struct ParticleLook {
   Curve frameOverLife;  // added to `frame`
 };
 
-/// Takes random values from Random::Visuals. Without graphics, a system has no particles, but still ends at
-/// the same time.
+/// Takes random values from Random::Visuals. Without graphics, a system has no particles, but ends at the
+/// same time as with graphics.
 class ParticleSystem : public Renderer {
  public:
   enum class Space { Local, World };  // particles go with the object, or stay behind

@@ -102,8 +102,8 @@ struct Spare {
 };
 constexpr int patience = 120;  // frames until an unused target is freed
 
-/// Frees the spare targets when the window is resized, as most have the window's size. While the player drags
-/// the window's edge, they would pile up: 70 MB a frame with four samples per pixel.
+/// Frees all spare targets when the window is resized. Otherwise, targets of old sizes would pile up while
+/// the player drags the window's edge: 70 MB per frame with four samples per pixel.
 struct SpareTargets : Tracked {
   SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::Free>(this)); }
   void Free() { all.clear(); }

@@ -55,7 +55,7 @@ class Shader : public Resource {
   /// Formats a line of Faults() as an error in content: "glow.glsl:2: 'x' : undeclared identifier".
   static std::string Mistake(std::string_view file, const std::string& fault);
 
-  /// Returns the id of a property name, even of a new one. It stays the same until the program ends.
+  /// Returns the id of a property name, even of a new one. A name keeps its id until the game ends.
   static int Id(std::string_view name);
 
   /// The compiled program, with the locations of its uniforms.

@@ -13,7 +13,7 @@ class SmoothEdges : public Behaviour {
  public:
   static void Describe(Description<SmoothEdges>& d) { d.Base<Behaviour>().Fields<&SmoothEdges::samples>(); }
 
-  /// Call it right after painting `list` into `target`, or into the window if `target` is null.
+  /// Call this function right after painting `list` into `target`, or into the window if `target` is null.
   void DrawAgain(const DrawList& list, RenderTarget* target, Colour background) const;
 
  private:

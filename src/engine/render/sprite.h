@@ -29,10 +29,10 @@ class Sprite : public Resource {
   float PixelsPerUnit() const { return pixelsPerUnit; }
   const Borders& Edges() const { return borders; }
 
-  /// Drawn() is the part of the picture that isn't empty, and Uv() is this part's position in the texture.
+  /// Drawn() is the part of the sprite that isn't empty, and Uv() is the same part in texture coordinates.
   const Box& Drawn() const { return drawn; }
   const Box& Uv() const { return uv; }
-  /// Returns the position in the texture for a rectangle of the picture.
+  /// Converts a rectangle of the sprite to texture coordinates.
   Box UvOf(const Box& rectangle) const;
   TexturePart Part() const;
 

@@ -30,9 +30,9 @@ class Texture : public Resource {
 
   /// Returns the texture's OpenGL name. Uploads the texture to the GPU first, if necessary.
   std::uint32_t Name() const;
-  /// Frees the texture's memory on the GPU if it is a page of a bundle. Drawing uploads it again.
+  /// Frees the GPU memory of a texture from a bundle. Drawing the texture uploads it again.
   void Evict() const;
-  /// Evicts pages that have not been drawn for a minute. Call it once a frame.
+  /// Evicts textures that have not been drawn for a minute. Called once a frame.
   static void EvictIdle();
 
  private:

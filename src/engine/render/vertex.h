@@ -9,8 +9,8 @@ struct Vertex {
   Vec3 at{0};     // world position; in a Mesh: mesh space; on a canvas without a camera: pixels
   Vec2 uv{0};     // position in the texture, 0 to 1
   Rgba colour{};  // multiplied by its opacity: use Multiplied()
-  Vec2 uv2{0};    // texts: the letter's extra weight and the edge's width, in units of the distance field
-  Rgba edge{};    // texts: colour of the edge, multiplied by its opacity
+  Vec2 uv2{0};    // for texts: the letter's extra weight and edge width, in units of the distance field
+  Rgba edge{};    // for texts: colour of the edge, multiplied by its opacity
 };
 static_assert(sizeof(Vertex) == 36);
 

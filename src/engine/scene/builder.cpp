@@ -169,7 +169,7 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
   if (info.changed) info.changed(to);
 }
 
-// What the next words of content refer to: an object, or one of its behaviours.
+// What the next words in the content file belong to: an object, or one of its behaviours.
 struct Builder::Focus {
   SceneObject& object;
   // Whether the object was copied from a template. In the content file, the lines below the object then

@@ -5,10 +5,10 @@
 namespace Engine {
 
 /// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. If
-/// Make or FillNext throws, it can be called again.
+/// Make or FillNext throws, the same call can be repeated.
 class Builder {
  public:
-  /// A scene may have several roots, and a path such as "/Launcher" starts at one of them.
+  /// Only a scene may have several roots. A path such as "/Launcher" leads to one of them.
   Builder(const Tree& tree, bool isScene) : tree(tree), isScene(isScene) {}
 
   /// Creates an object and everything below it.

@@ -19,8 +19,8 @@ std::vector<ContentCheck::File>& Files() {
   return all;
 }
 
-/// Puts file and line before a mistake such as "Shop/Panel/Title Text: …". If the file lacks the object, the
-/// line is that of the nearest parent in the file.
+/// Adds file and line to an error message such as "Shop/Panel/Title Text: …". If the file lacks the object,
+/// the line is that of the nearest parent in the file.
 std::string WithPlace(const Tree& tree, const std::string& mistake) {
   const std::vector<Tree::Line>* lines = &tree.Lines();
   std::string_view path = mistake;

@@ -119,7 +119,7 @@ void Routines::Step(bool endOfFrame) {
         try {
           due = e->test(e->condition);
         } catch (...) {
-          Entry* const failed = Find(order[k]);  // entries may have moved meanwhile
+          Entry* const failed = Find(order[k]);  // the condition may have moved the entries
           if (!failed) break;
           failed->frame.promise().unhandled_exception();
           End(order[k].index);
@@ -156,7 +156,7 @@ void Routines::Free(std::uint32_t i, bool stopped) {
   const auto frame = std::exchange(entries[i].frame, {});
   entries[i] = {};
   freeEntries.push_back(i);
-  frame.destroy();  // destructors of its local variables may start or stop other routines
+  frame.destroy();  // comes after freeing the entry, as destructors may start other routines
   if (!awaited) return;
   // Routines that waited for this one continue now. If it was stopped, they end too.
   for (std::uint32_t w = 1; w < entries.size(); ++w) {

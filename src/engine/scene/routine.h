@@ -2,7 +2,7 @@
 //
 //   Routine Gate::Wait(float seconds) {
 //     co_await Seconds(seconds);                        // game time
-//     co_await Until([this] { return answer; });        // asked at once, then once a frame
+//     co_await Until([this] { return answer; });        // checks now, and then in each frame
 //     co_await Ended(StartRoutine(Show()));             // another routine
 //     co_await EndOfFrame();
 //   }
@@ -26,7 +26,7 @@ struct RoutineHandle {
   friend bool operator==(const RoutineHandle&, const RoutineHandle&) = default;
 };
 
-/// What a routine function returns; does nothing until a host starts it.
+/// What a routine function returns. It does nothing until it is passed to StartRoutine.
 class [[nodiscard]] Routine {
  public:
   struct promise_type {
@@ -158,7 +158,7 @@ struct AwaitRoutine : Await {
 /// Waits until another routine ends. If the other routine is stopped, this one is stopped, too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
 
-/// The condition is stored in the coroutine's frame, not on the heap.
+/// Needs no allocation, as the condition is stored in the coroutine's frame.
 template <class F>
 struct AwaitCondition {
   F condition;

@@ -38,7 +38,8 @@ class SceneObject : public Tracked {
   SceneObject* Parent() const { return parent; }
   Engine::Scene* Scene() const;
   const std::vector<std::unique_ptr<SceneObject>>& Children() const { return children; }
-  /// Null makes it a root of its scene. `keepWorld` keeps its world transform instead of the local one.
+  /// If `parent` is null, the object becomes a root of its scene. `keepWorld` keeps the world transform
+  /// instead of the local one.
   void SetParent(SceneObject* parent, bool keepWorld = true);
   /// Makes the object the last of its siblings, so that it is drawn over them.
   void SetLast();
@@ -46,7 +47,7 @@ class SceneObject : public Tracked {
   std::size_t Index() const;
   SceneObject& Root();
   bool IsBelow(const SceneObject& other) const;
-  /// Its index among all objects of the world, parents before children. Valid until the hierarchy changes.
+  /// The object's index in the whole world, parents before children. Valid until the hierarchy changes.
   std::uint32_t HierarchyIndex() const;
 
   const std::vector<std::unique_ptr<Behaviour>>& Behaviours() const { return behaviours; }

@@ -94,7 +94,7 @@ void Job::Step(const Assets::Slice* slice) {
       const float parts = builder->Parts() ? float(builder->Filled()) / float(builder->Parts()) : 1;
       progress = ready * (0.3f * objects + (made < lines.size() ? 0 : 0.7f * parts));
     }
-  } catch (const Assets::Slice::Ended&) {  // goes on from here in the next frame
+  } catch (const Assets::Slice::Ended&) {  // the time slice is over: the next call continues
   } catch (...) {
     Log::Exception(nullptr);
     stage = Stage::Failed;

@@ -28,8 +28,8 @@ class SceneLoad {
   std::shared_ptr<Job> job;
 };
 
-/// Loads a scene at the start of the next frame. It replaces all others, except for objects that are kept
-/// forever.
+/// Loads a scene at the start of the next frame. Removes all other scenes. Only objects passed to
+/// World::KeepForever stay.
 void LoadScene(std::string_view name);
 /// Spends about 4 ms of each frame on loading.
 SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);

@@ -33,7 +33,8 @@ class Copier {
     o->behaviours.reserve(from.behaviours.size());
     for (auto& b : from.behaviours)
       if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
-    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // room for an added child
+    // Leaves room for one more child, so that adding it needs no allocation.
+    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);
     for (auto& c : from.children) {
       if (!c->Alive()) continue;
       auto child = Clone(*c);

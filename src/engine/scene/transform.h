@@ -35,7 +35,7 @@ class Transform {
   void SetLocalPosition(Vec3 value);
   Quat LocalRotation() const { return rotation; }
   void SetLocalRotation(Quat value);
-  /// In degrees, applied about z, then x, then y. Returned as they were set.
+  /// In degrees, applied about z, then x, then y. Returns the same angles that were set, even above 360.
   Vec3 LocalAngles() const { return angles; }
   void SetLocalAngles(Vec3 degrees);
   Vec3 LocalScale() const { return scale; }
@@ -76,8 +76,8 @@ class Transform {
     moved = false;
     MarkMoved();
   }
-  /// A number that changes when the object or one of its ancestors moves. Call ToWorld() first, or the number
-  /// may miss the next move of an ancestor.
+  /// A number that changes when the object or one of its ancestors moves. After a change, it may miss further
+  /// moves until ToWorld() is called.
   std::uint32_t Version() const { return version; }
 
  private:

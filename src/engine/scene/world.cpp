@@ -144,7 +144,7 @@ void World::StartPending() {
   starting.clear();
 }
 
-// Keeps the list sorted by class order, then by the time of starting.
+// Adds the behaviour after all others with the same or a lower class order.
 void World::Insert(List& list, Behaviour& b) {
   auto at = list.end();
   while (at != list.begin() && (!*(at - 1) || (*(at - 1))->info->order > b.info->order)) --at;
@@ -173,7 +173,7 @@ void World::Updates() {
 }
 
 void World::DelayedCalls() {
-  // Calls run in the order of their times, even if a long frame brings several. Those added meanwhile wait
+  // If several calls are due, they run in the order of their times. Calls that are added while these run wait
   // for the next frame.
   due.clear();
   for (std::size_t i = 0; i < calls.size(); ++i)

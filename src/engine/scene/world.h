@@ -87,7 +87,7 @@ class World {
 
   void StartPending();
   void TellChanged(std::size_t from);
-  void Order();  // numbers all objects when the hierarchy has changed
+  void Order();  // updates the HierarchyIndex() of all objects, if necessary
   static void Insert(List& list, Behaviour& behaviour);
   static void Run(List& list, void (Behaviour::*call)(), bool early);
   static void End(SceneObject* object);

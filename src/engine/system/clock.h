@@ -20,7 +20,7 @@ class Clock {
   static std::string BootId();
   /// UTC since 1970 by the device's clock, which may be set wrong.
   static std::int64_t UtcMilliseconds();
-  /// The same without the error that SetDeviceError adds. The embedded time server sends this time.
+  /// Like UtcMilliseconds, but without the error of SetDeviceError. The embedded time server sends this time.
   static std::int64_t TrueUtcMilliseconds();
   /// UTC from a time server. It advances with BootMilliseconds, so changing the device's clock doesn't affect
   /// it. Until SetServerUtc is called, this is TrueUtcMilliseconds.

@@ -40,7 +40,7 @@ std::string Encrypt(std::string_view bytes, std::string_view key, std::string_vi
 std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view iv);
 
 std::string ToBase64(std::string_view bytes);
-/// Empty unless the text is exactly what ToBase64 returns for some bytes.
+/// Empty if ToBase64 could never return this text.
 std::optional<std::string> FromBase64(std::string_view text);
 
 /// From the system's secure source.

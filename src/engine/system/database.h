@@ -48,7 +48,7 @@ class Database {
     bool Next();
     bool IsNull(int column) const;
     std::int64_t Int(int column) const;
-    /// Null reads as empty.
+    /// Returns an empty text for null.
     std::string Text(int column) const;
 
    private:

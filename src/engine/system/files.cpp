@@ -59,14 +59,14 @@ class File {
   /// Returns false only if the file is already locked. A lock ends when the file is closed, or when the
   /// process is killed.
   bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
-  /// Skipped in a simulation, which never loses power.
+  /// Waits until the file is on the disk. Simulations skip this, as they simulate no power cuts.
   bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
 
   bool Read(std::string& bytes) {
     struct stat facts {};
     if (::fstat(number, &facts) != 0) return false;
     std::size_t length = 0;
-    // One byte more than the file, as the loop below enlarges a full buffer.
+    // One byte more than the file needs. If the buffer got full, the loop below would double it.
     bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);
     for (;;) {
       const ssize_t got = ::read(number, bytes.data() + length, bytes.size() - length);
@@ -95,7 +95,7 @@ struct Folders {
     writer.Finish();
     failedToSave = false;
   }
-  /// Waits until the writer has made all changes. After that, the caller can change files itself.
+  /// Waits until the writer has made all changes. After that, the caller can change files directly.
   void Finish() {
     writer.Finish();
     unfinished.clear();
@@ -110,8 +110,8 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes unfinished;               // changes the writer may not have made yet; Read and Exists use them
-  std::vector<std::string> failed;  // files of failed changes, to be deleted; only the writer adds to them
+  Changes unfinished;               // changes that may not have been made yet; Read and Exists use them
+  std::vector<std::string> failed;  // files of failed changes, which must be deleted
   int writes = 0;
   Worker writer;
 };
@@ -133,7 +133,7 @@ Changes* WaitingFor(const std::string& path) {
   return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
 }
 
-/// Returns null if the caller must change the file itself. This is so on worker threads, and for files that
+/// Returns the Folders whose `writer` changes this file. Returns null on worker threads, and for files that
 /// aren't directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
@@ -153,9 +153,9 @@ const std::optional<std::string>* FindWaiting(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// A fresh file stores a change to another file until the writer makes this change. The name of a fresh file
-/// consists of "fresh.", a number that keeps the order, a digest of its content, the Change, and the name of
-/// the other file.
+/// Save first stores a change in a file of its own, the "fresh file". Folders::writer makes the change later.
+/// The name of a fresh file consists of "fresh.", the number of the change, a digest of the content, the
+/// Change, and the name of the file that is changed.
 constexpr const char* freshBeginning = "fresh.";
 constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;
@@ -193,19 +193,19 @@ bool PutInPlace(const std::string& path, const std::string& fresh, Change change
       fs::rename(kept, older, ignored);
     else if (error == std::errc::no_such_file_or_directory)
       fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, ignored);     // still exists if copying failed, or if `older` is the same file
+    fs::remove(kept, ignored);     // in case `kept` wasn't renamed
   }
   return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
 }
 
-/// Called by the writer for each change.
+/// Runs on the thread of Folders::writer, once for each change.
 void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
   folders.DeleteFailed();
   if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
 }
 
-/// If the writer can change the file, this only creates a fresh file, which is kept even if the game is
-/// killed. The writer makes the change later.
+/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file, and the
+/// writer makes the change later.
 bool Save(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
@@ -223,8 +223,8 @@ bool Save(const std::string& path, std::string_view bytes, Change change) {
   return true;
 }
 
-/// Carries out changes that were still unfinished when the game was killed. If a fresh file is damaged or
-/// missing, as after a power cut, deletes all later fresh files.
+/// Makes the changes of all fresh files that were left when the game was killed. If one is damaged or missing
+/// after a power cut, drops it and all later ones.
 void FinishSaves(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
@@ -263,8 +263,8 @@ bool FinishTransaction(const std::string& folder) {
   return Delete(list);
 }
 
-/// Waits until the disk has all renames and deletions in the folder. Some file systems forget them in a power
-/// cut, but keep files that were flushed later.
+/// Waits until all renames and deletions in the folder are on the disk. Otherwise, a power cut could undo
+/// them, but keep files that were written later.
 void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
 bool IsProfileName(const std::string& name) {
@@ -318,7 +318,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
       folders.failed.push_back(data + transactionName);
     }
     FinishSaves(folders);
-    // Otherwise, a power cut could bring back old fresh files, which would overwrite newer changes.
+    // Otherwise, a power cut could bring the fresh files back. Their changes would then be made again, over
+    // newer ones.
     FlushNames(data);
   });
   folders.writer.Finish();
@@ -390,8 +391,8 @@ bool Delete(const std::string& path) {
   if (Folders* const folders = WriterOf(path)) {
     if (!Exists(path)) return false;
     if (Save(path, "", Change::Delete)) return true;
-    // A full disk may have no room for a fresh file, not even for an empty one. If so, waits for earlier
-    // changes, and then deletes the file directly.
+    // Save creates a fresh file, for which a full disk may have no room. If so, waits for earlier changes,
+    // and then deletes the file directly.
     folders->Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
@@ -415,7 +416,8 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
-/// Lets the writer change the files: on this thread, Write would only add to the open Transaction.
+/// Calls Write on the thread of Folders::writer. On the main thread, Write would only add to the open
+/// Transaction.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
   bool done = false;
@@ -428,7 +430,8 @@ bool Transaction::Commit() {
       if (content && !Write(path + stagedEnding, *content)) return;
     }
     if (!Write(folders.data + transactionName, list)) return;
-    FlushNames(folders.data);  // else a power cut could undo the transaction, but not what came after it
+    // Without this, a power cut could undo the transaction, but keep later changes.
+    FlushNames(folders.data);
     done = FinishTransaction(folders.data);
   });
   folders.writer.Finish();

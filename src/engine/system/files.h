@@ -2,7 +2,7 @@
 //
 // When the main thread writes or deletes a file in the data folder (not in a subfolder), it doesn't wait for
 // the disk. The change survives a crash of the program once the call returns, and a worker brings all changes
-// to the disk in the same order. So a power cut may undo the last changes, but never one in the middle.
+// to the disk in the same order. So if a power cut undoes a change, it also undoes all later ones.
 #pragma once
 #include <future>
 #include <map>
@@ -18,7 +18,7 @@ const std::string& DataFolder();
 /// A folder beside the profiles, where embedded services keep what all profiles share and what must survive
 /// the loss of a profile. If the data folder is temporary, so is this one.
 const std::string& SharedFolder();
-/// Whether both folders are deleted when the engine ends, because no profile is open.
+/// Returns true while no profile is open. DataFolder() and SharedFolder() are then temporary.
 bool IsTemporary();
 
 enum class ProfileResult { Opened, BadName, InUse, NoFolder };
@@ -36,7 +36,7 @@ std::optional<std::string> Read(const std::string& path);
 /// Atomic: a reader finds either the old file or the new one, even after a crash or a power cut. Returns
 /// false if the write fails, and keeps the old file. If the disk fails later, HasFailedToSave reports it.
 bool Write(const std::string& path, std::string_view bytes);
-/// The same, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
+/// Like Write, but keeps the previous file at OlderCopy(path), in case the new one gets damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
 /// Writes a file into one of the player's own folders, such as Device::PicturesFolder(). Returns false if the

@@ -183,7 +183,7 @@ class HttpThread {
       set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(call.body->size()));
       set(CURLOPT_POSTFIELDS, call.body->data());
       exchange.headers =
-          curl_slist_append(exchange.headers, "Expect:");  // so that curl sends long bodies at once
+          curl_slist_append(exchange.headers, "Expect:");  // so that curl doesn't wait for "100 Continue"
     }
     set(CURLOPT_HTTPHEADER, exchange.headers);
 

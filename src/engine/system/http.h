@@ -20,7 +20,7 @@ struct HttpCall {
   /// http or https; or "file://" and the path of a file in the package.
   std::string address;
   std::vector<HttpHeader> headers{};
-  /// With a body it is a POST, else a GET.
+  /// Requests with a body are sent as POST, all others as GET.
   std::optional<std::string> body{};
   double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
   /// Follows redirects even to another server, which gets the same headers. If false, the redirect itself is
@@ -55,8 +55,8 @@ class HttpRoute;
 class HttpRequest {
  public:
   HttpRequest() = default;
-  /// Calls `then` once, at the start of a later frame. While Device::Network() is None, only requests for
-  /// files succeed. All others fail, even those that were sent before.
+  /// Calls `then` once, at the start of a later frame. While Device::Network() is None, requests fail, even
+  /// those that were sent before. Only "file://" addresses still work.
   static HttpRequest Start(HttpCall call, Answer<const HttpReply&> then = {});
 
   /// Called with each new request, for tools that watch them.
@@ -84,7 +84,7 @@ class HttpRequest {
 class HttpRoute : public Tracked {
  public:
   /// Sends the reply. The handler must call this function once, now or later, from the main thread or a
-  /// worker. Otherwise the request times out after secondsInAll of frame time.
+  /// worker. Otherwise the request times out after HttpCall::secondsInAll.
   using Respond = std::function<void(HttpReply)>;
   /// Called inside HttpRequest::Start.
   using Handler = std::function<void(const HttpCall&, Respond)>;

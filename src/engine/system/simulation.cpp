@@ -17,7 +17,7 @@ namespace {
 constexpr int noKill = -1;
 
 // Global, since worker threads read them, and can't use the engine's State.
-std::atomic<int> simulations = 0;  // how many are running: nested States can have one each
+std::atomic<int> simulations = 0;  // number of running simulations: nested States can each have one
 std::atomic<int> writesUntilKill = noKill;
 std::atomic<bool> diskIsFull = false;
 
@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // The record writes into the data folder when it is destroyed. So this uses Files first: the parts of a
-  // State are destroyed in reverse order.
+  // Files must outlive the record, whose destructor writes a file. The parts of a State are destroyed in
+  // reverse order, so Files is used first.
   const bool continues = !Files::IsTemporary();
   auto& record = State::Part<SimulationRecord>();
   std::int64_t lastEnd = 0;

@@ -19,8 +19,8 @@ class Simulation {
     /// If set, this determines all values from Random and Crypto::RandomBytes, and so all ids and keys.
     std::optional<std::int32_t> seed = {};
   };
-  /// Call it after choosing the data folder, before anything else. The simulation ends when the engine's
-  /// State is destroyed.
+  /// Call this function after choosing the data folder, before anything else. The simulation ends when the
+  /// engine's State is destroyed.
   static void Begin(const Options& options);
   /// Can be called from any thread.
   static bool Running();

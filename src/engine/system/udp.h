@@ -1,4 +1,4 @@
-// Sends and receives single UDP packets. Workers may use it, too.
+// Sends and receives single UDP packets. Can be used on any thread.
 #pragma once
 #include <atomic>
 #include <functional>

@@ -17,7 +17,7 @@ class Worker {
   Worker(const Worker&) = delete;
   Worker& operator=(const Worker&) = delete;
 
-  /// Call it on the main thread. In a Simulation the job is done when this returns.
+  /// Main thread only. In a Simulation, the job is done when this function returns.
   void Run(std::function<void()> job);
   /// Waits until no job is left.
   void Finish();

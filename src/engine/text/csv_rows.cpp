@@ -38,7 +38,7 @@ std::string CsvRows::Field() {
     const auto end = std::min(rest.find('"'), rest.size());
     text += rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
-    if (!Take('"')) break;  // a doubled quote is part of the text
+    if (!Take('"')) break;  // one quote ends the field; two stand for a quote in the text
     text += '"';
   }
   next += static_cast<int>(std::count(text.begin(), text.end(), '\n'));

@@ -15,7 +15,7 @@ class Terms {
   /// Returns the text of "Category/Term" in the current language. A right-to-left text is ready to be drawn.
   /// Empty if the table lacks the term.
   static const std::string& Get(std::string_view key);
-  /// The same, but a right-to-left text is not prepared for drawing.
+  /// Like Get, but doesn't prepare a right-to-left text for drawing.
   static const std::string& AsWritten(std::string_view key);
   /// Returns the keys of a category's terms, without "Category/".
   static std::vector<std::string> In(std::string_view category);

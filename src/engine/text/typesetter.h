@@ -19,7 +19,7 @@ struct TextStyle {
 struct TextLetter {
   const PackedGlyph* glyph = nullptr;  // null: a sprite
   Asset<Sprite> sprite;
-  /// Where the letter starts on its baseline: x from the left end of its line, y from the first baseline.
+  /// Where the letter starts. x counts from the left end of its line, y from the baseline of the first line.
   Vec2 pen{0};
   std::optional<Colour> colour;  // if a tag sets one
 };

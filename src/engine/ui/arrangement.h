@@ -78,7 +78,7 @@ class Column : public Line {
   Column() : Line(1) {}
 };
 
-/// Puts as many cells side by side as fit, row below row. Full rows are centred.
+/// Fills rows from top to bottom, with as many columns as fit. The columns are centred.
 class Grid : public Arrangement {
  public:
   static void Describe(Description<Grid>& d);

@@ -52,7 +52,7 @@ Canvas::Standpoint Canvas::CurrentStandpoint() const {
 void Canvas::FollowCamera() {
   if (CurrentStandpoint() == standpoint) return;
   standpoint = CurrentStandpoint();
-  UpdateTransform();  // `standpoint` must be set before, as this may call FollowCamera again
+  UpdateTransform();  // may call FollowCamera, which then does nothing, as `standpoint` is up to date
 }
 
 void Canvas::UpdateTransform() {
@@ -101,7 +101,7 @@ const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().al
 
 void Canvas::Enabled() {
   Drawable::Enabled();
-  standpoint = {};  // places the canvas anew, as a pool may have moved it
+  standpoint = {};  // makes FollowCamera update the canvas, as a pool may have moved it
   State::Part<Shown>().all.push_back(this);
   UIEvents::Start();
 }
@@ -126,7 +126,7 @@ struct Canvas::Inherited {
       crop = own;
     }
   }
-  /// Returns what a whole canvas inherits from its parents: their opacity, but no Crop.
+  /// Returns what a canvas inherits from its parents: their opacity, but no Crop.
   static Inherited From(const SceneObject* object) {
     if (!object) return {};
     Inherited inherited = From(object->Parent());

@@ -8,7 +8,8 @@
 namespace Engine {
 
 /// The value is the option's index. In content, make the list inactive, and give it its greatest height. With
-/// few options, the list gets smaller. Put a single item into the list, which is copied for each option.
+/// few options, the list gets smaller. Put a single item into the list: the dropdown copies it for each
+/// option.
 class Dropdown : public ValueControl<int> {
  public:
   static void Describe(Description<Dropdown>& d);

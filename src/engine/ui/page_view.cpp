@@ -10,8 +10,8 @@ ENGINE_REGISTER(PageView);
 
 namespace {
 
-constexpr float turnFrom = 0.12f;  // in pages: when dragged this far, the page turns on release
-constexpr float flick = 0.8f;      // pages a second: a drag this fast turns the page, too
+constexpr float turnFrom = 0.12f;  // in pages; a longer drag turns the page
+constexpr float flick = 0.8f;      // pages per second; a faster drag turns the page, too
 constexpr float turning = 12;      // the remaining distance is multiplied by exp(-turning) each second
 
 template <class F>

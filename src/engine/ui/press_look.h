@@ -1,4 +1,4 @@
-// How a button gives way under a finger, and springs back.
+// How a button looks when it is pressed and released.
 #pragma once
 #include "engine/animate/tween.h"
 #include "engine/ui/control.h"

@@ -43,8 +43,8 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The position of the pivot, relative to the anchors. A pivot of 0 is measured from LeastAnchor(), a pivot
-  /// of 1 from GreatestAnchor(), and any other pivot from a point between them.
+  /// The position of the pivot, relative to the anchors. It counts from LeastAnchor() if the pivot is 0, from
+  /// GreatestAnchor() if the pivot is 1, and otherwise from a point between them.
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
@@ -67,7 +67,7 @@ class Rect : public Behaviour, public ILayout {
   float Height() { return Length(1); }
   /// Changes SizeDifference so that the rectangle has this size now.
   void SetSize(Vec2 value);
-  /// In its own coordinates, which start at the pivot.
+  /// The rectangle in the object's own coordinates. The pivot is at 0,0.
   Box Area();
 
   /// Returns the outermost canvas that contains this rectangle, or null.
@@ -130,8 +130,8 @@ class Rect : public Behaviour, public ILayout {
 
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
-  // The value of ILayout::Changes() when these were last computed: `known` is for `canvas`, `measured` for
-  // `length`, and `settled` for the object's position.
+  // ILayout::Changes() at the time of the last calculation. `known` belongs to `canvas`, `measured` to
+  // `length`, and `settled` to the object's position.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };
 

@@ -13,8 +13,8 @@ namespace {
 constexpr float resistance = 0.4f;  // factor for drags past the end
 constexpr float slowing = 0.135f;   // fraction of the speed that is left after a second
 constexpr float springing = 14;     // the distance past the end is multiplied by exp(-springing) each second
-constexpr float standing = 20;      // units a second; the content stops below this speed
-constexpr float wheelStep = 120;    // units a second; a quarter of the speed after a step of the wheel
+constexpr float standing = 20;      // units per second; the content stops below this speed
+constexpr float wheelStep = 120;    // units per second; a step of the wheel sets 4 times this speed
 
 }  // namespace
 

@@ -231,14 +231,14 @@ void UIEvents::SetEnabled(bool on) {
 void UIEvents::Update() {
   Events& now = EventsState();
   now.lastTap.passed += Frame::UnscaledDelta();
-  // Drops presses left over from a closed modal, as a later touch may have the same finger number.
+  // Drops presses that are left over from a closed modal.
   if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {
       now.Begin(touch);
       continue;
     }
-    // Works on a copy of the press, as its events may remove it from the list.
+    // Works on a copy of the press, as a listener may clear `presses`.
     auto mine = [&touch](const Press& p) { return p.pointer.finger == touch.finger; };
     const auto found = std::find_if(now.presses.begin(), now.presses.end(), mine);
     if (found == now.presses.end()) continue;

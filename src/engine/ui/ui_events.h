@@ -16,8 +16,8 @@ class UIEvents {
   /// While disabled, there are no pointer events, but HitsAt still works.
   static void SetEnabled(bool on);
   static bool Enabled();
-  /// For a system window: while this object is active, only it and its descendants get pointer events.
-  /// SetEnabled has no effect on them. The game should then ignore Input, too.
+  /// While `object` is active, only it and its descendants get pointer events, even after SetEnabled(false).
+  /// Code that reads Input must check Modal() itself.
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
   /// Whether SetEnabled and SetModal allow pointer events for the object.
@@ -32,7 +32,7 @@ class UIEvents {
   static void Update();
 };
 
-/// Lets taps hit the objects on a canvas and on the canvases inside it. Otherwise taps pass through them.
+/// Lets taps hit the objects on a canvas and on the canvases inside it. Without a HitTest, taps pass through.
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);

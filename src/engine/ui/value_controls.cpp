@@ -22,7 +22,8 @@ float PartBefore(const Rect& rect, Way way, const Pointer& pointer) {
   return Backwards(way) ? 1 - part : part;
 }
 
-/// Stretches a part of a control between two points of its parent, given as fractions of the parent's length.
+/// Stretches the rectangle from one point of its parent to another. `from` and `to` are fractions of the
+/// parent's length.
 void Span(Rect& rect, Way way, float from, float to) {
   const int axis = AxisOf(way);
   Vec2 least = rect.LeastAnchor(), greatest = rect.GreatestAnchor();

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// OnChange is called for every change, by a finger or by code; not when the value is the same as before.
+/// OnChange is called when a finger or code changes the value.
 template <class T>
 class ValueControl : public Control {
  public:
@@ -43,7 +43,6 @@ class ValueControl : public Control {
   T value{};
 };
 
-/// On or off. A tap switches it.
 class Toggle : public ValueControl<bool> {
  public:
   static void Describe(Description<Toggle>& d);
@@ -56,7 +55,7 @@ class Toggle : public ValueControl<bool> {
   Ref<SceneObject> whenOn, whenOff;  // one of them is shown
 };
 
-/// Follows the finger. Without a handle, and not interactable, it is a progress bar.
+/// The value follows the finger. For a progress bar, leave out the handle and turn `interactable` off.
 class Slider : public ValueControl<float> {
  public:
   static void Describe(Description<Slider>& d);
