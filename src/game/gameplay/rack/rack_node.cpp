@@ -17,7 +17,7 @@ struct ClusterRecord {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
+  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // ids that the current search has visited
   std::vector<RackNode*> abandoned;  // dead ends, which also get the final result of the search
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
