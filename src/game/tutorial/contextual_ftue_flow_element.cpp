@@ -38,7 +38,8 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // The player has seen the step. Reports its milestone now, because the level may never be won.
+  // The player has seen the step, but it only completes at the end of the level. So reports its milestone
+  // early.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
