@@ -33,7 +33,7 @@ std::string FormatDuration(std::int64_t seconds);
 /// Returns the next date with the time of day `moment`. If `date` has the same hour and minute, returns the
 /// same day.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but if `date` has the same hour and minute, returns the next day.
+/// Like GetNextDate, but the result is always later than `date`.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }
