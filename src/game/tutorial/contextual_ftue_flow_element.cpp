@@ -38,8 +38,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // The player has seen the step, but it only completes at the end of the level. So reports its milestone
-  // early.
+  // The player has seen the step, but it only completes when the level ends. So reports its milestone now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }

@@ -5,8 +5,8 @@
 
 namespace Vexo {
 
-/// A UIMask on an element of a screen defines the shape of the hole through which the player sees the
-/// element. The hole itself is a second UIMask, which comes from a pool and follows the element.
+/// Shows an element of a screen through a hole in a popup's overlay. The UIMask on the element defines the
+/// hole's shape. The hole itself is a second UIMask, which comes from a pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };

@@ -89,8 +89,8 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual void AssignParentHexField(RackHexField* field) = 0;
   /// Whether this stands in for a bubble that is larger than one field.
   virtual bool IsProxy() const { return false; }
-  /// Returns this bubble or, for a proxy, the bubble that it stands in for. Don't register listeners on a
-  /// proxy itself, because proxies are reused for other bubbles.
+  /// Returns this bubble or, for a proxy, the bubble that it stands in for. Don't leave listeners on a proxy,
+  /// because proxies are reused for other bubbles.
   virtual IBubble& Whole() { return *this; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;

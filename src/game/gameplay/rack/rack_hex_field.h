@@ -119,8 +119,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 
-  /// In levels about clearing the top row, this effect shows that the field is empty. The field despawns it
-  /// later.
+  /// Takes over the effect that marks this field as empty, in levels about clearing the top row.
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
   void ShowTopRowSparkles(bool show);
 

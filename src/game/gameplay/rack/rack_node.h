@@ -26,8 +26,7 @@ class RackNode {
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Call this when the field has moved to another cluster. What is known about the old cluster then also
-  /// applies to the new one.
+  /// Call this when the field has moved to another cluster. Merges the states of the old and the new cluster.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.
