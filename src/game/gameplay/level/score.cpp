@@ -100,7 +100,7 @@ void Score::TurnResolved(const ResolvedTurn& turn) {
   matchLength = -1;
 }
 
-// ---- what is seen of it
+// ---- praise and pop-ups
 
 void Score::Praise(int comboChainLength) {
   std::size_t banner = 4;

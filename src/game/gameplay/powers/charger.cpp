@@ -246,7 +246,7 @@ void Charger::ChargeBarTapped() {
   if (!willBeFull) gameplayService->CheckLevelEndConditions(true);
 }
 
-// ---- what happens in the level
+// ---- events of the level
 
 void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();

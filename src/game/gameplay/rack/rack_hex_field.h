@@ -74,7 +74,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// Called when the bubble starts or stops ghosting. A ghosting bubble holds no solid bubbles.
+  /// Called when the bubble starts or stops ghosting. Solid bubbles can't hang from a ghosting one.
   void SwitchBubbleGhostingMode(bool on);
   /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();

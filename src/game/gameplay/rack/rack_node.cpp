@@ -105,7 +105,7 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   search.abandoned.clear();
 }
 
-/// Ghosting bubbles are held by each other and by solid bubbles, but they hold no solid bubble.
+/// Ghosting bubbles can hang from solid bubbles and from each other, but solid bubbles can't hang from them.
 void RackNode::CheckConnectionOfGhosts(int step, int matched, int proxyRow) {
   auto& ghosts = Searching().ghosts;
   ghosts.assign(1, this);
