@@ -186,8 +186,7 @@ class Dictionary {
   void Leave(int position) {
     std::size_t free = Home(keys.list[position]);
     while (slots[free] != position) free = Next(free);
-    // A search stops at the first free slot, and would now miss entries behind it. Moves these entries
-    // forward.
+    // A search would stop at the free slot, and miss entries behind it. So moves such an entry into the slot.
     const std::size_t mask = slots.size() - 1;
     for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
       const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;

@@ -53,7 +53,7 @@ class GCFreeListEnumerator {
   int position = 0;
 };
 
-/// A view of a live list, with `convert` applied to each element.
+/// A view of a list, with `convert` applied to each element.
 template <class List, class Convert>
 class ListTypeFakeEnumeratable {
   using Converted = std::invoke_result_t<const Convert&, decltype(std::declval<List>().At(0))>;

@@ -38,7 +38,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // The player has seen the step. Reports its milestone now, because the level may never be won.
+  // The player has seen the step, but it only completes when the level ends. So reports its milestone now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }

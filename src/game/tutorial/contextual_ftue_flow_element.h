@@ -38,7 +38,7 @@ Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUIClo
              ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelWon>
     Names(ContextualFTUEFlowElement::CompletionOptions);
 
-/// Starts a step when its object is first shown.
+/// Starts a tutorial step when the object with this behaviour is first shown.
 class TriggerTutorialOnFirstAppearance : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<TriggerTutorialOnFirstAppearance>& d) {

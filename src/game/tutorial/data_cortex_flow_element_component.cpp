@@ -29,7 +29,7 @@ void DataCortexFlowElementComponent::Completed() {
   if (!onlyFireOnSave) Fire();
 }
 
-// Calls SendEvent even if the state is Fired already. The earlier report may have been for another player.
+// Calls SendEvent even if the state is Fired already, because another player may have logged in since then.
 void DataCortexFlowElementComponent::Fire() {
   SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
 }

@@ -9,7 +9,7 @@ namespace Vexo::FTUE {
 
 class FTUEService;
 
-/// An ElementHider must be outside the objects that it hides: disabling it shows them again.
+/// Must be outside the objects that it hides. Otherwise, it would disable itself and show them again.
 class ElementHider : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<ElementHider>& d);

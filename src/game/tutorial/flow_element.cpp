@@ -113,8 +113,8 @@ void ComponentSequence::Start(std::vector<FlowElementComponent*> list, FTUEServi
   ActivateNextComponent(firstStepThisSession);
 }
 
-// Sets `running` to null first. So if the component completes while it is cancelled, the next one doesn't
-// start.
+// Sets `running` to null first, because Cancel can complete the component. ComponentCompleted then ignores
+// this, and doesn't start the next component.
 void ComponentSequence::Cancel() {
   if (FlowElementComponent* component = std::exchange(running, nullptr).Get()) component->Cancel();
 }

@@ -22,7 +22,7 @@ class FlowElementComponent : public SceneBehaviour {
   void Complete();
   void Cancel() { Canceled(); }
   void Restart(bool skipped) { Restarted(skipped); }
-  /// Called when its element is saved, even if the component was never activated.
+  /// Called when the element's step is marked as saved, even if the component was never activated.
   virtual void Save(bool sendTracking);
   /// Whether the component is pointless after the end of the level in which it started.
   virtual bool EndsWithTheLevel() const { return false; }

@@ -71,7 +71,7 @@ class FTUEService : public SceneBehaviour {
   void ActivateNextFlowStep();
   /// Goes back to the element before the current one.
   void RewindOneStep();
-  /// Resets the main flow from `step` to the current one, and starts again with `step`.
+  /// Goes back to `step`, and starts it again. Resets all steps from there to the current one.
   void RewindTo(FTUEStep step);
   /// Skips the main flow up to and including `step`, and marks these steps as saved.
   void SkipThrough(FTUEStep step);

@@ -72,7 +72,7 @@ void FTUEService::Fire(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// The objective banner also appears after a win, but the event is only for the start of a level.
+// Fires LevelStarted only at the start of a level. The objective banner also closes after a win.
 void FTUEService::ObjectiveUIClosed() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
     Fire(LevelEvent::LevelStarted);

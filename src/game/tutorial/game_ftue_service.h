@@ -66,7 +66,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   Engine::Ref<IGameService> game;
 };
 
-/// A player who owns the first pet already is not led to buy it again.
+/// Skips the lesson about buying the first pet if the player already owns this pet.
 class ReconstructFirstPetPurchaseFlow : public Vexo::FTUE::FlowStepGameStateReconstructor {
  public:
   static void Describe(Engine::Description<ReconstructFirstPetPurchaseFlow>& d) {

@@ -28,7 +28,7 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<LevelEvent, int /*levelIndex*/> OnAnyLevelEvent{2};
 
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
-  /// With a threshold of N, every Nth call reaches the listeners.
+  /// Calls the listeners. If content sets a threshold of N for this event, does so only at every Nth call.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
   /// Resets the counter of LevelStarted events, for the next level.
   void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }

@@ -1,4 +1,4 @@
-// Steps that belong to a level. In content, the first level is 1. In level events, it is 0.
+// Steps that belong to a level. Content counts levels from 1, but `levelIndex` counts from 0.
 #pragma once
 #include "game/tutorial/flow_element.h"
 

@@ -19,7 +19,7 @@ using QIV::FTUE::FTUEStep;
 using QIV::FTUE::TalkingHeadCharacter;
 
 struct ToasterOptions {
-  int yPosition = -300;  // height above the screen's middle. The panel appears below this height
+  int yPosition = -300;  // 0 is the middle of the screen. The panel appears below this height
   bool showTapToContinue = true;
   bool useCloseButton = false;  // the close button covers the whole screen
 };

@@ -73,7 +73,8 @@ void UICoverButton::LateUpdate() {
 void UICoverButton::Despawned() {
   ShowState(Engine::Control::State::Normal);
   OnClick.Clear();
-  coverButton->SetTarget(nullptr);  // removes the tint; the covered button then sets its own
+  // Removes the cover button's tint. Then the covered button gets its own tint back.
+  coverButton->SetTarget(nullptr);
   if (coveredButton) coveredButton->SetColours(coveredButton->Colours());
   coveredButton = nullptr;
 }

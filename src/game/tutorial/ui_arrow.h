@@ -7,8 +7,8 @@
 
 namespace Vexo::FTUE {
 
-/// Points at its holder from the side that the holder names. By default it points from above, or from below
-/// if the holder is high on the screen.
+/// The holder's `arrowSide` sets the side from which the arrow points at the holder. By default, the arrow
+/// points from above, or from below if the holder is high on the screen.
 class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class State { Idle, AnimatingOut, Despawned };
@@ -34,8 +34,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIAnimationHelper> animateOutHelper;
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
-  /// In the upper part of the screen, the arrow points from below. That part begins at this fraction of the
-  /// screen's height.
+  /// The arrow points from below if its holder is higher than this fraction of the screen's height.
   float fromBelowAbove = 0.6f;
   Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;

@@ -184,8 +184,8 @@ void UIFlowElementComponent::ListenToInput() {
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
       .RegisterListener(tapped);
-  // A long press also closes the step. But in a level the player aims with it, so there it closes only steps
-  // with an optional arrow.
+  // A long press closes the step, too. But in a level, where the player aims with long presses, it only
+  // closes steps with an optional arrow.
   if (optionalArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(tapped);
   if (onlyCloseOnLaunchingBubble)

@@ -68,7 +68,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
   void OpenToaster(UIMask* mask);
-  /// Moves the cover button above the toaster's overlay.
+  /// Moves the cover button in front of the toaster's overlay, so that the player can tap it.
   void LiftCoverButton();
   void HideAnimatedFtueView();
   void EndAnimatedStep();
@@ -121,7 +121,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
   int frameDelayUntilFiringButton = 0;
-  Engine::Tracked untilClick;  // pauses the input until Update has clicked the covered button
+  Engine::Tracked untilClick;  // pauses the input until Update has clicked buttonToBeInvokedOnCompleted
   bool holdsButtons = false;
 };
 

@@ -120,7 +120,8 @@ void LoadingScreen::RunCallbacks() {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      now.waitForFrames = std::max(now.waitForFrames, 0);  // else the curtain might never open
+      // The callback may have failed before it called Hide. With -1, the curtain would then stay closed.
+      now.waitForFrames = std::max(now.waitForFrames, 0);
     }
   }
 }

@@ -27,7 +27,7 @@ class LoadingScreen : public SceneBehaviour {
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();
-  /// Opens the curtain after the given number of frames. The count waits until all callbacks have run.
+  /// Opens the curtain after the given number of frames. If callbacks are still pending, they run first.
   static void Hide(int waitAfterCallbackExecution);
   /// Opens the curtain immediately, if it is closed and no callback is pending.
   static void Hide();
@@ -38,8 +38,8 @@ class LoadingScreen : public SceneBehaviour {
   static bool IsActive() { return State() != States::Idle; }
 
   /// Shows the spinner until all copies of the token are destroyed, or until the time-out, which calls
-  /// `onTimeout`. `coversGame` also hides the game. If you call Show next, keep the token until Show's
-  /// callback runs. Otherwise, the game becomes visible in between.
+  /// `onTimeout`. `coversGame` also hides the game. To close the curtain after that, call Show, and keep the
+  /// token until Show's callback runs. Otherwise, the game would appear for a moment.
   [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
   /// False after the time-out, and for an empty token.
   static bool IsWaiting(const SpinnerToken& wait);

@@ -12,7 +12,7 @@ namespace Vexo {
 ENGINE_REGISTER(LoadingScreenProgress);
 
 namespace {
-constexpr float rounding = 0.001f;  // tolerated error in the sum of the shares
+constexpr float rounding = 0.001f;  // how much the sum of all progressInfluence values may differ from 1
 
 struct Run {
   LoadingScreenProgress::States state = LoadingScreenProgress::States::Idle;

@@ -32,7 +32,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };
   static void Describe(Engine::Description<UIContainer>& d);
 
-  /// Called in this order. UIService clears OnOpen each time it returns the container to a caller.
+  /// Called in this order. Getting the container from the UIService removes all listeners of OnOpen.
   EventList<UIContainer*> OnOpen{2};
   EventList<UIContainer*> OnOpened{2};  // the animation has ended
   EventList<UIContainer*> OnClose{2};
@@ -73,7 +73,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// Cuts a hole into this popup's overlay, so that the mask's element stays visible. Can also be called
   /// before the popup opens.
   void AddUIMaskToOverlay(UIMask* maskToAdd);
-  /// Applies to the next opening only.
+  /// Only applies to the next time that this screen opens.
   void SetOverlayEffect(UIOverlayEffect overlayEffect);
   void SetCamera(Engine::Camera* camera) { canvas->SetCamera(camera); }
 

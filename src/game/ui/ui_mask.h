@@ -5,15 +5,15 @@
 
 namespace Vexo {
 
-/// A UIMask on an element of a screen defines the shape of the hole for this element. The hole itself is a
-/// second UIMask, which comes from a pool and follows the element.
+/// Shows an element of a screen through a hole in a popup's overlay. The UIMask on the element defines the
+/// hole's shape. The hole itself is a second UIMask, which comes from a pool and follows the element.
 class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };
   static void Describe(Engine::Description<UIMask>& d);
 
   bool IsMaskActive() const { return maskImage && ActiveAndEnabled(); }
-  /// The masks whose holes appear together with the hole for this mask.
+  /// When an overlay gets a hole for this mask, it also gets holes for these masks.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
   /// Copies the shape of `target` and its position on the screen.

@@ -11,8 +11,8 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// Whether the loading screen hides the game. Then the overlay can't show a blurred picture of the game yet,
-/// because the game may still change.
+/// Whether the loading screen hides the game. Until it opens, it is too early for a blurred picture, because
+/// the game may still change.
 bool IsBehindCurtain() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
@@ -30,7 +30,7 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
 }
 
-/// Takes a new picture after a resize, and when the loading screen uncovers the game.
+/// Takes a new blurred picture of the game after a resize, and when the loading screen opens.
 void UIOverlay::LateUpdate() {
   canvas->SetHidesWorld(Covers());
   if (IsBehindCurtain()) {
@@ -106,7 +106,7 @@ void UIOverlay::Despawned() {
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
   if (!element || !element->IsMaskActive()) return;
   for (auto& mask : masks)
-    if (mask && mask->Target() == element) return;  // already added: masks can be connected in a circle
+    if (mask && mask->Target() == element) return;  // already added: two masks can be connected to each other
   UIMask& mask = maskPool->Spawn(&Object());
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();

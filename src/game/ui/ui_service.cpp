@@ -12,8 +12,8 @@ namespace {
 constexpr int layerSteps = 10;
 constexpr float defaultPlaneDistanceOfLowestLayer = 10;
 
-/// False for a toaster or a banner without an overlay: taps pass through it, so the player may close what is
-/// below.
+/// Whether the popup keeps the player from tapping what is below. Toasters and banners without an overlay let
+/// taps through.
 bool CoversThoseBelow(const Engine::Ref<UIContainer>& popup) {
   return popup->SpawnOverlay() && popup->OverlayEffect() != UIOverlayEffect::None;
 }
@@ -77,8 +77,8 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
 }
 
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // Don't remove these listeners when the container closes. If it opened again during the same call, they
-  // couldn't be registered again.
+  // Don't remove these listeners when the container closes. It can open again while OnClosed is being called,
+  // and a listener that is removed during a call can't be registered again until the call has ended.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
   int layer = 0;

@@ -30,7 +30,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   T& GetUIContainer() {
     return static_cast<T&>(Fetch(Engine::ClassOf<T>()));
   }
-  /// For callers that keep the reference: throws unless the screen is a cached one.
+  /// Returns a cached screen, so you can keep the reference. Throws if screens of this class aren't cached.
   template <class T>
   T& GetCachedUIContainer() {
     return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
@@ -48,7 +48,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   bool HasActivePopups();
   /// Whether a popup is still closing. It no longer counts as open, but OnClosed is yet to be called.
   bool IsPopupFading() const;
-  /// Queued popups open when no other popup is open. The popup with the smallest PopupPriority opens first.
+  /// The popup waits until no other popup is open. If several are waiting, the one with the smallest
+  /// PopupPriority opens first.
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
   bool TakesPopupFromQueue();

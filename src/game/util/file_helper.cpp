@@ -69,7 +69,7 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
     if (!content) throw std::runtime_error("it can't be read");
     if (content->empty())
       LogHelper::Log(emptyLine, path);
-    else if (auto text = decode(*content))  // nullopt if the salt is damaged or belongs to another file
+    else if (auto text = decode(*content))  // nullopt if the file begins with another salt
       return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);

@@ -1,5 +1,5 @@
-// Files of the player's state. These functions don't throw: they log errors, and report unexpected errors
-// without the file's contents.
+// Reads and writes the files with the player's state. These functions log errors instead of throwing. For
+// unexpected errors, they also send a crash report, without the file's contents.
 #pragma once
 #include <functional>
 #include <optional>

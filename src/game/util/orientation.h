@@ -65,7 +65,7 @@ MoveDirection ToMoveDirection(Axis axis, bool positive);
 
 Vec3 ToVector3(Direction direction);
 Axis ConvertVector2ToStraightAxis(Vec2 vector);
-/// `avoidanceFactor`, 0 to 1, says how strongly to prefer the other axis.
+/// `avoidanceFactor` says how strongly to avoid the axis, from 0 (not at all) to 1.
 Axis ConvertVector2ToStraightAxis(Vec2 vector, Axis avoidThisAxis, float avoidanceFactor);
 MoveDirection ToMoveDirection(Vec2 vector);
 MoveDirection ToMoveDirection(Vec3 vector);

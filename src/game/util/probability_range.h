@@ -1,4 +1,4 @@
-// Weighted choice: colours of bubbles, animations of pets.
+// Chooses random elements by weight, for example colours of bubbles and animations of pets.
 #pragma once
 #include <memory>
 
@@ -40,8 +40,8 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  /// These ranges are recalculated when an element of this range changes, unless it is changed by its index
-  /// or a condition. They must outlive this range.
+  /// These ranges are recalculated when a function with a parameter `element` changes this range, but not
+  /// when a function with an index or a condition does. They must outlive this range.
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
@@ -133,7 +133,7 @@ class ProbabilityRange {
 
  private:
   struct SharedElement {
-    int index;                        // in this range
+    int index;                        // into rangeElements
     std::shared_ptr<Element> latest;  // the element's newest state, shared by all ranges that contain it
   };
 

@@ -1,4 +1,4 @@
-// Random choice without repetition.
+// Selects random elements, none of them twice.
 #pragma once
 #include "engine/base/random.h"
 #include "engine/base/stack.h"

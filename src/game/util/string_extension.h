@@ -15,8 +15,8 @@ std::string Md5Sum(std::string_view text);
 /// Changes only the letters A to Z.
 std::string ToLower(std::string_view text);
 
-/// Set the functions that Localize calls. The localizator returns the text for a key. The resolver returns
-/// the form of a text that fits a number, such as the plural.
+/// These two set the functions that Localize calls. The localizator returns the text for a key. The resolver
+/// returns the form of a text that fits a number, such as the plural.
 void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
 void SetWordFormResolver(std::function<std::string(std::string_view text, int number)> resolver);
 /// Returns the text for a key. Before SetLocalizator is called, returns the key itself.

@@ -30,10 +30,9 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date with the time of day `moment`. If `date` has the same hour and minute, returns the
-/// same day.
+/// Returns the next date with the time of day `moment`, which can be in the same minute as `date`.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
-/// Like GetNextDate, but if `date` has the same hour and minute, returns the next day.
+/// Like GetNextDate, but the result is always later than `date`.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
   return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
 }

@@ -21,7 +21,7 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Removes objects that no longer pause the bubbles, but still counts them in this call.
+// Also removes the objects that no longer pause the bubbles. This takes effect in the next frame.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

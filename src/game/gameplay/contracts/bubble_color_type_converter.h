@@ -14,8 +14,8 @@ class BubbleColorTypeConverter {
   BubbleColorTypeConverter() { SetColors({}); }
   explicit BubbleColorTypeConverter(std::span<const BubbleColor> colors) { SetColors(colors); }
 
-  /// Assigns Color1, Color2 and so on to the colours in the list, skipping repeats. Cheap if the list hasn't
-  /// changed.
+  /// The first colour in the list gets the type Color1, the next one Color2, and so on. Skips repeated
+  /// colours. Cheap if the list hasn't changed.
   void SetColors(std::span<const BubbleColor> colors);
   const std::vector<BubbleColor>& AvailableBubbleColorsInThisLevel() const { return available; }
   int AmountOfColorTypesAvailableInThisLevel() const { return typesByColor.Count() - 2; }
@@ -30,7 +30,7 @@ class BubbleColorTypeConverter {
     return BubbleTypeExtension::IsColored(a) &&
            BubbleTypeExtension::UnitDigit(a) == BubbleTypeExtension::UnitDigit(b);
   }
-  /// Random kinds and those without a colour are valid in every level.
+  /// Returns false if the type has a colour that the level lacks.
   bool CheckIfBubbleTypeIsValidForThisLevel(BubbleType type, bool typeNoneIsValid = true) const;
   bool CheckIfBubbleTypeIsAColor(BubbleType type, bool randomIsNotAColor = false,
                                  bool thisColorShouldBeAllowedInThisLevel = true) const;

@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Settings of one kind of component. Several bubbles can share them, so they don't change during a level.
-/// Level files use short names: "Wheel" means BubbleComponentWheelData. AfterRead can throw on invalid
+/// Settings of one kind of component. Don't change them during a level, because several bubbles can share
+/// them. Level files use short names: "Wheel" means BubbleComponentWheelData. AfterRead can throw on invalid
 /// values.
 class BubbleComponentData : public Engine::Resource {
  public:

@@ -33,7 +33,7 @@ enum class BubbleState : std::int32_t {
 };
 Engine::Enum<BubbleState::Idle, BubbleState::ResolvingBubbleComponents> Names(BubbleState);
 
-/// The shape of the area that a bubble covers. It selects the aim mark and the pop effect.
+/// The shape of the fields that a bubble fills in the rack. It selects the aim mark and the pop effect.
 enum class HexFieldHighlightTypes : std::int32_t {
   R1 = 0,
   R2 = 1,
@@ -66,7 +66,7 @@ class IBounceInfo {
 class IBasicBubbleInfo {
  public:
   virtual ~IBasicBubbleInfo() = default;
-  virtual BubbleType Type() const = 0;  // None without data
+  virtual BubbleType Type() const = 0;  // None if the bubble has no data
   virtual BubbleStatus Status() const = 0;
   virtual void SetStatus(BubbleStatus status) = 0;
   virtual Engine::Colour DefaultColor() const = 0;  // used for score pop-ups if the bubble has no colour
@@ -89,8 +89,8 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual void AssignParentHexField(RackHexField* field) = 0;
   /// Whether this stands in for a bubble that is larger than one field.
   virtual bool IsProxy() const { return false; }
-  /// Returns this bubble; for a proxy, the bubble it stands in for. Proxies go back to a pool, so register
-  /// lasting listeners on the result.
+  /// Returns this bubble or, for a proxy, the bubble that it stands in for. Don't leave listeners on a proxy,
+  /// because proxies are reused for other bubbles.
   virtual IBubble& Whole() { return *this; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;

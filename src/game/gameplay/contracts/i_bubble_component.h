@@ -33,7 +33,7 @@ Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHurtBossBee> Names(BubbleEvent
 
 struct AnimationRequest {
   BubbleEvent event;
-  bool atStart = false;  // the bubble starts in this state, so no transition is played
+  bool atStart = false;  // the bubble has only just appeared, so no transition is played
 };
 
 class IBubbleComponentMarker {

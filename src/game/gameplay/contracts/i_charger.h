@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay {
 
-/// A charge link is an effect that flies to the bar, and charges it on arrival.
+/// The charge bar. Effects that fly to it are called charge links, and charge it when they arrive.
 class ICharger {
  public:
   virtual ~ICharger() = default;

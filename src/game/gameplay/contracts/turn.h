@@ -46,8 +46,8 @@ struct TurnVariables {
 /// How a bubble came into its field. Known only while its neighbours are told of the arrival.
 enum class SpawningState : std::int32_t {
   Placed = 0,     // a shot that settled
-  Relocated = 1,  // moved there by a wheel
-  Spawned = 2,    // created there, for example by a spawner
+  Relocated = 1,  // moved from another field by a wheel
+  Spawned = 2,    // created in this field, for example by a spawner
 };
 
 }  // namespace QIV::Gameplay

@@ -8,7 +8,7 @@ using Engine::Vec2, Engine::Vec3;
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds; a finger that stays down longer aims
+constexpr double longestTap = 0.2;         // seconds; with a longer touch, the player aims
 constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
@@ -20,8 +20,8 @@ AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsRead
   number = finger.number;
   beganAt = finger.at;
   hasMoved = isCancelled = false;
-  // A quick tap now was probably meant for what was there a moment ago. After a screen has closed, this only
-  // applies to taps near the last touch on that screen.
+  // A hurried tap was probably meant for something that was there a moment ago. After a screen has closed,
+  // only taps near the last touch on that screen are hurried.
   isHurried = afterBanner.Running() || afterSpecialBubble.Running() ||
               (afterScreen.Running() && Distance(beganAt, screenTouchedAt) < reachOfDoubleTap);
   if (finger.onHud) return finger.onSwapButton ? Answer::Nothing : Answer::Cancel;
@@ -64,8 +64,8 @@ void AimingTouch::End() {
   early.reset();
 }
 
-/// The animated finger of a tutorial has a negative number. `fingersDown` doesn't include it, so this finger
-/// counts as lifted only during a pause.
+/// `fingersDown` doesn't include the animated finger of a tutorial, whose number is negative. So this finger
+/// may still be down when `fingersDown` is 0. But a pause always ends its touch.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
   return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
 }
@@ -101,12 +101,13 @@ void AimingTouch::EarlyHasBegun() {
 
 void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // After a touch, restarts the timer in each frame, so that it still runs when the screen has just closed.
+  // Called in each frame while a screen is open. After a touch on this screen, keeps the timer running until
+  // the screen has closed.
   if (touchedAt || afterScreen.Running()) afterScreen.Restart();
 }
 
 void AimingTouch::BannerHasGone() {
-  // A quick tap now may still be meant for the banner, unless the player has already tapped the banner away.
+  // Not needed if the player has tapped the banner away. In that case, `afterScreen` is already running.
   if (!afterScreen.Running()) afterBanner.Start();
 }
 

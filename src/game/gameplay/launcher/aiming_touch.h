@@ -38,7 +38,8 @@ class AimingTouch {
   // ---- a finger that comes down while the launcher can't be used
   void CameEarly(const Finger& finger);
   void ForgetEarly() { early.reset(); }
-  /// Returns Aim once the finger can aim, or LoadBubble when it has tapped the swap button.
+  /// Returns Aim when the launcher is ready and the player isn't just tapping. Returns LoadBubble when the
+  /// player has tapped the swap button.
   Answer FollowEarly(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
   /// Call this after FollowEarly has returned Aim, when the finger's gesture has begun.
   void EarlyHasBegun();

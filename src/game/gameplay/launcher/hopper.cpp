@@ -272,7 +272,7 @@ void Hopper::Update() {
   const float shown = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
-  if (currentState == State::LerpingAdditionalBubbles) return;  // more bubbles are still being added
+  if (currentState == State::LerpingAdditionalBubbles) return;
   if (shown < 0.2f || shown >= 1 || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();

@@ -126,8 +126,8 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that began on the swap button can't aim until it leaves the button. After that, a touch that aims
-  // from below the launcher may cross the button.
+  // A touch that began on the swap button can't aim there. But once it aims from below the launcher, it may
+  // cross the button.
   const bool pulling =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;

@@ -111,7 +111,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void SecondFingerDown();
   void SwapButtonPressed();
 
-  /// The directions of the outer two bubbles in a shot of three.
+  /// The directions of the outer two bubbles in a shot with three bubbles.
   struct Sides {
     Engine::Vec3 left, right;
   };

@@ -26,7 +26,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   static void Describe(Engine::Description<LauncherBubbleHolder>& d);
 
   EventList<> OnBubbleExchanged{2};  // by the player
-  EventList<> OnBubblePlaced{2};     // after every attempt to fill a slot
+  EventList<> OnBubblePlaced{2};     // also called if the hopper had no bubble for an empty slot
 
   void Inject(IHopperForLauncher& hopper, IGameplayService& gameplayService,
               const IAvailableBubblesOnRackCheck& rack);

@@ -1,4 +1,4 @@
-// Big matches and breaking special bubbles shake the picture a little.
+// Shakes the picture a little when many bubbles match, or when a special bubble breaks.
 #pragma once
 #include "engine/render/camera.h"
 #include "game/core/time/time.h"

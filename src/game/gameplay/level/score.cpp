@@ -100,7 +100,7 @@ void Score::TurnResolved(const ResolvedTurn& turn) {
   matchLength = -1;
 }
 
-// ---- what is seen of it
+// ---- praise and pop-ups
 
 void Score::Praise(int comboChainLength) {
   std::size_t banner = 4;
@@ -108,7 +108,7 @@ void Score::Praise(int comboChainLength) {
     banner = static_cast<std::size_t>(comboChainLength - 1);
   else if (comboChainLength < 0 || matchLength < greatMatch)
     return;
-  // Never uses the same position twice in a row. Never uses the last entry of swipeScorePositions.
+  // Chooses a random position, but not the previous one. The last entry of swipeScorePositions isn't used.
   const int places = static_cast<int>(swipeScorePositions.size()) - 1;
   if (banner >= swipeScorePools.size() || places < 1) return;
   int place = Engine::Random::Visuals().Int(0, places);

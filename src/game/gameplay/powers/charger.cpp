@@ -102,7 +102,7 @@ void Charger::LevelEnded(bool) {
 }
 
 void Charger::Clear() {
-  LevelEnded(false);  // a level may be left while charge links fly
+  LevelEnded(false);  // the player may have quit the level while charge links were flying
   if (rack) rack->OnRackFinishedScrolling().DeregisterListener(Listen<&Charger::Start>(this));
   swarmLerperForChargeParticles->Activate();
   currentState = States::Uninitialized;
@@ -246,7 +246,7 @@ void Charger::ChargeBarTapped() {
   if (!willBeFull) gameplayService->CheckLevelEndConditions(true);
 }
 
-// ---- what happens in the level
+// ---- events of the level
 
 void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();

@@ -99,7 +99,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* worth);
   void Charge(int amount);
 
-  // what happens in the level
+  // events of the level
   void ComboChainBroken();
   void LevelEnded(bool won);
   void SpecialBubbleRequired(Charger* charger);

@@ -14,7 +14,8 @@ class PowerUp : public SpecialBubble {
  public:
   static void Describe(Engine::Description<PowerUp>& d);
 
-  /// Called when the power-up's bubble is back in its pool: after its effect, or because it was taken back.
+  /// Called when the power-up's bubble returns to its pool: after its effect, or when the player takes the
+  /// power-up back.
   EventList<> OnPowerUpBubbleDespawned{1};
 
   QIV::ItemType ItemType() const { return itemType; }

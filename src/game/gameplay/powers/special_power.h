@@ -14,7 +14,7 @@ class SpecialPower : public SpecialBubble {
   void Eject();
   using SpecialBubble::Activate, SpecialBubble::Deactivate;
   virtual void Activate(Charger* charger);
-  /// Called for each launched bubble. Uses up the charge if it is a special bubble.
+  /// Called for each launched bubble. The bubble of a special power uses up the charge.
   virtual void Deactivate(BubbleInformation launched);
   void Clear() override;
 
@@ -58,7 +58,7 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
-/// Starts with the sound of a power-up. The charge bar empties itself when OnSpecialBubbleGotUsed is called.
+/// Plays the sound of a power-up when it starts, not that of a special power.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }

@@ -53,7 +53,8 @@ void AnchorProxyRow::GhostingEnds(int currentTurn, int matchedClusterID) {
   if (simulationTurn != currentTurn) return;
   row = rowBeforeSimulation;
   if (changedDuringSimulation) {
-    row = rowBeforeSimulation + 1;  // so that Recompute doesn't skip the old row
+    // Recompute only accepts rows above `row`, and the old row may still be the right one.
+    row = rowBeforeSimulation + 1;
     Recompute(rowBeforeSimulation, matchedClusterID, /*forced=*/false);
   }
   changedDuringSimulation = false;

@@ -16,8 +16,8 @@ class AnchorProxyRow {
     simulationTurn = rowBeforeSimulation = -1;
     changedDuringSimulation = false;
   }
-  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster. If
-  /// `forced` is true, the new row may also be lower than the current one.
+  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
+  /// Unless `forced` is true, keeps the current row if the new one would be lower.
   void Recompute(int fromRow, int clusterID, bool forced);
 
   void RackChanged() { changedDuringSimulation = true; }

@@ -36,7 +36,7 @@ class ClusterInfo {
   void GrowCluster(int id, int elementCount);
   void ShrinkCluster(int id, int elementCount);
 
-  /// Whether both types have the same colour. Types without a colour must be equal. Always false for random
+  /// Whether both types have the same colour or, if they have no colour, are equal. Always false for random
   /// colours.
   bool CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const;
   /// Null means an empty field. Frozen bubbles form clusters whatever their type.

@@ -75,7 +75,7 @@ class HexCircle {
   };
   /// Reused by later walks, to avoid allocations.
   struct Lists {
-    std::vector<Place> ring;  // the fields of the current ring, in the order of the visits
+    std::vector<Place> ring;  // the fields of the current ring, in the order in which to visit them
     std::vector<bool> visited;
     std::vector<int> selected;  // ascending
   };

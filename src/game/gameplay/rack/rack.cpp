@@ -133,7 +133,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
-  // Other bubbles of the shot have reached the rack: the turn goes on with them.
+  // The turn goes on if another bubble of the same shot has reached the rack.
   if (!turn.lerpingBubbles.empty()) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
     if (turn.variables.bubblesLerping <= 0) AllBubblesGlided();

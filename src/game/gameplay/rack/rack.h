@@ -57,7 +57,7 @@ class Rack : public Vexo::SceneBehaviour,
   /// What the running turn waits for, in words.
   std::string OpenWaits() const;
 
-  // ---- events that no interface has
+  // ---- events that no interface declares
   EventList<int> OnBubblesMatchedSound{1};  // called for the first bubble that pops after a shot
   EventList<> OnTurnEndedWithoutMatch{2}, OnRackMoves{2}, OnBubblesDroppedAfterWinGame{2},
       OnAllBubblesFinishedDroppingAfterGameWasWon{2};
@@ -204,7 +204,7 @@ class Rack : public Vexo::SceneBehaviour,
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
   int rackReactionDepth = 3;         // rings of bubbles that a hit pushes aside
-  float timeOffset = 0.3f;           // the greater, the later distant bubbles are pushed
+  float timeOffset = 0.3f;           // delays the push of distant bubbles
   float rackReactionMultiplier = 3;  // length of the push in units, scaled by the impactCurve
   bool depthFalloff = false;         // if true, distant bubbles are pushed less
 

@@ -63,8 +63,8 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-/// Called when a matched bubble despawns. If the player leaves the level before the bubble has popped, the
-/// next level must not count this bubble.
+/// Called when a matched bubble despawns. Doesn't count the bubble if the counters were reset in the
+/// meantime, because the player has quit the level.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));

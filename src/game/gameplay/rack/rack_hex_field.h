@@ -43,8 +43,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Links both fields to each other.
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
-  /// Returns the neighbour that the vector points to, or the next free one on either side. If none of these
-  /// three is free, the result is null or occupied.
+  /// Returns the neighbour that the vector points to or, if that isn't free, one beside it. Check the result:
+  /// it can be null or occupied.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -74,7 +74,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// Called when the bubble starts or stops ghosting. A ghosting bubble holds no solid bubbles.
+  /// Called when the bubble starts or stops ghosting. Solid bubbles can't hang from a ghosting one.
   void SwitchBubbleGhostingMode(bool on);
   /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();
@@ -88,7 +88,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct Removing {
     bool wasAMatch = false;
-    bool ghosting = false;     // the bubble stays, but no longer holds solid bubbles
+    bool ghosting = false;     // the bubble stays, but solid bubbles can no longer hang from it
     bool checkAnchor = false;  // checks whether something still holds the neighbours
   };
   bool RemoveBubble(int resolutionStepNumber, Removing how);
@@ -119,8 +119,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 
-  /// Sets the effect that marks this field while it is empty, in levels about clearing the top row. The field
-  /// despawns it.
+  /// Takes over the effect that marks this field as empty, in levels about clearing the top row.
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
   void ShowTopRowSparkles(bool show);
 

@@ -49,7 +49,7 @@ void RackHopperRandomizationIntegration::FindBestNeighbouringCluster(const RackH
     const RackHexField* neighbour = field.Neighbour(d);
     if (!neighbour) continue;
     if (neighbour->ClusterID() == space && (d == Direction::Right || d == Direction::Left)) {
-      // A shot can only get into the space beside a bubble from below.
+      // Shots come from below. So they only reach this neighbour if the field below it is free, too.
       const RackHexField* below =
           field.Neighbour(d == Direction::Right ? Direction::DownRight : Direction::DownLeft);
       if (!below) continue;

@@ -17,7 +17,7 @@ struct ClusterRecord {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the current search
+  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // ids that the current search has visited
   std::vector<RackNode*> abandoned;  // dead ends, which also get the final result of the search
   std::vector<RackNode*> ghosts;     // ghosting bubbles that touch each other
 };
@@ -105,7 +105,7 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   search.abandoned.clear();
 }
 
-/// Ghosting bubbles are held by each other and by solid bubbles, but they hold no solid bubble.
+/// Ghosting bubbles can hang from solid bubbles and from each other, but solid bubbles can't hang from them.
 void RackNode::CheckConnectionOfGhosts(int step, int matched, int proxyRow) {
   auto& ghosts = Searching().ghosts;
   ghosts.assign(1, this);

@@ -21,11 +21,12 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// The search avoids the cluster `matchedClusterID`, whose bubbles are about to leave; -1 for none.
+  /// Checks whether something still holds this field's bubble. Bubbles of the cluster `matchedClusterID`
+  /// don't count, because they are about to leave the rack. -1 means no cluster.
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Applies the result of the latest check of the field's old cluster to its new cluster, too.
+  /// Call this when the field has moved to another cluster. Merges the states of the old and the new cluster.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.

@@ -17,7 +17,7 @@ namespace QIV::Gameplay {
 using Engine::Listen, Engine::Vec3;
 
 namespace {
-constexpr float defaultHeightOfView = 12;  // half the height that the level camera shows
+constexpr float defaultHeightOfView = 12;  // units from the middle of the screen to its top
 constexpr float checkAgain = 0.1f;         // seconds
 }  // namespace
 

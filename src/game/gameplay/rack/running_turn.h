@@ -28,7 +28,7 @@ Engine::Enum<RackState::Initializing, RackState::RemainingBubblesAreDropping> Na
 
 /// Rack::Clear resets all members. Members that must be reset at each turn belong in `variables`.
 struct RunningTurn {
-  RunningTurn();  // with room for a large match
+  RunningTurn();  // reserves memory for a large match
 
   /// What the turn waits for, in words.
   std::string OpenWaits() const;

@@ -15,7 +15,8 @@ class GameModeConfiguration : public Engine::Resource {
   Engine::Asset<Engine::Sprite> PictureOf(GameMode mode, const RackData* rack = nullptr) const;
   /// Like PictureOf, but for an objective that is complete.
   Engine::Asset<Engine::Sprite> ReachedPictureOf(GameMode mode, const RackData* rack) const;
-  /// Returns the animal without its glass, at the size that it has in the rack. Null for any other bubble.
+  /// Returns the animal's picture without the bubble around it, as large as in the rack. Null for bubbles
+  /// without an animal.
   Engine::Asset<Engine::Sprite> FreedPictureOf(BubbleType animal) const;
 
  private:

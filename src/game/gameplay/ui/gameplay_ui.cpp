@@ -21,7 +21,7 @@ constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
 constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
 constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
 
-/// Lets the freed animal leap for joy. Returns the scale that makes its picture as wide as the counter's.
+/// Lets the freed animal leap for joy. Returns the scale that makes it as wide as the picture on the counter.
 float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
   auto* renderer = effect.GetBelow<Engine::SpriteRenderer>();
   if (!renderer || !picture) return 1;

@@ -111,7 +111,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{16};
-  int currentObjectiveValueToBeDisplayed = 0;  // excludes effects that are still flying
+  int currentObjectiveValueToBeDisplayed = 0;  // each effect adds its progress when it arrives
   int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
 };
 

@@ -1,4 +1,4 @@
-// The objective banner: says what to do in a level, and in the end that it is done.
+// The banner that shows the goal of a level at its start, and appears again when the goal is reached.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

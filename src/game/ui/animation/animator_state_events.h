@@ -11,8 +11,8 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   StateEvent OnEnterState, OnUpdateState, OnExitState;
   /// Called after the frame's pose is set: OnMoveState to move the object, then OnIKState to bend its limbs.
   StateEvent OnMoveState, OnIKState;
-  /// Called when the clip has played through, but only once each time the state is entered. If the first
-  /// listener is added later, it is still called.
+  /// Called when the clip has played through, but only once each time the state is entered. If there is no
+  /// listener yet, the call waits for the first one.
   StateEvent OnStateAnimationComplete;
   /// Called after OnEnterState. The first argument is this behaviour.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;

@@ -12,7 +12,7 @@ struct AutomatedTransitionInformation {
   }
 };
 
-/// Fires a random trigger when the state is entered, chosen by weight.
+/// When the state is entered, chooses a random trigger by weight, and fires it.
 class AutomatedStateTransition : public Engine::StateBehaviour {
  public:
   static void Describe(Engine::Description<AutomatedStateTransition>& d) {

@@ -31,14 +31,13 @@ struct SwarmLerperAnimationSettings {
   float degreesOfDeviationForDirectedBursts = 90;
 };
 
-/// A swarm can come from a pool, as part of an effect. Despawning the swarm ends all flights without calling
-/// OnTransformReachedTarget.
+/// Despawning the swarm ends all flights without calling OnTransformReachedTarget.
 class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
  public:
   enum class State { Uninitalized, Idle, Lerping, Deactivated };
   static void Describe(Engine::Description<SwarmLerperAnimation>& d);
 
-  /// Called with the object that has arrived, and the two references that were added with it.
+  /// Called with the object that has arrived, and with its two references from AddToSwarmAndLerp.
   EventList<Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*> OnTransformReachedTarget{2};
 
   State CurrentState() const { return currentState; }

@@ -21,7 +21,7 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   void SetAnimationTrigger();
   /// Clips call this at their end. Does nothing unless one of the two functions above was called before.
   void OnAnimationEnded();
-  /// The helper's state, parameter and number of listeners, for logs.
+  /// Returns the state, the parameter's name and the number of listeners, for logs.
   std::string ToString() const;
 
   std::string_view DrivenParameter() const override { return animationParameterName; }

@@ -53,7 +53,8 @@ Engine::Vec3 ToHSV(Colour colour) {
   float r = colour.r / value, g = colour.g / value, b = colour.b / value;
   const float saturation = 1 - std::min({r, g, b});
   if (saturation <= none) return {0, 0, value};
-  for (float* channel : {&r, &g, &b}) *channel = 1 - (1 - *channel) / saturation;  // the smallest becomes 0
+  // Stretches the channels so that the smallest one becomes 0.
+  for (float* channel : {&r, &g, &b}) *channel = 1 - (1 - *channel) / saturation;
   const float hue = r < none ? 180 + (b - g) * 60 : g < none ? 300 + (r - b) * 60 : 60 + (g - r) * 60;
   return {hue, saturation, value};
 }

@@ -25,7 +25,7 @@ struct Line2DPoint {
 /// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
-  float PhysicalMaxLength = 20;  // in units; at this distance, vertex colours are white
+  float PhysicalMaxLength = 20;  // units from the line's start to the point where vertex colours are white
   struct Look {
     float tilingV = 1;     // repeats of the texture along the first piece
     float uvAdjuster = 1;  // factor on tilingV for all further pieces
@@ -41,8 +41,8 @@ class Line2DMeshBuffer {
   /// Does nothing with fewer than two points.
   void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
                   Channels channels);
-  /// Sets the second UVs of one piece. To upload them, call UpdateLine with `uv2` = false. Otherwise,
-  /// UpdateLine overwrites them.
+  /// Sets the second UVs of one piece. Then call UpdateLine to upload them, with `uv2` = false, so that it
+  /// doesn't overwrite them.
   void UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX, float endValueX);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }

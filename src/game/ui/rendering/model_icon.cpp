@@ -14,13 +14,13 @@ ENGINE_REGISTER(ModelIcon);
 namespace {
 
 constexpr Engine::Vec3 iconAngles{24, 18, 0};  // degrees by which the view turns from the model's front
-constexpr float iconDistance = 4;              // the camera's distance, in diagonals of the model's box
+constexpr float iconDistance = 4;  // the camera's distance, divided by the diagonal of the model's box
 constexpr float iconBorder = 1.11f;
 constexpr int iconSamples = 4;
 constexpr float iconLine = 1.3f;  // as bold as the outlines of flat icons
 
-/// Cuts the picture to a square with round corners, and draws a line round all that is left: also round
-/// water, steam and cut edges, which have no outline of their own.
+/// Cuts the picture to a square with round corners, and outlines what is left. This also gives an outline to
+/// water, steam and cut edges.
 struct IconContour {
   Engine::Shader shader{R"(
 uniform sampler2D _MainTex;

@@ -35,7 +35,7 @@ enum class TextureRotation { cw90Deg, cw180Deg, ccw90Deg };
 namespace EditorTextureExtension {
 
 Engine::Bitmap Rotate(const Engine::Bitmap& texture, TextureRotation rotation);
-/// Swaps left and right, top and bottom, or both.
+/// `xAxis` swaps left and right, `yAxis` swaps top and bottom.
 Engine::Bitmap Mirror(const Engine::Bitmap& texture, bool xAxis, bool yAxis);
 /// Assumes that y points down. If it points up, `clockwise` turns the other way.
 Engine::Vec2 RotateBy90Degrees(Engine::Vec2 v, bool clockwise);

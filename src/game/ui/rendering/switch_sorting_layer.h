@@ -12,7 +12,7 @@ class SwitchSortingLayer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SwitchSortingLayer>& d);
 
-  /// The textures of the sprites, in their order; null for a renderer without a sprite.
+  /// Returns the texture of each sprite renderer, or null where the renderer has no sprite.
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
 
   void Created() override;

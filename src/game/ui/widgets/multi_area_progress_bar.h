@@ -31,8 +31,8 @@ class MultiAreaProgressBar : public SceneBehaviour {
 
   /// The number of areas.
   int Count() const { return static_cast<int>(progressBarSteps.size()); }
-  /// `costs` has the total number of points at which each area is full. If there isn't one for each area,
-  /// logs an error and changes nothing.
+  /// `costs` has the total number of points at which each area is full. If there aren't as many values as
+  /// areas, logs an error and changes nothing.
   void Init(const std::vector<float>& costs);
   /// Moves the bar to `value` points or, with `add`, by `value` points. Returns the points that it moves to.
   int UpdateBar(int value, bool showAnimation, bool add);
@@ -58,7 +58,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   std::vector<MultiAreaProgressBarStep> progressBarSteps;
   Engine::Ref<Engine::Slider> slider;
   Engine::Ref<Engine::ParticleSystem> particles;
-  float timeInBetweenNewSteps = 1;  // seconds of pause at a new area
+  float timeInBetweenNewSteps = 1;  // seconds for which the bar pauses at a new area
   float speedMultiplier = 1;        // how many areas the bar fills in a second
 
   float targetPointValue = 0, currentPointValue = 0, rest = 0;

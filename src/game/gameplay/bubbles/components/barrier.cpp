@@ -46,7 +46,7 @@ void BubbleComponentBarrier::Created() {
 
 void BubbleComponentBarrier::Initialize() {
   const RackHexField* field = bubble->ParentHexField();
-  // Checks the column, as the field to the right doesn't exist yet while the rack is being built.
+  // Doesn't look for neighbours, because the right one doesn't exist yet while the rack is being built.
   currentPlacement = !field                                                    ? Placements::InTheField
                      : field->Column() == 0                                    ? Placements::LeftHandBorder
                      : field->Column() == HexMath::ColumnsOf(field->Row()) - 1 ? Placements::RightHandBorder

@@ -27,7 +27,7 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;
-  /// Does nothing while the bubble is destroyed or in its pool.
+  /// Does nothing if the bubble has been destroyed or is in its pool.
   void SwitchDestructibility(bool indestructible);
   bool StartsIndestructible() const { return startIndestructible; }
 

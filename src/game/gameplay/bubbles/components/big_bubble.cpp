@@ -70,7 +70,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
-  // The bubble is still in its field if the match reached one of its proxies first.
+  // If the match reached one of the proxies first, the bubble itself still has to leave its field.
   RackHexField* center = std::exchange(matchedIn, nullptr);
   if (!center || center->CurrentBubble() != this->bubble.Get()) return;
   center->Rack()->AdvanceResolutionStep();

@@ -44,7 +44,7 @@ class BubbleComponentBigBubbleData : public BubbleComponentData {
   }
 };
 
-/// Round: radius 2 covers 7 fields, radius 3 covers 19.
+/// A round bubble. With radius 2 it covers 7 fields, with radius 3 it covers 19.
 class BubbleComponentBigBubble : public BubbleComponentBiggerThan1Bubble<BubbleComponentBigBubbleData> {
  public:
   static void Describe(Engine::Description<BubbleComponentBigBubble>& d) {

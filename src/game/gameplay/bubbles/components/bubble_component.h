@@ -10,13 +10,12 @@ namespace QIV::Gameplay::BubbleComponents {
 /// The part of a component that doesn't depend on the type of its settings. Bubbles are reused, so their
 /// components are initialized again for each use.
 ///
-/// At the end of a turn, the rack lets the components act, field by field. For this it calls the listeners of
-/// each bubble's OnResolveBubbleComponents. A component that needs more time calls HaltEventPropagation on
-/// this list. Then the rack calls the listeners again in the next frame, so they must remember what they have
-/// already done.
+/// At the end of a turn, the rack lets the components act, field by field: it calls the listeners of each
+/// bubble's OnResolveBubbleComponents. A listener that needs more time calls HaltEventPropagation. Then the
+/// rack calls the listeners again in the next frame, so they must remember what they have already done.
 ///
-/// A component can also delay the matches of a turn. For this it passes a function to HitByEffectBubble of
-/// its field. The rack waits until the function returns true.
+/// A component can also delay the matches of a turn: it calls HitByEffectBubble of its field with a function,
+/// and the rack waits until this function returns true.
 class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponentMarker {
  public:
   static void Describe(Engine::Description<BubbleComponentBase>& d) {

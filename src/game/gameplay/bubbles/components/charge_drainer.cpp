@@ -47,7 +47,8 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
 
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
   if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
-  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // the shot has matched
+  // A new bubble that has already matched doesn't drain the bar. One that this bubble has destroyed does.
+  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;
   currentState = States::WaitingToDrain;
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
 }

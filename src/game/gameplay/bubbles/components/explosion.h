@@ -34,7 +34,7 @@ class BubbleComponentLineBlastData : public BubbleComponentExplosionBaseData {
   }
 };
 
-/// Makes blasts that all have the same size and look.
+/// Makes blasts. Initialize sets their radius and their effects.
 class BubbleComponentFireBallExplosion {
  public:
   EventList<RackHexField*> OnExploded{1};  // with the centre of the blast

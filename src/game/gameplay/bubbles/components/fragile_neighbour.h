@@ -12,7 +12,7 @@ class BubbleComponentFragileNeighbourData : public BubbleComponentData {
   }
 };
 
-/// Loses a hit point for each new neighbour, and is destroyed when none are left. The components in
+/// The bubble loses a hit point for each new neighbour. At 0 hit points, it is destroyed. The components in
 /// suicideDelayingComponents can delay the damage, and prevent the destruction.
 class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
  public:

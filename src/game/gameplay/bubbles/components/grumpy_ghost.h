@@ -44,8 +44,8 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   Engine::RoutineHandle visualChange;
 };
 
-/// Fades a plain bubble while a grumpy ghost beside it is solid. If there are several ghosts, the bubble
-/// follows the one that changed last.
+/// Fades a plain bubble while a grumpy ghost beside it is solid. If there are several ghosts, the one that
+/// changed last decides.
 class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {

@@ -67,8 +67,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
     effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
     effects.GetSpecialPFX(pfxOnThisBubble, *parent);
     if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
-    // Special powers and power-ups would explode inside. So they vanish immediately instead of being sucked
-    // in.
+    // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
       StartSuckingIn(*newcomer);
     } else {

@@ -7,8 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Plays a clip when something happens to the bubble. If several looping clips belong to the same
-/// BubbleEvent, they play one after another, chosen at random by weight.
+/// Plays a clip when something happens to the bubble. If a BubbleEvent has several looping clips, plays one
+/// after another. Each time, it chooses the next clip at random, by weight.
 class BubbleAnimationTrigger : public BoneAnimationTrigger {
  public:
   /// The clips for a BubbleEvent. If isIdle is true, they also play when another clip has ended.
@@ -26,8 +26,8 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   }
   void Created() override;
 
-  /// Adds up the weights of the looping clips. Returns the clip with which the sum exceeds `targetWeight`, or
-  /// null.
+  /// Adds up the weights of the looping clips until the sum exceeds `targetWeight`. Returns the clip that was
+  /// added last, or null if the sum stays too small.
   static const AnimationSettings* GetElementWithThatProbability(const std::vector<AnimationSettings>& from,
                                                                 int targetWeight);
   static int GetSummedPropability(const std::vector<AnimationSettings>& of);

@@ -80,7 +80,7 @@ void BubbleVFXController::Start(const ParticleCycle& cycle, bool goesAlong) {
   auto* effect = gameplayService->BubblePool().GetSpecialPFX(
       cycle.particle, bubble->BubbleObject().GetTransform().Position());
   if (effect && goesAlong) effect->Object().SetParent(&EffectParent());
-  // Also adds a null effect. Otherwise, StartWhenDue would try to start it again in each frame.
+  // Adds the entry even if `effect` is null. Otherwise, StartWhenDue would try again in each frame.
   currentActiveItems.push_back({effect, cycle.particle});
 }
 

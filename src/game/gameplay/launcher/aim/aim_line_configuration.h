@@ -9,7 +9,7 @@ class AimLineConfiguration : public Engine::Resource {
  public:
   struct AimLineSetup {
     static void Describe(Engine::Description<AimLineSetup>& d);
-    BubbleType typeWhenThisAimLineIsShown = BubbleType::None;  // None: for all others
+    BubbleType typeWhenThisAimLineIsShown = BubbleType::None;  // None: for types without an entry
     Engine::Asset<Engine::Material> materialToUse;
   };
   static void Describe(Engine::Description<AimLineConfiguration>& d);

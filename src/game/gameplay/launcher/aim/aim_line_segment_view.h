@@ -28,7 +28,7 @@ class AimLineSegmentView : public Vexo::SceneBehaviour {
   void ResetLineSegment();
   void SetLinePoints(const Vexo::Line2D::Line2DPoint& start, const Vexo::Line2D::Line2DPoint& end,
                      bool isLastLineSegment);
-  /// All pieces of a line share their material, and so its colour.
+  /// Changes the colour of the whole line, because all its pieces share one material.
   void UpdateColor(Engine::Colour color);
   void SetOpacity(float opacity) { lineRenderer->GetMeshRenderer().SetColour({1, 1, 1, opacity}); }
   void UpdateMaterial(Engine::Asset<Engine::Material> material);

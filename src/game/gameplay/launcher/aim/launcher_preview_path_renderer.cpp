@@ -117,7 +117,8 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
 }
 
-/// Clears the highlighted fields. Does nothing for the side lines of a shot of three.
+/// Clears the highlighted fields. A shot with three bubbles has three aim lines, but only the middle one
+/// highlights fields.
 void LauncherPreviewPathRenderer::ClearMarks() const {
   const bool marks = onRadialLineReachesImpactPoint.ListenerCount() > 0;
   if (marks && launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();

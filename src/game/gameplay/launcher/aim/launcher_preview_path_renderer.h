@@ -23,7 +23,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
 
   struct RadialImpactPoint {
     ILaunchableBubble* bubble;
-    Engine::Vec3 targetPosition;  // of what the shot hits
+    Engine::Vec3 targetPosition;  // the position of the object that the shot hits
     Engine::Vec2 direction;
     Engine::Vec3 hitPoint;  // where the shot is when it hits
     bool hitTop, validTarget;
@@ -70,7 +70,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
   std::vector<Engine::Ref<AimLineSegmentView>> aimLineSegmentList;
   float startOffset = 1.05f;  // from the middle of the bubble
-  float tailLength = 1;       // added at the line's start when the player aims from below
+  float tailLength = 1;       // added at the line's start when the player aims from below the launcher
   float currentMaxBounceLineLength = 4;
   float lineDrawingBorderHeightInPercent = 80;  // 0 is the middle of the screen, 100 its top
   float bubbleOffset = 0.3f;                    // the line ends this far before what it hits

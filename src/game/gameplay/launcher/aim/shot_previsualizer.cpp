@@ -123,7 +123,7 @@ void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
 
 // ---- a line
 
-/// Converts to the pixels of HexMath, which count from the centre of field (0, 0), with y downwards.
+/// Converts a position on the screen to pixels from the centre of field (0, 0), with y downwards.
 Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
   const Engine::Camera& camera = *rack->GameplayCamera();
   const float width = HexMath::GetWidth(rack->Item(0, 0)->SizeInPixels());

@@ -58,7 +58,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   void ClearTarget();
   /// Shows the marks of the current target.
   void UpdateHighlights();
-  /// The fields that show a mark now. For an area, the first one is its centre.
+  /// The fields that show a mark now. After RenderRadialImpact, the shot will settle in the first one.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
