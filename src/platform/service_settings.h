@@ -8,8 +8,8 @@ namespace Platform {
 /// A setting such as "backend_address" is looked up in this order:
 /// - what Set was given,
 /// - the environment variable PUFFLEWICK_BACKEND_ADDRESS,
-/// - a line "backend_address=…" in the file that the environment variable PUFFLEWICK_SETTINGS names, in
-///   services.txt of the data folder, or in services.txt beside the profiles.
+/// - a line "backend_address=…" in the file whose path is in the environment variable PUFFLEWICK_SETTINGS,
+///   in services.txt of the data folder, or in services.txt beside the profiles.
 /// Main thread only. Never log a value.
 class ServiceSettings {
  public:

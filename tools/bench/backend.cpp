@@ -54,7 +54,7 @@ const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
 const Bench::Figure backendInFrame(
     "backend: the frame's share of its start and a login", "ms", Bench::AtMost(2), [] {
       Engine::OpenContent();
-      Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // creates the keys beforehand
+      Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // creates the backend's keys
       const double start = Engine::Clock::RealSeconds();
       const HttpRequest login = HttpRequest::Start(LoginCall(Platform::Addresses::Backend(), 1));
       const double taken = Engine::Clock::RealSeconds() - start;

@@ -33,7 +33,7 @@ class Animator : public Behaviour {
   /// Enters the state in the next step, at the normalised time `from`.
   void Play(std::string_view state, float from = 0);
 
-  /// The state behaviours of class T, in the order in which content names them.
+  /// The state behaviours of class T, in the same order as in content.
   template <class T>
   std::vector<T*> Behaviours() {
     std::vector<T*> all;

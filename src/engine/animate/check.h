@@ -5,7 +5,7 @@
 namespace Engine {
 
 /// A behaviour that sets a parameter of its Animator to start a clip. It then waits until an event in the
-/// clip calls the operation that EndOperation() names.
+/// clip calls the operation whose name EndOperation() returns.
 class IWaitsForClips {
  public:
   virtual ~IWaitsForClips() = default;

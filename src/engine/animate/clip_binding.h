@@ -10,7 +10,7 @@ class ClipBinding {
  public:
   using Report = std::function<void(const std::string& mistake)>;
 
-  /// Finds the objects and fields that the clips name. Passes mistakes to `report`, or else to the log.
+  /// Finds the objects and fields that the clips animate. Passes mistakes to `report`, or else to the log.
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
   bool Bound() const { return root != nullptr; }
 

@@ -1,4 +1,4 @@
-// Open bundles and the assets loaded from them.
+// The bundles that are open, and the assets loaded from them.
 #pragma once
 #include <map>
 

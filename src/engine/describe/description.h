@@ -103,7 +103,7 @@ class Description {
     info.order = order;
     return *this;
   }
-  /// Called after fields were written from outside: by content, a clip or the object viewer.
+  /// M is called after content, an animation clip or the object viewer has set the object's fields.
   template <auto M>
   Description& Changed() {
     info.changed = [](void* object) { (Self(object)->*M)(); };

@@ -19,7 +19,7 @@ struct Operation;
 
 struct ReadContext;
 
-/// Finds the objects and components that content names by a path, such as "../Icon".
+/// Finds objects and components by their path in content, such as "../Icon".
 class IPaths {
  public:
   virtual ~IPaths() = default;
@@ -34,7 +34,7 @@ class IPaths {
                                                                     const ReadContext&) = 0;
 };
 
-/// The file and line that a value is read from. `paths` finds the objects that the value names.
+/// The file and line that a value is read from. `paths` finds the objects that the value refers to.
 struct ReadContext {
   const Tree& tree;
   int line = 0;

@@ -262,7 +262,7 @@ void DrawList::Join(std::uint32_t number, const CoveredCells& covered) {
 }
 
 void DrawList::Finish() {
-  // Lamps with a long reach come first, as a model only uses the first `mostLamps` that reach it.
+  // Lamps with a long reach come first, as the number of lamps that light a model is limited.
   std::sort(lighting.lamps.begin(), lighting.lamps.end(),
             [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
   for (std::uint32_t i = 0; i < items.size(); ++i) {

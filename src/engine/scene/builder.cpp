@@ -154,8 +154,8 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
   return object;
 }
 
-// Sets the field that `pair` names. The field belongs to the object's Rect or to the object itself. Adds a
-// missing Rect if the key needs one.
+// Sets the field `pair.key` of the object's Rect or of the object itself. Adds a missing Rect if the key
+// needs one.
 void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int number) {
   const bool placing =
       std::find(std::begin(rectangleWords), std::end(rectangleWords), pair.key) != std::end(rectangleWords);
@@ -234,7 +234,7 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
   }
 }
 
-// Finds or adds a behaviour that content names with "+Class".
+// Finds or adds the behaviour for "+Class" in content.
 Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name, int number) {
   const ClassInfo* info = FindClass(name);
   if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))

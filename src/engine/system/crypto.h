@@ -43,7 +43,7 @@ std::string ToBase64(std::string_view bytes);
 /// Empty if ToBase64 could never return this text.
 std::optional<std::string> FromBase64(std::string_view text);
 
-/// From the system's secure source.
+/// The bytes come from the system's secure source.
 std::string RandomBytes(std::size_t count);
 /// For Simulation: makes RandomBytes return the same bytes for the same seed, so these aren't secret. With
 /// std::nullopt, RandomBytes uses the system's source again.

@@ -153,9 +153,9 @@ const std::optional<std::string>* FindWaiting(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// Save first stores a change in a file of its own, the "fresh file". Folders::writer makes the change later.
-/// The name of a fresh file consists of "fresh.", the number of the change, a digest of the content, the
-/// Change, and the name of the file that is changed.
+/// The function Save first writes a change to a new file, the "fresh file". Folders::writer makes the change
+/// later. The name of a fresh file consists of "fresh.", the number of the change, a digest of the content, a
+/// character for the kind of change, and the name of the file to change.
 constexpr const char* freshBeginning = "fresh.";
 constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;

@@ -44,7 +44,7 @@ class Control : public PointerTarget {
 
  protected:
   bool Reacts() const { return interactable && ActiveAndEnabled(); }
-  /// Called when content or a clip has set fields.
+  /// Called after this control's fields were set from outside, for example by an animation clip.
   virtual void Changed() { Refresh(true); }
 
  private:

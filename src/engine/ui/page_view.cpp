@@ -11,7 +11,7 @@ ENGINE_REGISTER(PageView);
 namespace {
 
 constexpr float turnFrom = 0.12f;  // in pages; a longer drag turns the page
-constexpr float flick = 0.8f;      // pages per second; a faster drag turns the page, too
+constexpr float flick = 0.8f;      // pages per second; a faster drag turns the page even if it is short
 constexpr float turning = 12;      // the remaining distance is multiplied by exp(-turning) each second
 
 template <class F>

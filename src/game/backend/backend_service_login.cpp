@@ -150,8 +150,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // The game is still loading. With `showSpinner`, the player has only returned to the game. Otherwise, the
-    // session was lost, which counts as a failed login.
+    // A session that is lost while the game loads counts as a failed login. With `showSpinner`, the game has
+    // just returned from a pause, and its login may still succeed.
     loginHasFailed |= !showSpinner;
     return;
   }

@@ -42,7 +42,7 @@ class IGameService {
   virtual Metagame::IMetagameService* Metagame() const { return nullptr; }
   /// Null while no island is loaded.
   virtual Metagame::IIslandService* Island() const { return nullptr; }
-  /// Null if content names no TextureConfiguration.
+  /// Null if content has no TextureConfiguration.
   virtual const TextureConfiguration* TextureConfig() const = 0;
 
   /// The island and the level listen here to switch themselves on and off.

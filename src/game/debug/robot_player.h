@@ -12,7 +12,7 @@
 
 namespace QIV::Debug {
 
-/// The mistakes of a human player.
+/// Lets the robot make mistakes like a human player.
 struct Handicap {
   float astray = 0;  // standard deviation of the aim in degrees; one bounce doubles it
   /// A shot whose `tolerance` is below this limit is sometimes overlooked. For shots that bounce, the limit

@@ -1,5 +1,5 @@
 // Runs the tutorials. The elements in `flow` are the main flow: they run one after another. The elements in
-// `contextual` run when their steps are started. If several are due, they wait in a queue.
+// `contextual` explain something when it first appears. If several are due, they wait in a queue.
 #pragma once
 #include <deque>
 

@@ -10,9 +10,9 @@
 namespace Platform::Backend {
 
 struct Call {
-  /// Throws Refusal if the request's field `key` names another catalog than ours.
+  /// Throws Refusal if the request's field `key` contains the name of another catalog.
   void CheckCatalog(const char* key) const;
-  /// Returns the catalog item that the request's field `key` names. Throws Refusal if there is none.
+  /// Returns the catalog item whose id is in the request's field `key`. Throws Refusal if there is none.
   const CatalogItem& Item(const char* key) const;
   Account AccountOf(std::int64_t number) const { return {database, title, now, number}; }
 

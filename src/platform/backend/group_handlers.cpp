@@ -151,7 +151,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   return founder;
 }
 
-// ---- the functions. The session says which player calls, whatever FacebookId the request names.
+// ---- the functions. The session says which player calls, whatever FacebookId the request contains.
 
 std::string JoinCollectionEvent(Call& call) {
   if (const auto member = EnterRunningEvent(call)) RefreshGroup(call, *member);

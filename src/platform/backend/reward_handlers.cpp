@@ -57,7 +57,7 @@ std::string ClaimReward(Call& call) {
   return result.dump();
 }
 
-/// An instance stays in the inventory, to show that the item has been granted.
+/// Grants an item that stays in the inventory, so that it can't be granted again.
 std::string GrantKeptItemOnce(Call& call, const CatalogItem* item) {
   call.CheckCatalog("Catalog");
   if (!item || !item->kept) return Declined("NotAllowed");

@@ -37,7 +37,7 @@ struct Amount {
 
 struct CatalogItem {
   enum class Kind {
-    Stack,    // a player has one instance, which counts the uses
+    Stack,    // a player has one instance, which stores how many uses are left
     Pet,      // a player can own each pet only once
     Bundle,   // grants its contents, as do the next three kinds
     Product,  // sold in the platform's store

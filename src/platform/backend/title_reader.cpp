@@ -383,7 +383,7 @@ class TitleReader {
   const TitleFiles& files;
   std::deque<Engine::Tree> trees;
   Title title;
-  std::vector<ContentLine> itemLines;  // parallel to title.catalog
+  std::vector<ContentLine> itemLines;  // in the same order as title.catalog
   std::array<int, rarityNames.size()> petCosts{};
   int offerCycleDays = 1;
 };

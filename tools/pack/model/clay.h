@@ -13,7 +13,7 @@ struct Lump {
   float scale = 1;     // the smallest scale factor in `place`
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, relative to the first
-  float round = 0.2f;  // disc and box: radius of the rim
+  float round = 0.2f;  // disc and box: radius of the rounded edges
   float blend = 0.1f;  // width of the soft transition to the earlier lumps in Clay::lumps
   bool carve = false;  // removes clay instead of adding it
   int bone = 0;

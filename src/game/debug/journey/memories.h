@@ -26,8 +26,9 @@ struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
   std::string lastDevice;  // where the account was last played (see Robot::Profile), or noDevice
-  /// The content of the save file when `lastDevice` had just loaded progress from another device. If the file
-  /// is still the same at the next start of the game, the progress wasn't saved, and must be loaded again.
+  /// The content of the save file when `lastDevice` had loaded progress from another device. The file may not
+  /// contain this progress yet. If the file hasn't changed by the next start of the game, the progress must
+  /// be loaded again.
   std::optional<std::string> fileBeforeNews;
 };
 

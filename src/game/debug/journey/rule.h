@@ -18,7 +18,7 @@ namespace QIV::Debug {
 struct Rule {
   enum class Rank {
     Prompt,    // a window of an embedded service
-    Tutorial,  // an arrow that points somewhere
+    Tutorial,  // an arrow, a finger or a text of a tutorial
     Shot,
     Popup,   // the top popup, and whatever else covers the game
     Errand,  // what the robot sets out to do by itself: play, build, shop
@@ -64,7 +64,7 @@ struct Check {
 struct Goal {
   using Reached = std::function<bool(Robot&, int number)>;
   Goal(std::string name, bool takesNumber, Reached reached);
-  /// Throws if the text names no goal. The error lists all goals.
+  /// Throws if there is no such goal. The error lists all goals.
   static std::function<bool(Robot&)> Parse(const std::string& text);
 
   const std::string name;

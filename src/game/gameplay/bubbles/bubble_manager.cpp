@@ -21,7 +21,8 @@ Engine::Routine BubbleManager::Run() {
   }
 }
 
-// Also removes the objects that no longer pause the bubbles. This takes effect in the next frame.
+// Also removes the objects that no longer pause the bubbles. If this removes the last one, the bubbles
+// continue in the next frame.
 bool BubbleManager::Paused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });

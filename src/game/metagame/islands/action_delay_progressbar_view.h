@@ -5,7 +5,8 @@
 
 namespace com::kvib::qiv::view {
 
-/// With TapAndHold, the bar is cancelled when the finger lifts or moves, or a second finger touches.
+/// With TapAndHold, the progress bar closes early when the finger lifts or moves, or a second finger touches
+/// the screen.
 enum class ActionDelayInputType { None = 0, TapAndHold = 1 };
 
 class ActionDelayProgressbarView : public QIV::UI::UIContainer {

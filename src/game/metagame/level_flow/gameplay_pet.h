@@ -41,7 +41,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  /// The server time when the rest after the pet's reward will end. 0 if no rest follows.
+  /// The pet will rest until this server time. 0 if no rest is due.
   std::int64_t restsUntil = 0;
 };
 

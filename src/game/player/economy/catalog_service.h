@@ -62,7 +62,7 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
 
   bool initialized = false;
   vo::CatalogCacheVO catalog;
-  std::vector<Details> details;  // parallel to the items
+  std::vector<Details> details;  // in the same order as catalog.Items
   Vexo::GCFree::Dictionary<std::string, int> positions;
   std::vector<const vo::ItemVO*> petOfferPets;
   QIV::Backend::CacheFile file;

@@ -72,7 +72,7 @@ class BackendSettings : public Engine::Resource {
   /// The setting "level_report_secret_live" in store builds, and "level_report_secret_dev" in all others.
   std::string TuningApiSecret() const;
 
-  // ---- full addresses on the servers that Platform::Addresses names
+  // ---- full addresses on the servers of Platform::Addresses
   std::string RequestSeedsUrl() const;
   std::string TuningUrl() const;
   std::string TuningValuesUrl() const;

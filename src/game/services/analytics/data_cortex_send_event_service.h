@@ -1,4 +1,4 @@
-// The sender: keeps analytics records in a file and posts them in batches.
+// Keeps analytics records in a file, and posts them in batches.
 #pragma once
 #include <vector>
 
@@ -9,7 +9,7 @@
 
 namespace com::kvib::qiv::model {
 
-/// The queue, as it is stored.
+/// The queue of analytics records, as stored in the file.
 struct DataCortexModel {
   static void Describe(Engine::Description<DataCortexModel>& d);
   std::int64_t EventIndexAutoIncrement = 0;

@@ -9,7 +9,7 @@ namespace com::kvib::lib::facebook {
 /// Whether `id` is non-empty and all digits. Only such an id may go into a path.
 bool IsGraphId(std::string_view id);
 
-/// Returns the ids of the requests that the link names. Leaves out invalid ids.
+/// Returns the request ids in the link. Leaves out invalid ones.
 std::vector<std::string> RequestIdsOfAppLink(std::string url);
 
 }  // namespace com::kvib::lib::facebook

@@ -16,9 +16,9 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Stored for each account (see Robot::OfAccount).
+/// A bad day ends when the game is restarted. Stored for each account (see Robot::OfAccount).
 struct BadDay {
-  int start = 0;  // from Robot::Starts(): the bad day ends when the game is restarted
+  int start = 0;  // the value of Robot::Starts() when the bad day began
   int levelsToGiveUp = 0;
 };
 

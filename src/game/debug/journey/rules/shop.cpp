@@ -31,8 +31,7 @@ struct Possessions {
   Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
-/// Purchases with real money. Stored for each robot (see Robot::Memory), as each device has its own list of
-/// orders.
+/// Purchases with real money. Each device has its own list of orders (see Robot::Memory).
 struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
