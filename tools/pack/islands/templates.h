@@ -13,7 +13,7 @@ class Templates {
   /// Returns text for a scene file, such as " +IslandUpgrade islandUpgradeId=major3". The text sets fields of
   /// a behaviour in a copy of the template `name`. Empty if the template doesn't have this behaviour.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
-  /// Returns the template set for the upgrade, or else islands/Upgrade or islands/TintedUpgrade.
+  /// Returns the upgrade's own template, or else islands/Upgrade or islands/TintedUpgrade.
   std::string OfUpgrade(const Upgrade& upgrade) const;
   /// Returns a text that changes whenever a result of Fill() does. Job::key includes it, so that the islands
   /// are then packed again.
