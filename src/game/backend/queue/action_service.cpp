@@ -294,6 +294,9 @@ void ActionService::TakeOutOfRunning(const Action& action) {
 Engine::Routine ActionService::ExecuteQueuedActions() {
   for (;;) {
     Pump();
+    // The last write may have failed after its return.
+    if (!nextTryToSave && Engine::Files::HasFailedToSave())
+      nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
     fileIsStale |= nextTryToSave && Engine::Frame::Time() >= *nextTryToSave;
     SaveChanges();
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);

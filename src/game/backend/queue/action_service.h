@@ -158,7 +158,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;
-  std::optional<double> nextTryToSave;  // after a write that has failed
+  std::optional<double> nextTryToSave;  // set after a save has failed
   int openBatches = 0, endedInventoryChanges = 0;
 };
 

@@ -19,7 +19,7 @@ float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsReady) {
   number = finger.number;
   beganAt = finger.at;
-  hasMoved = isCancelled = false;
+  hasMoved = lostFocus = false;
   // A hurried tap was probably meant for something that was there a moment ago. After a screen has closed,
   // only taps near the last touch on that screen are hurried.
   isHurried = afterBanner.Running() || afterSpecialBubble.Running() ||
@@ -31,7 +31,7 @@ AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsRead
 }
 
 AimingTouch::Answer AimingTouch::Moved(const Finger& finger) {
-  if (isCancelled) return Answer::Nothing;
+  if (lostFocus) return Answer::Nothing;
   // Only the finger that began this touch may aim and shoot.
   if (finger.number != number) return Answer::Cancel;
   if (state == State::Aiming) {
@@ -45,7 +45,7 @@ AimingTouch::Answer AimingTouch::Moved(const Finger& finger) {
 
 AimingTouch::Answer AimingTouch::Lifted(const Finger& finger, bool isTap) {
   const State before = std::exchange(state, State::Idle);
-  if (std::exchange(isCancelled, false)) return Answer::Nothing;
+  if (std::exchange(lostFocus, false)) return Answer::Nothing;
   if (before == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
   FollowTo(finger.at);
@@ -56,7 +56,7 @@ void AimingTouch::FollowTo(Vec3 at) { hasMoved |= Distance(at, beganAt) > shorte
 
 void AimingTouch::Cancel() {
   state = State::Idle;
-  isCancelled = true;
+  lostFocus = true;
 }
 
 void AimingTouch::End() {

@@ -55,7 +55,8 @@ class AimingTouch {
   State state = State::Idle;
   int number = 0;
   Engine::Vec3 beganAt{0};
-  bool hasMoved = false, isCancelled = false, isHurried = false;
+  bool hasMoved = false, isHurried = false;
+  bool lostFocus = false;  // the touch was cancelled, so the rest of it is ignored
   std::optional<Finger> early;
   double earlySince = 0;
   Vexo::Duration afterScreen{0.5f}, afterBanner{0.8f}, afterSpecialBubble{0.6f};

@@ -208,7 +208,9 @@ void UserService::ReadFacebookToken() {
 }
 
 void UserService::WriteFacebookToken() {
-  if (FacebookToken == facebookTokenOnDisk) return;
+  // If the last write failed after its return, there is no file.
+  const bool isOnDisk = FacebookToken.tokenString.empty() || Engine::Files::Exists(FacebookTokenPath());
+  if (FacebookToken == facebookTokenOnDisk && isOnDisk) return;
   // Delete the old token first, in case the new one can't be saved.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();

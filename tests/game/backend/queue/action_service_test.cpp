@@ -90,18 +90,27 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
 }
 
 TEST(ActionService, WritesItsFileOnceTheDiskAllowsItAgain) {
-  ScriptedBackend backend;
-  Engine::Log::Quiet(true);
-  Engine::Simulation::FillDisk(true);
-  backend.Queue().ExecuteImmediate(AddCoins(5));
-  backend.world.Play(1);
-  Engine::Log::Quiet(false);
-  EXPECT_EQ(backend.crashes.Take().size(), 1u);
-  ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+  for (const bool failsAfterReturn : {false, true}) {
+    SCOPED_TRACE(failsAfterReturn);
+    ScriptedBackend backend;
+    Engine::Log::Quiet(true);
+    if (failsAfterReturn)
+      std::filesystem::create_directory(backend.QueueFile());  // can't be replaced by a file
+    else
+      Engine::Simulation::FillDisk(true);
+    backend.Queue().ExecuteImmediate(AddCoins(5));
+    backend.world.Play(1);
+    Engine::Log::Quiet(false);
+    EXPECT_EQ(backend.crashes.Take().size(), failsAfterReturn ? 0u : 1u);
+    ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 
-  Engine::Simulation::FillDisk(false);
-  backend.world.Play(10);
-  EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
+    if (failsAfterReturn)
+      std::filesystem::remove(backend.QueueFile());
+    else
+      Engine::Simulation::FillDisk(false);
+    backend.world.Play(10);
+    EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
+  }
 }
 
 TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {

@@ -226,6 +226,18 @@ TEST_F(SavedRecord, AFacebookTokenComesBackAlsoWhenItsPasswordDidNotFitOnTheDisk
   EXPECT_EQ(User().FacebookToken.tokenString, "secret");
 }
 
+TEST_F(SavedRecord, AFacebookTokenIsWrittenAgainIfTheLastWriteFailedAfterItsReturn) {
+  LogIn();
+  Engine::Log::Quiet(true);
+  std::filesystem::create_directory(Path("facebook_token.dat"));  // can't be replaced by a file
+  User().FacebookToken = {.tokenString = "secret", .userId = "77"};
+  User().SaveUserData();
+  std::filesystem::remove(Path("facebook_token.dat"));
+  User().SaveUserData();
+  Restart();
+  EXPECT_EQ(User().FacebookToken.tokenString, "secret");
+}
+
 TEST_F(SavedRecord, AKillLeavesNoCoinsThatTheQueueWillTake) {
   LogIn();
   for (int writes = 0; writes <= 3; ++writes) {
