@@ -169,7 +169,8 @@ TEST(LevelPlay, ReturnsTheLifeOfALevelInWhichNothingWasShotBeforeTheGameWasClose
   }
   constexpr auto mode = Gameplay::GameplayMode::Standard;
   ASSERT_TRUE(game.EnterLevel());
-  LevelPlay::Current().LevelBegan({.level = LevelPlay::Current().GetCurrentLevelData(mode), .mode = mode});
+  LevelPlay::Current().LevelBegan(
+      {.level = LevelPlay::Current().GetCurrentLevelData(mode), .mode = mode, .restart = false});
   ASSERT_TRUE(startAgain(/*killed=*/true));
   EXPECT_EQ(game.Lives(), 5) << "killed in the frame that took it";
 
