@@ -56,7 +56,10 @@ struct HostForTests : RobotHost {
     heard += report.won ? "won " : "lost ";
     if (OnReport) OnReport(report);
   }
-  void GrantWin(const LevelResult&) override { heard += "granted "; }
+  void GrantWin(const LevelResult& result) override {
+    heard += "granted ";
+    grantedScore = result.finalScore;
+  }
   Vexo::UIContainer* ShowResult(const LevelResult& result) override {
     heard += "result ";
     finalScore = result.finalScore;
@@ -68,7 +71,7 @@ struct HostForTests : RobotHost {
   bool declines = true;  // if false, the test answers the offer
   std::function<void(const LevelReport&)> OnReport;
   std::string heard;
-  int finalScore = 0;
+  int grantedScore = 0, finalScore = 0;
 };
 
 /// Errors in the log fail the test.

@@ -128,6 +128,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   // ---- end of a level
   void LevelEnded(bool won);
   LevelReport Report(bool won) const;
+  int BubblesForBonus() const;
   LevelResult Result() const;
   Engine::Routine WaitForLevelEndcelebrationStart();
   void CelebrationStarted();

@@ -86,8 +86,9 @@ class ILevelHost {
 
   /// Called when the level is won or lost.
   virtual void LevelEnded(const LevelReport& report) = 0;
-  /// Grants the rewards and the next level, gives the life back, and saves. Called once for each win: after
-  /// the celebration, or earlier if the game is paused or quit. An early call may lack the final score.
+  /// Grants the rewards and the next level, gives the life back, and saves. Called once for each win: when
+  /// the celebration starts, or earlier if the game is paused or quit. An early call may lack the final
+  /// score.
   virtual void GrantWin(const LevelResult& result) = 0;
   /// Called immediately after a loss, or when the objective banner has closed after a win. Returns the screen
   /// that shows the result, or null. After a win, the input stays paused until this screen is open.

@@ -140,8 +140,13 @@ LevelReport GameplayService::Report(bool won) const {
           .preGameBoostersUsed = preGameBoostersUses};
 }
 
+/// Returns how many bubbles earn points after a win. Those on the launcher don't.
+int GameplayService::BubblesForBonus() const {
+  return hopper->FinalRemainingBubbles() - launcher->FilledSlots();
+}
+
 LevelResult GameplayService::Result() const {
-  const int bonus = hopper->FinalRemainingBubbles() * score->ScoreData().ScoreForRemaining();
+  const int bonus = BubblesForBonus() * score->ScoreData().ScoreForRemaining();
   return {.level = *setup.level,
           .mode = gameplayMode,
           .won = state == States::Won,
@@ -154,14 +159,15 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   const bool won = state == States::Won;
   if (won) endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   onLevelEndAnimationStart.CallListeners(won);
-  if (!won) LevelEndCelebrationEnded(false);
+  if (won)
+    GrantWonLevel();  // the rack has just dropped its last bubbles, so the score is final
+  else
+    LevelEndCelebrationEnded(false);
 }
 
 void GameplayService::CelebrationStarted() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
-  // Doesn't count the launcher's bubbles, as Result() won't count them either.
-  const int paid = hopper->FinalRemainingBubbles() - launcher->FilledSlots();
-  score->ShowBonus(paid, launcher->GetTransform().Position());
+  score->ShowBonus(BubblesForBonus(), launcher->GetTransform().Position());
 }
 
 void GameplayService::HideUIOnCelebrations() {
@@ -174,7 +180,6 @@ void GameplayService::HideUIOnCelebrations() {
 void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
-    GrantWonLevel();
     game->Input()->UnPauseUI();  // so that the player can tap the banner to close it
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterOnce(Listen<&GameplayService::WinBannerClosed>(this));
@@ -188,7 +193,8 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Called after the celebration, or as soon as the game is paused or quit, so that no win is lost.
+/// Called when the celebration starts, so that a kill during the celebration loses nothing. Called earlier if
+/// the game is paused or quit.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
   host->GrantWin(Result());

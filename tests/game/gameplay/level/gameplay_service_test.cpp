@@ -220,26 +220,37 @@ TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
   EXPECT_EQ(heard.lost, 0);
 }
 
-TEST(GameplayService, CelebratesAWonLevelAndGrantsItOnce) {
-  PlayedLevel level("shots 7", small);
-  GameplayService& service = level.Service();
-  constexpr int perBubble = 100;
-  int reportedScore = 0;
-  level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
-  service.OnLevelEnded().CallListeners(true);
-  EXPECT_EQ(service.State(), States::Won);
-  EXPECT_EQ(reportedScore, 9 * perBubble) << "the two in the launcher count twice";
-  level.world.Play(0.5);
-  EXPECT_EQ(level.host.heard, "began won ") << "it still celebrates";
-  Vexo::App::OnApplicationQuitEvent().CallListeners();
-  EXPECT_EQ(level.host.heard, "began won granted ") << "but whoever stops now has won all the same";
+TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
+  for (const bool quits : {false, true}) {
+    SCOPED_TRACE(quits ? "quit at once" : "watched to the end");
+    PlayedLevel level("shots 7", small);
+    GameplayService& service = level.Service();
+    constexpr int perBubble = 100;
+    int reportedScore = 0;
+    level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
+    service.OnLevelEnded().CallListeners(true);
+    EXPECT_EQ(service.State(), States::Won);
+    EXPECT_EQ(reportedScore, 9 * perBubble) << "the two in the launcher count twice";
+    EXPECT_EQ(level.host.heard, "began won ");
+    if (quits) {
+      Vexo::App::OnApplicationQuitEvent().CallListeners();
+      EXPECT_EQ(level.host.heard, "began won granted ");
+    }
+    const auto& celebration = *service.Object().GetBelow<EndLevelCelebration>();
+    for (int i = 0; i < 600 && celebration.CurrentState() != EndLevelCelebration::State::Celebrating; ++i)
+      level.world.Step();
+    EXPECT_EQ(level.host.heard, "began won granted ");
 
-  for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
-  ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
-  EXPECT_EQ(Rows(level.Rack()), "") << "all have fallen";
-  level.world.Play(5);
-  EXPECT_EQ(level.host.heard, "began won granted result ");
-  EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
+    for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
+    ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
+    EXPECT_EQ(Rows(level.Rack()), "") << "all have fallen";
+    level.world.Play(5);
+    EXPECT_EQ(level.host.heard, "began won granted result ");
+    EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
+    if (!quits) {
+      EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
+    }
+  }
 }
 
 TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {

@@ -49,6 +49,33 @@ TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
+  int coins = 0;
+  for (const bool killed : {false, true}) {
+    SCOPED_TRACE(killed);
+    AccountGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.EnterLevel());
+    if (killed) {
+      using Gameplay::EndLevelCelebration;
+      const auto& celebration = *game.Level().Object().GetBelow<EndLevelCelebration>();
+      game.Level().OnLevelEnded().CallListeners(true);
+      ASSERT_TRUE(
+          game.Until([&] { return celebration.CurrentState() == EndLevelCelebration::State::Celebrating; }));
+      game.Kill();
+      ASSERT_TRUE(game.Start());
+    } else {
+      ASSERT_TRUE(game.WinLevel());
+      coins = game.User().Coins.Value();
+    }
+    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+    EXPECT_EQ(game.Lives(), 5);
+    EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+    EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+  }
+}
+
 TEST(LevelPlay, LeavesAWholeWinOrNoneWhereverAKillCutsItsWrites) {
   std::set<int> levelsReached;
   for (int writes = 0; writes < 4; ++writes) {

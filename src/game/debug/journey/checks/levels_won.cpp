@@ -25,8 +25,8 @@ void LevelBegins(Robot& robot, int id) {
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
   robot.NoteDelicateMoment();
-  if (id <= won.shown)
-    robot.Fail(level + " comes again, though " + std::to_string(won.shown) + " was shown as won");
+  if (const int seen = std::max(won.celebrated, won.shown); id <= seen)
+    robot.Fail(level + " comes again, though " + std::to_string(seen) + " was shown as won");
   if (id > won.reached + 1)
     robot.Fail(level + " comes, though the last one won is " + std::to_string(won.reached));
   if (++won.tries > mostTriesAtALevel)
@@ -70,6 +70,10 @@ void LookAtLevel(Robot& robot) {
     robot.NoteDelicateMoment();
     won.reached = std::max(won.reached, now.id);
   }
+  using Celebration = Gameplay::EndLevelCelebration;
+  if (level->Object().GetBelow<Celebration>()->CurrentState() == Celebration::State::Celebrating &&
+      !Engine::Simulation::Killed())
+    won.celebrated = std::max(won.celebrated, now.id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (won.shown < now.id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top) &&
       !Engine::Simulation::Killed()) {
