@@ -15,10 +15,11 @@ int main(int count, char** words) {
        .firstScene = "Gallery",
        .bundle = "gallery",
        .debug = true,
-       .options = {{"--page", "NAME", "begins there", [](auto& name) { Plan::Current().page = name; }},
+       .options = {{"--page", "NAME", "starts with this page",
+                    [](auto& name) { Plan::Current().page = name; }},
                    {"--all", "", "shows every page for a moment, then ends",
                     [](auto&) { Plan::Current().all = true; }},
-                   {"--shots", "FOLDER", "leaves a picture of each page that it shows",
+                   {"--shots", "FOLDER", "saves a picture of each page that it shows. Opens no window",
                     [](auto& folder) { Plan::Current().shots = folder; }}}},
       static_cast<int>(all.size()), all.data());
 }

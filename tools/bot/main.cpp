@@ -13,15 +13,18 @@ int main(int count, char** words) {
   int runs = 1, seed = -1, shots = 200;
   double frame = 1 / 60.;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--level", "N", "plays only this one", levels),
-      Engine::Takes("--levels", "all", "plays every level", levels),
-      Engine::Takes("--player", "casual", "or careful, or careless: one who sometimes misses", player),
-      Engine::Takes("--runs", "N", "plays each so many times", runs),
-      Engine::Takes("--seed", "S", "in place of the level's own seeds, or of its test seed", seed),
-      Engine::Takes("--shots", "N", "at most, a game", shots),
-      Engine::Takes("--dt", "SECONDS", "how long a frame lasts", frame),
-      Engine::Takes("--log", "FILE", "writes a line for each turn", log),
-      Engine::Takes("--angles", "FILE", "plays these shots, in degrees from straight up", angles)};
+      Engine::Takes("--level", "N", "plays only this level", levels),
+      Engine::Takes("--levels", "all", "plays all levels, as without --level", levels),
+      Engine::Takes("--player", "KIND",
+                    "aims like a careful, casual or careless player. By default, aims exactly", player),
+      Engine::Takes("--runs", "N", "how many times each level is played", runs),
+      Engine::Takes("--seed", "S", "the random seed of the first run, instead of the level's own seeds",
+                    seed),
+      Engine::Takes("--shots", "N", "the most shots in a game", shots),
+      Engine::Takes("--dt", "SECONDS", "the game time that passes in each frame", frame),
+      Engine::Takes("--log", "FILE", "writes a line for each turn into this file", log),
+      Engine::Takes("--angles", "FILE", "shoots at the angles in this file, in degrees from straight up",
+                    angles)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 
   try {

@@ -213,19 +213,19 @@ int main(int count, char** words) {
   int only = 0, from = 0, to = std::numeric_limits<int>::max(), runs = 200;
   bool all = false, tune = false, check = false;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--level", "N", "plays this one, changed or not", only),
-      Engine::Takes("--all", "plays all: the robot or the rules have changed", all),
-      Engine::Takes("--from", "N", "none before this one", from),
-      Engine::Takes("--to", "N", "none after this one", to),
-      Engine::Takes("--runs", "N", "games of each, at least one with each of its seeds", runs),
-      Engine::Takes(
-          "--tune",
-          "gives the levels that it plays the shots that they should have, and seeds that can be won", tune),
-      Engine::Takes("--picture", "FILE", "draws these levels side by side, and plays none", picture),
+      Engine::Takes("--level", "N", "plays only this level, even if it hasn't changed", only),
+      Engine::Takes("--all", "plays all levels. Use it after a change of the robot or the rules", all),
+      Engine::Takes("--from", "N", "leaves out the levels before this one", from),
+      Engine::Takes("--to", "N", "leaves out the levels after this one", to),
+      Engine::Takes("--runs", "N",
+                    "how many times each level is played. Each of its seeds is used at least once", runs),
+      Engine::Takes("--tune",
+                    "also corrects the number of shots in the levels, and replaces seeds that are too hard",
+                    tune),
+      Engine::Takes("--picture", "FILE", "saves a picture of the levels, and plays none", picture),
       Engine::Takes(
           "--check",
-          "only tells whether the table is up to date, all levels in their bands and long enough, no two "
-          "outlines alike, and a way in everywhere",
+          "only checks that the table is up to date, and that all levels are fair, long enough and different",
           check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   if (tune + check + !picture.empty() > 1) {

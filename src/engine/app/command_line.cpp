@@ -18,7 +18,7 @@ void ReadNumber(const std::string& text, T& to) {
 }
 
 void PrintHelp(const std::vector<Option>& options, const char* program, std::FILE* to) {
-  std::fprintf(to, "%s takes:\n", program);
+  std::fprintf(to, "usage: %s [options]\n", program);
   for (const Option& option : options)
     std::fprintf(to, "  %-22s %s\n", (option.name + ' ' + option.value).c_str(), option.help.c_str());
 }
@@ -52,7 +52,7 @@ bool ReadCommandLine(const std::vector<Option>& options, int count, const char* 
       if (option.name != words[i]) continue;
       fault.clear();
       if (!option.value.empty() && ++i == count) {
-        fault = "what should it be?";
+        fault = "a value is missing";
         --i;
         break;
       }

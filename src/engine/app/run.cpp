@@ -69,22 +69,23 @@ std::vector<Option> Options::List() {
       throw std::invalid_argument("width x height expected, not \"" + text + '"');
   };
   return {
-      Takes("--profile", "NAME", "plays as another player, with files of his own", profile),
-      Takes("--data", "FOLDER", "holds the profiles, in place of the user's home", data),
-      {"--size", "1080x1920", "of the picture, in pixels", size},
-      Takes("--show", "PATH", "one template or scene alone", show),
-      Takes("--shot", "FILE.png", "what stands there after --frames, without a window", shot),
-      Takes("--offscreen", "pictures without a window, as fast as they come", offscreen),
-      Takes("--headless", "no pictures, and time as fast as it goes; without --frames it never ends",
+      Takes("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
+      Takes("--data", "FOLDER", "saves the files of all players in this folder", data),
+      {"--size", "1080x1920", "width and height of the picture in pixels", size},
+      Takes("--show", "PATH", "shows only this template or scene", show),
+      Takes("--shot", "FILE.png", "saves a picture after 90 frames, or after --frames. Opens no window",
+            shot),
+      Takes("--offscreen", "draws without a window, as fast as possible", offscreen),
+      Takes("--headless", "draws nothing, and runs as fast as possible. Without --frames, it never ends",
             headless),
-      Takes("--frames", "COUNT", "ends after so many", frames),
-      Takes("--dt", "SECONDS", "gives every frame this length", frameLength),
-      Takes("--seed", "NUMBER", "the same chances every time; without a window the same ids and date too",
-            seed),
-      Takes("--script", "FILE", "touches and keys from a file", script),
-      Takes("--record", "FILE", "writes such a file at the end", record),
-      Takes("--check", "FOLDER", "only judges the packed content in there", check),
-      Takes("--debug", "the tools for developers; F1 opens the object viewer", debug),
+      Takes("--frames", "COUNT", "ends after this many frames", frames),
+      Takes("--dt", "SECONDS", "the game time that passes in each frame", frameLength),
+      Takes("--seed", "NUMBER",
+            "always uses the same random numbers. Without a window, also the same ids and date", seed),
+      Takes("--script", "FILE", "plays back touches and keys from this file", script),
+      Takes("--record", "FILE", "saves all touches and keys in this file, for --script", record),
+      Takes("--check", "FOLDER", "only checks the packed content in this folder", check),
+      Takes("--debug", "turns on the developers' tools. F1 opens the object viewer", debug),
   };
 }
 

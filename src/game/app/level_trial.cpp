@@ -12,7 +12,7 @@
 namespace QIV {
 
 Engine::Option LevelTrial::Option() {
-  return {"--level", "NUMBER", "tries this level: in debug mode, and nothing is stored",
+  return {"--level", "NUMBER", "starts this level with the developers' tools, and saves nothing",
           [this](const std::string& number) { Engine::Takes("", "", "", level.emplace()).take(number); }};
 }
 
