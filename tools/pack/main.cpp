@@ -2,47 +2,29 @@
 #include <chrono>
 #include <cstdio>
 #include <exception>
-#include <string_view>
 
+#include "engine/app/command_line.h"
 #include "pack/packer.h"
 
-namespace {
-
-constexpr const char* usage = R"(pack [options], in the folder that holds content/
-Draws, packs and checks all content, and puts the bundles into assets/ when all is sound.
-  --check             puts nothing in place
-  --checker PROGRAM   lets "PROGRAM --check FOLDER" judge the new bundles; may stand here more than once
-  --pages FOLDER      writes the texture pages as pictures to look at
-  --content, --assets, --work FOLDER   other places than content, assets and build/pack
-)";
-
-bool Read(int count, char** words, Pack::Options& options) {
-  for (int i = 1; i < count; ++i) {
-    const std::string_view word = words[i];
-    std::string* value = word == "--checker"   ? &options.checkers.emplace_back()
-                         : word == "--pages"   ? &options.pages
-                         : word == "--content" ? &options.content
-                         : word == "--assets"  ? &options.assets
-                         : word == "--work"    ? &options.work
-                                               : nullptr;
-    if (word == "--check")
-      options.place = false;
-    else if (value && i + 1 < count)
-      *value = words[++i];
-    else
-      return false;
-  }
-  return true;
-}
-
-}  // namespace
-
 int main(int count, char** words) {
+  using Engine::Takes;
   Pack::Options options;
-  if (!Read(count, words, options)) {
-    std::fputs(usage, stderr);
+  bool check = false;
+  if (!Engine::ReadCommandLine(
+          {Takes("--check", "only checks the content, and leaves the old bundles alone", check),
+           {"--checker", "PROGRAM",
+            "also lets this program check the new bundles. Can be given several times",
+            [&](auto& program) { options.checkers.push_back(program); }},
+           Takes("--pages", "FOLDER", "saves the texture pages as pictures in this folder", options.pages),
+           Takes("--content", "FOLDER", "reads the content from this folder, by default content",
+                 options.content),
+           Takes("--assets", "FOLDER", "puts the bundles into this folder, by default assets",
+                 options.assets),
+           Takes("--work", "FOLDER", "keeps intermediate results in this folder, by default build/pack",
+                 options.work)},
+          count, words))
     return 2;
-  }
+  options.place = !check;
   try {
     const auto start = std::chrono::steady_clock::now();
     const Pack::Outcome outcome = Pack::Run(options);
