@@ -1,5 +1,4 @@
-// Measures speed, memory and the like, and compares them with their limits. With a word on the command line,
-// measures only the figures whose names contain it.
+// Checks that the game is fast and small enough. To measure only some figures, add a word of their names
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
