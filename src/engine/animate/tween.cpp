@@ -18,7 +18,6 @@ class Tweens {
     Ease ease = Ease::Linear;
     Floats from{}, to{}, punch{};
     int vibrato = 0;
-    float elasticity = 0;
     bool wobbles = false, turns = false, begun = false, over = false;
     Listener<> onStart, onDone;
 
@@ -86,8 +85,7 @@ Floats Tweens::Motion::At(float part) const {
   const float eased = Eased(ease, part);
   // A whole number of half swings, so that the swinging ends smoothly.
   const float swings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
-  float wave = wobbles ? std::sin(part * swings * 3.14159265f) * (1 - part) : 0;
-  if (wave < 0) wave *= elasticity;
+  const float wave = wobbles ? std::sin(part * swings * 3.14159265f) * (1 - part) : 0;
   for (std::size_t i = 0; i < now.size(); ++i) now[i] = Lerp(from[i], to[i], eased) + punch[i] * wave;
   return now;
 }
@@ -162,13 +160,12 @@ Tween Tween::ScaleFrom(SceneObject& o, Vec3 from, float seconds) {
   return Start(value, own.data(), seconds);
 }
 
-Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato, float elasticity) {
+Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
   auto& m = Tweens::Running().motions.back();
   m.wobbles = true;
   m.punch = {by.x, by.y, by.z};
   m.vibrato = vibrato;
-  m.elasticity = elasticity;
   return tween;
 }
 

@@ -24,8 +24,8 @@ class Tween {
   /// Sets the scale to `from` at once, then changes it back to the object's own scale.
   static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
   /// Makes the object swell and shrink by up to `by`, and less with each swing. `vibrato` is the number of
-  /// half swings per second. With an elasticity of 0, the object only swells.
-  static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10, float elasticity = 1);
+  /// half swings per second.
+  static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10);
   /// Animates any value of up to four floats, such as the size of a bar:
   ///   Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f);
   template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
