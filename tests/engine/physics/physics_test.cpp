@@ -238,6 +238,7 @@ TEST_F(PhysicsTest, HandlersMayChangeAnything) {
     Step();
     World::Current().FreeDestroyed();
   }
+  EXPECT_FALSE(diaries[3]) << "else no handler was called";
 }
 
 TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {
