@@ -5,7 +5,7 @@
 #include "engine/base/stack.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/mishap_deck.h"
-#include "runs.h"
+#include "journey/runs.h"
 
 int main(int count, char** words) {
   using Engine::Takes;
