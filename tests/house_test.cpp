@@ -74,18 +74,19 @@ std::string LibraryFault(const std::string& file, const std::string& included) {
   static const std::regex everywhere("[a-z0-9_]+|glm/.*|nlohmann/.*");
   if (std::regex_match(included, everywhere)) return "";
   if (included == "sqlite3.h")
-    return file == "engine/system/database.cpp" ? "" : "SQLite shows in database.cpp alone";
+    return file == "engine/system/database.cpp" ? "" : "only database.cpp may include SQLite";
   return file.starts_with("engine/") && file.ends_with(".cpp")
              ? ""
-             : "libraries show in .cpp files of the engine alone";
+             : "only .cpp files of the engine may include libraries";
 }
 
 std::string FloorFault(const std::string& file, const std::string& included) {
   const Room from = RoomOf(file), to = RoomOf(included);
-  if (from.floor < 0 || to.floor < 0) return "no such room";
-  if (to.floor > from.floor) return "includes run downwards";
+  if (from.floor < 0 || to.floor < 0)
+    return "a folder is missing in the list of floors in tests/house_test.cpp";
+  if (to.floor > from.floor) return "the included folder is on a higher floor: see docs/architecture.md";
   if (to.floor == from.floor && to.folder != from.folder && !floors[from.floor].open)
-    return "the rooms of this floor don't include each other";
+    return "folders of this floor must not include each other: see docs/architecture.md";
   return "";
 }
 
