@@ -1,5 +1,7 @@
 #include "game/util/date_time.h"
 
+#include <algorithm>
+#include <climits>
 #include <cstdio>
 
 namespace Vexo {
@@ -57,6 +59,11 @@ DateTime ParseDateTime(std::string_view text) {
   if (!in.text.empty() || year < 1 || !date.ok() || hour > 23 || minute > 59 || second > 59)
     return minDateTime;
   return chrono::sys_days(date) + chrono::hours(hour) + chrono::minutes(minute) + chrono::seconds(second);
+}
+
+int WholeSeconds(DateTime::duration time) {
+  const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(time).count();
+  return static_cast<int>(std::clamp<std::int64_t>(seconds, INT_MIN, INT_MAX));
 }
 
 }  // namespace Vexo

@@ -21,4 +21,7 @@ std::string ToIso8601(DateTime date);
 /// Returns minDateTime for anything else.
 DateTime ParseDateTime(std::string_view text);
 
+/// Drops the fraction. A time that is too long for an int becomes the longest one that fits.
+int WholeSeconds(DateTime::duration time);
+
 }  // namespace Vexo

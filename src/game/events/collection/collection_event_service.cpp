@@ -1,7 +1,6 @@
 #include "game/events/collection/collection_event_service.h"
 
 #include <algorithm>
-#include <climits>
 #include <nlohmann/json.hpp>
 
 #include "engine/system/settings.h"
@@ -28,14 +27,9 @@ using Engine::Listen, Engine::Settings;
 using lib::time::TimeProviderService;
 using QIV::ServerNow;
 using QIV::Backend::UserService;
+using Vexo::WholeSeconds;
 
 namespace {
-
-/// Truncated toward zero.
-int WholeSeconds(Vexo::DateTime::duration time) {
-  const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(time).count();
-  return static_cast<int>(std::clamp<std::int64_t>(seconds, INT_MIN, INT_MAX));
-}
 
 bool IsWithinDates(const CollectionEventService::EventVO& event, Vexo::DateTime now) {
   return event.StartDateUtc <= now && now <= event.EndDateUtc;

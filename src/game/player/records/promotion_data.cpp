@@ -1,17 +1,10 @@
 #include "game/player/records/promotion_data.h"
 
-#include <algorithm>
-#include <climits>
-
 #include "game/core/time/time_provider_service.h"
 
 namespace QIV {
 
-namespace {
-int WholeSeconds(std::chrono::milliseconds span) {
-  return static_cast<int>(std::clamp<std::int64_t>(span.count() / 1000, INT_MIN, INT_MAX));
-}
-}  // namespace
+using Vexo::WholeSeconds;
 
 void PromotionBundleData::Describe(Engine::Description<PromotionBundleData>& d) {
   using T = PromotionBundleData;
