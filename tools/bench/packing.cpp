@@ -9,7 +9,7 @@ namespace {
 /// Returns how many seconds it takes to pack unchanged content, as ./play does before it starts the game.
 double PackAgain() {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
-  const std::string command = packer.string() + " --check > /dev/null";
+  const std::string command = "'" + packer.string() + "' --check > /dev/null";
   auto pack = [&] {
     if (std::system(command.c_str()) != 0) throw std::runtime_error("the content can't be packed");
   };
