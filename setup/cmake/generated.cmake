@@ -11,9 +11,9 @@ target_sources(game PRIVATE ${all_terms})
 target_include_directories(game PUBLIC ${CMAKE_BINARY_DIR}/made)
 
 # What the game tells about itself. A release build is given its branch and commit.
-set(PUFFLEWICK_ENVIRONMENT Store CACHE STRING "QA, Store, Staging, Editor or Development")
-set(PUFFLEWICK_BRANCH unknown CACHE STRING "")
-set(PUFFLEWICK_COMMIT unknown CACHE STRING "")
+set(PUFFLEWICK_ENVIRONMENT Store CACHE STRING "The kind of build: QA, Store, Staging, Editor or Development")
+set(PUFFLEWICK_BRANCH unknown CACHE STRING "The git branch that the game reports")
+set(PUFFLEWICK_COMMIT unknown CACHE STRING "The git commit that the game reports")
 set_property(SOURCE src/game/core/build_info.cpp PROPERTY COMPILE_DEFINITIONS
              BUILD_ENVIRONMENT=${PUFFLEWICK_ENVIRONMENT} BUILD_BRANCH="${PUFFLEWICK_BRANCH}"
              BUILD_COMMIT="${PUFFLEWICK_COMMIT}")

@@ -147,7 +147,7 @@ TEST_F(IslandPacker, MakesTemplatesOfModelsThatShareThingsAndDifferByRoles) {
                 1e-3);
   }
   Change("game/toys/Dolls.models", "like=Plain", "like=Plane");
-  EXPECT_NE(Pack().find("Dolls.models:5: there is no model \"Plane\""), std::string::npos);
+  EXPECT_NE(Pack().find("Dolls.models:5: unknown model \"Plane\""), std::string::npos);
 }
 
 TEST_F(IslandPacker, MakesAgainOnlyWhatUsesAChange) {
@@ -171,30 +171,32 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
     std::string file, from, to, mistake;
   } cases[] = {
       {island, "pets=3", "pets=4", "Small.island:1: pets=4, but there are 3 places"},
-      {island, "  board en=\"More\" de=\"Mehr\"\n", "",
-       "Small.island:17: its line on the order board is missing"},
-      {island, " de=\"Oben!\"", "", "Small.island:14: en="},
-      {island, "by=Purl", "by=Snuffer", "Small.island:14: \"Snuffer\" is none of"},
-      {island, "paint=tint", "paint=grass", "Small.island:12: it has a paint, but nothing"},
+      {island, "  board en=\"More\" de=\"Mehr\"\n", "", "Small.island:17: missing text for the order board"},
+      {island, " de=\"Oben!\"", "", "Small.island:14: missing English or German text"},
+      {island, "by=Purl", "by=Snuffer",
+       "Small.island:14: unknown value \"Snuffer\", expected one of: Bollard"},
+      {island, "paint=tint", "paint=grass", "Small.island:12: paint= needs a part in the colour tint"},
       {island, "pet at=1,-2", "pet at=9,-2", "Small.island:16: there is no ground at 9,-2"},
-      {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:17: it has no neglected look"},
-      {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:19: there is no thing \"Poll\""},
-      {island, "  berth at=0,3.5\n", "", "Small.island:8: one place on the rim is needed"},
-      {island, "threats at=-2,2", "threats at=1,1", "Small.island:17: a threat stands there: threats at=1,1"},
-      {island, "3.5\n", "3.5\n  spot at=2.4,.5\n", "Small.island:18: a threat stands there: spot at=2.4,.5"},
-      {island, "Mehr\"\n", "Mehr\"\n  icon with=[major2]\n", "Small.island:19: there is no major \"major2\""},
-      {island, "Mehr\"\n", "Mehr\"\n  icon sprite=Small\n",
-       "Small.island:19: its picture is missing: game/Small"},
-      {island, "at=2,0", "at=2,0 after=major2", "Small.island:17: there is no major \"major2\" to be built"},
-      {island, "at=2,0", "at=2,0 from=islands/Chest", "Small.island:17: from=islands/Chest needs a template"},
-      {island, " #6f74d8 #ffc04a", "", "Small.island:12: the island has no such paint"},
-      {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
-      {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},
-      {"game/things.kit", "    light\n", "    Pole\n", "is made of itself"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:17: the upgrade has no neglected look"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:19: unknown thing \"Poll\""},
+      {island, "  berth at=0,3.5\n", "", "Small.island:8: expected exactly one \"berth at="},
+      {island, "threats at=-2,2", "threats at=1,1",
+       "Small.island:17: too close to the place of a threat: threats at=1,1"},
+      {island, "3.5\n", "3.5\n  spot at=2.4,.5\n",
+       "Small.island:18: too close to the place of a threat: spot at=2.4,.5"},
+      {island, "Mehr\"\n", "Mehr\"\n  icon with=[major2]\n", "Small.island:19: unknown major \"major2\""},
+      {island, "Mehr\"\n", "Mehr\"\n  icon sprite=Small\n", "Small.island:19: missing picture: game/Small"},
+      {island, "at=2,0", "at=2,0 after=major2", "Small.island:17: after=major2 must name an earlier major"},
+      {island, "at=2,0", "at=2,0 from=islands/Chest",
+       "Small.island:17: from=islands/Chest must be a template"},
+      {island, " #6f74d8 #ffc04a", "", "Small.island:12: no colour for paint=1 in the line \"paints\""},
+      {island, "cell=.5", "cel=.5", "Small.island:5: unknown keyword \"cel\" for clay"},
+      {island, "r=4,1", "r=4,x", "Small.island:6: r: expected numbers, got \"4,x\""},
+      {"game/things.kit", "    light\n", "    Pole\n", "contains itself"},
       {"game/backend/catalog.tree", "chest", "# chest",
-       "Small.island:1: what its chest holds is missing in game/backend/catalog.tree: chest TreasureChest3"},
+       "Small.island:1: missing contents of the chest in game/backend/catalog.tree: chest TreasureChest3"},
       {"game/islands/ChestMachine.tree", "  trigger Opened\n", "",
-       "ChestMachine.tree:1: trigger Opened is missing"},
+       "ChestMachine.tree:1: missing trigger Opened"},
   };
   for (const auto& c : cases) {
     Change(c.file, c.from, c.to);
@@ -212,7 +214,7 @@ TEST_F(IslandPacker, FillsInAndChecksTheBehavioursOfTheTemplates) {
             "+Machine\n  trigger spawn_pet\n  clip Spawn length=2\n" + event}});
     return Pack();
   };
-  EXPECT_NE(withPoint("3", "").find("SpawnPointMachine.tree:3: it has no event SpawnPet"), std::string::npos);
+  EXPECT_NE(withPoint("3", "").find("SpawnPointMachine.tree:3: missing event SpawnPet"), std::string::npos);
   EXPECT_NE(withPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"), std::string::npos);
   Change("isle/Small.island", "pet at=0,1", "pet at=0,1 view=30");
   ASSERT_EQ(withPoint("3", "    event 1 SpawnPet\n"), "");

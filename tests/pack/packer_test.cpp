@@ -212,7 +212,7 @@ TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
     EXPECT_EQ(Sprites(*Open())["mark"].size.x, 40);
   }
   Write({{"bundles.tree", "game scenes=[Main Mian]\n"}});
-  EXPECT_EQ(Pack(), "content/bundles.tree:1: there is no scene content/game/Mian.tree\n");
+  EXPECT_EQ(Pack(), "content/bundles.tree:1: missing scene content/game/Mian.tree\n");
 }
 
 TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
@@ -299,54 +299,51 @@ TEST_F(Packer, NamesFileAndLineOfEveryMistake) {
   } cases[] = {
       {"no such drawing",
        {{"game/ui/pictures.tree", "mark\nmerk\n"}},
-       "content/game/ui/pictures.tree:2: there is no merk.svg beside this file\n"},
+       "content/game/ui/pictures.tree:2: missing drawing merk.svg in this folder\n"},
       {"no such layer",
        {{"game/ui/pictures.tree", "mark\n  corner\n  coner\n"}},
-       "content/game/ui/pictures.tree:3: content/game/ui/mark.svg has nothing with the id coner\n"},
+       "content/game/ui/pictures.tree:3: unknown id \"coner\" in content/game/ui/mark.svg\n"},
       {"unknown field",
        {{"game/ui/pictures.tree", "mark sise=20\n"}},
-       "content/game/ui/pictures.tree:1: nothing here is called \"sise\"\n"},
+       "content/game/ui/pictures.tree:1: unknown keyword \"sise\"\n"},
       {"no number",
        {{"game/ui/pictures.tree", "\n# remark\nmark size=20,x\n"}},
-       "content/game/ui/pictures.tree:3: size must be numbers parted by commas\n"},
+       "content/game/ui/pictures.tree:3: size: expected numbers separated by commas, got \"x\"\n"},
       {"too large",
        {{"game/ui/pictures.tree", "mark size=1400\n"}},
-       "content/game/ui/pictures.tree:1: ui/mark would be 2100 x 1050 texels, and a page has room for 2040: "
-       "give it "
-       "a smaller size or raster\n"},
+       "content/game/ui/pictures.tree:1: ui/mark is too large: 2100 x 1050 texels, but a texture page has "
+       "room for 2040 x 2040; set a smaller size or raster\n"},
       {"mistakes in several files",
        {{"game/ui/pictures.tree", "mark\n   whole\n"},
         {"game/ui/odd.svg", "<svg>\n<g/>\n"},
         {"game/song.mp9", "la"}},
-       "content/game/song.mp9: nothing is known to be done with such a file\n"
+       "content/game/song.mp9: unknown type of file\n"
        "content/game/ui/odd.svg:3: Premature end of data in tag svg line 1\n"
        "content/game/ui/pictures.tree:2: wrong indent\n"},
       {"no view box",
        {{"game/ui/odd.svg", "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"}},
-       "content/game/ui/odd.svg: the drawing needs a viewBox\n"},
+       "content/game/ui/odd.svg: missing viewBox\n"},
       {"nothing to see",
        {{"game/ui/odd.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"/>)"}},
-       "content/game/ui/odd.svg: ui/odd: there is nothing to see\n"},
-      {"unknown kind of file",
-       {{"game/song.mp9", "la"}},
-       "content/game/song.mp9: nothing is known to be done with such a file\n"},
+       "content/game/ui/odd.svg: ui/odd: the picture is empty\n"},
+      {"unknown kind of file", {{"game/song.mp9", "la"}}, "content/game/song.mp9: unknown type of file\n"},
       {"folder in no bundle",
        {{"island/House.tree", "House\n"}},
-       "content/bundles.tree: no bundle has the folder island\n"},
+       "content/bundles.tree: missing line for the folder island\n"},
       {"no such folder",
        {{"bundles.tree", "island\n"}},
-       "content/bundles.tree:1: there is no folder content/island\n"},
+       "content/bundles.tree:1: missing folder content/island\n"},
       {"missing font",
        {{"game/fonts.tree", "Font characters=61\n  truetype/none/None.ttf package=fonts-none\n"}},
-       "content/game/fonts.tree:2: there is no /usr/share/fonts/truetype/none/None.ttf; install the package "
-       "fonts-none\n"},
+       "content/game/fonts.tree:2: missing font file /usr/share/fonts/truetype/none/None.ttf; install the "
+       "package fonts-none\n"},
       {"missing letter",
        {{"game/fonts.tree", "Font characters=61\n  truetype/quicksand/Quicksand-Bold.ttf\n"},
         {"game/terms.csv", "Key,English\nA,B\nC,中\n"}},
-       "content/game/terms.csv:3: no file of content/game/fonts.tree has the character U+4E2D\n"},
+       "content/game/terms.csv:3: no font in content/game/fonts.tree has the character U+4E2D\n"},
       {"not UTF-8",
        {{"game/terms.csv", "Key,German\nA,B\nC,Gr\xfc\xdf dich\n"}},
-       "content/game/terms.csv:3: a letter can't be read; save the file as UTF-8\n"},
+       "content/game/terms.csv:3: invalid character; save the file as UTF-8\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -29,19 +29,19 @@ std::vector<Job> PlanTwoPets(const std::string& looks, const std::string& table 
 TEST(PetModels, MistakesAreToldWithFileAndLine) {
   const struct {
     std::string second, mistake, table = twoCats;
-  } cases[] = {{"Pet2 head=egg body=plush eyes=round ears=pointed fur=ginger",
-                "looks.pets:2: Pet2 and Pet1 must differ in three"},
-               {"Pet2 head=ball body=plush eyes=wide ears=folded coat=tabby",
-                "looks.pets:2: Pet2 and Pet1 are of one family"},
-               {secondCat + " coat=tartan",
-                "looks.pets:2: there is no coat \"tartan\"; they stand in content/models/pets/body.parts:"},
-               {secondCat + " fur=mauve", "looks.pets:2: there is no colour \"mauve\""},
-               {secondCat + " fur=second", "looks.pets:2: the colour fur leads round in a circle"},
-               {secondCat + " eers=round", "looks.pets:2: Pet2 knows no \"eers\""},
-               {"Pet2 head=egg eyes=wide ears=folded", "looks.pets:2: Pet2 needs body="},
-               {"", "table.tree:4: Pet2 has no line in looks.pets"},
-               {secondCat, "table.tree:5: Pet1 stands in the table twice",
-                twoCats + "    Pet1 kind=Dog rarity=Common\n"}};
+  } cases[] = {
+      {"Pet2 head=egg body=plush eyes=round ears=pointed fur=ginger",
+       "looks.pets:2: Pet2 and Pet1 must differ in at least three"},
+      {"Pet2 head=ball body=plush eyes=wide ears=folded coat=tabby",
+       "looks.pets:2: Pet2 and Pet1 are from the same island"},
+      {secondCat + " coat=tartan",
+       "looks.pets:2: unknown coat \"tartan\"; the choices are in content/models/pets/body.parts:"},
+      {secondCat + " fur=mauve", "looks.pets:2: unknown colour \"mauve\""},
+      {secondCat + " fur=second", "looks.pets:2: the colour fur refers to itself"},
+      {secondCat + " eers=round", "looks.pets:2: unknown keyword \"eers\" for Pet2"},
+      {"Pet2 head=egg eyes=wide ears=folded", "looks.pets:2: Pet2 needs body="},
+      {"", "table.tree:4: Pet2 has no line in looks.pets"},
+      {secondCat, "table.tree:5: duplicate pet Pet1", twoCats + "    Pet1 kind=Dog rarity=Common\n"}};
   for (const auto& c : cases)
     EXPECT_THAT([&] { PlanTwoPets(firstCat + c.second, c.table); },
                 testing::ThrowsMessage<std::exception>(testing::HasSubstr(c.mistake)));

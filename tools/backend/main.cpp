@@ -34,7 +34,7 @@ std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   levels.checksTimeOfReports = !options.debug;
   auto server = std::make_unique<Served::HttpServer>(options.port, std::move(backend), std::move(levels));
   std::printf("Listening on %s with the data in %s.\n", server->Address().c_str(), folder.c_str());
-  std::printf("Robots, and games with --data, get the keys by PUFFLEWICK_SETTINGS=%s/%s\n",
+  std::printf("To connect ./dev journey, or a game with --data, also set PUFFLEWICK_SETTINGS=%s/%s\n",
               Engine::Files::SharedFolder().c_str(),
               std::string(Platform::ServiceSettings::fileName).c_str());
   std::fflush(stdout);
@@ -61,8 +61,7 @@ int main(int count, char** words) {
   sigaddset(&endings, SIGTERM);
   pthread_sigmask(SIG_BLOCK, &endings, nullptr);
   try {
-    if (options.port < 0 || options.port > 65535)
-      throw std::runtime_error("a port is a number from 0 to 65535");
+    if (options.port < 0 || options.port > 65535) throw std::runtime_error("--port must be from 0 to 65535");
     const auto server = Start(options);
     int signal = 0;
     sigwait(&endings, &signal);

@@ -72,7 +72,7 @@ class Fireballs : public Engine::Tracked {
     for (int i = 0; i < 10000; ++i)
       if (const float degrees = aims.Float(-44, 44); player.Foresee(degrees).bounces == bounces)
         return degrees;
-    throw std::runtime_error("no shot has so many bounces");
+    throw std::runtime_error("found no shot with " + std::to_string(bounces) + " bounces");
   }
   bool Shoot(float degrees) {
     const Engine::Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
@@ -99,9 +99,9 @@ class Fireballs : public Engine::Tracked {
 
 constexpr int shots = 1000;  // 10,000 give the same result
 
-const Bench::Figure straight("fields foretold to fireballs", "%", Bench::AtLeast(97),
+const Bench::Figure straight("correct aim lines: direct fireballs", "%", Bench::AtLeast(97),
                              [] { return Fireballs().Foretold(0, shots); });
-const Bench::Figure bounced("fields foretold to fireballs behind a wall", "%", Bench::AtLeast(90),
+const Bench::Figure bounced("correct aim lines: fireballs that bounce once", "%", Bench::AtLeast(90),
                             [] { return Fireballs().Foretold(1, shots); });
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace {
 
 using namespace Engine;
 
-const Bench::Figure machines("heap calls of 100 running machines, a frame", "", Bench::AtMost(0), [] {
+const Bench::Figure machines("100 state machines: allocations per frame", "", Bench::AtMost(0), [] {
   Assets::AddText({{"Lamp.tree",
                     "+Machine\n  bool On no\n  state Dark clip=Glow speed=0\n    to Lit when=On\n"
                     "  state Lit clip=Glow\n    to Dark when=!On blend=0.1\n"

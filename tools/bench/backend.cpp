@@ -52,7 +52,7 @@ const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
 
 /// How long a frame waits while the first login starts the backend, with its catalog and its database.
 const Bench::Figure backendInFrame(
-    "backend: the frame's share of its start and a login", "ms", Bench::AtMost(2), [] {
+    "backend: delay of the frame in which it starts", "ms", Bench::AtMost(2), [] {
       Engine::OpenContent();
       Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder());  // creates the backend's keys
       const double start = Engine::Clock::RealSeconds();
@@ -63,7 +63,7 @@ const Bench::Figure backendInFrame(
     });
 
 const Bench::Figure servedCalls(
-    "backend: changing calls of 8 clients, served", "1/s", Bench::AtLeast(500), [] {
+    "backend: write requests from 8 clients at a time", "1/s", Bench::AtLeast(500), [] {
       constexpr int clients = 8, calls = 2000;
       Engine::OpenContent();
       const std::string& folder = Engine::Files::SharedFolder();
@@ -99,7 +99,7 @@ void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
 }
 
 const Bench::Figure manyAccounts(
-    "backend: a call with 100,000 accounts, to 10", "times", Bench::AtMost(1.5), [] {
+    "backend: slowdown from 10 to 100,000 accounts", "times", Bench::AtMost(1.5), [] {
       Engine::OpenContent();
       struct Side {
         Side(const std::string& name, int accounts)

@@ -29,7 +29,7 @@ double FrameOfConsole(int lines) {
   });
 }
 
-const Bench::Figure console("the log console: a frame with 900 lines, against one with 50", "times",
-                            Bench::AtMost(1.3), [] { return FrameOfConsole(900) / FrameOfConsole(50); });
+const Bench::Figure console("log console: slowdown from 50 to 900 lines", "times", Bench::AtMost(1.3),
+                            [] { return FrameOfConsole(900) / FrameOfConsole(50); });
 
 }  // namespace

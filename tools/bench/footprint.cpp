@@ -38,7 +38,7 @@ double RunToStartScreen() {
     return screen && screen->Active();
   };
   while (!arrived()) {
-    if (seconds > patience) throw std::runtime_error("the start screen doesn't come");
+    if (seconds > patience) throw std::runtime_error("the start screen doesn't appear");
     const auto began = Stopwatch::now();
     if (const auto accept = TapTargets::Find("Terms/Accept")) TapTargets::Tap(accept->pixel);
     Engine::StepFrame(frame);
@@ -94,17 +94,18 @@ double MegabytesAfterFortyLevels() {
     }
     turns += level.CurrentTurn();
   }
-  if (turns < 40) throw std::runtime_error("the levels took only " + std::to_string(turns) + " shots");
+  if (turns < 40)
+    throw std::runtime_error("only " + std::to_string(turns) + " shots were possible in 40 levels");
   Engine::Audio::FinishUnpacking();
   return double(Engine::Memory::Resident()) / 1e6;
 }
 
-const Bench::Figure bundle("footprint: the bundle game", "MB", Bench::AtMost(40), [] {
+const Bench::Figure bundle("bundle game: size", "MB", Bench::AtMost(40), [] {
   return double(std::filesystem::file_size(Engine::Files::Package() + "/android/game")) / 1e6;
 });
-const Bench::Figure start("footprint: a second start, to the start screen", "s", Bench::AtMost(1),
-                          SecondStart, Bench::Process::Own);
-const Bench::Figure memory("footprint: memory after forty levels, in software", "MB", Bench::AtMost(300),
+const Bench::Figure start("second start: time to the start screen", "s", Bench::AtMost(1), SecondStart,
+                          Bench::Process::Own);
+const Bench::Figure memory("40 levels drawn in software: memory", "MB", Bench::AtMost(300),
                            MegabytesAfterFortyLevels, Bench::Process::Own);
 
 }  // namespace

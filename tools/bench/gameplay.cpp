@@ -44,7 +44,7 @@ class Play {
   Engine::Asset<LevelData> data;
 };
 
-const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms", Bench::AtMost(1000), [] {
+const Bench::Figure shotsFigure("30 turns: time to compute them", "ms", Bench::AtMost(1000), [] {
   Play play;
   play.Start();
   return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
@@ -66,22 +66,22 @@ Bot::Result PlayAllLevels() {
 }
 
 constexpr int mostOfASmallTurn = 7;  // a match and the few bubbles that hang on it
-const Bench::Figure idleTurn("a turn that frees nothing, median", "s", Bench::AtMost(0.7),
+const Bench::Figure idleTurn("median turn: no bubbles freed", "s", Bench::AtMost(0.7),
                              [] { return PlayAllLevels().MedianTurn(0, 0); });
-const Bench::Figure smallTurn("a turn that frees up to seven, median", "s", Bench::AtMost(1.1),
+const Bench::Figure smallTurn("median turn: 1 to 7 bubbles freed", "s", Bench::AtMost(1.1),
                               [] { return PlayAllLevels().MedianTurn(1, mostOfASmallTurn); });
-const Bench::Figure bigTurn("a turn that frees more, median", "s", Bench::AtMost(1.5),
+const Bench::Figure bigTurn("median turn: 8 or more bubbles freed", "s", Bench::AtMost(1.5),
                             [] { return PlayAllLevels().MedianTurn(mostOfASmallTurn + 1); });
-const Bench::Figure deadColors("bubbles dealt in a colour that has left the rack", "%", Bench::AtMost(1),
+const Bench::Figure deadColors("loaded bubbles whose colour has left the rack", "%", Bench::AtMost(1),
                                [] { return PlayAllLevels().DeadColorPercent(); });
 
-const Bench::Figure frame("a frame of a full rack at rest", "us", Bench::AtMost(1000), [] {
+const Bench::Figure frame("full rack at rest: time to compute a frame", "us", Bench::AtMost(1000), [] {
   Play play;
   play.Start();
   return Bench::Microseconds(600, [] { Engine::StepFrame(1 / 60.); });
 });
 
-const Bench::Figure heap("heap calls of a level's turns after a first level", "", Bench::AtMost(0), [] {
+const Bench::Figure heap("50 turns: allocations after warm-up", "", Bench::AtMost(0), [] {
   Play play;
   for (int warm = 0; warm < 2; ++warm) play.Start(), play.Shoot(50);
   play.Start();

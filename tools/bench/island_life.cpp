@@ -211,13 +211,14 @@ double AllocationsOfTappedPets() {
 }
 
 const Bench::Figure figures[] = {
-    {"50 travels, 300 levels: islands alive", "", Bench::AtMost(1), [] { return Growth().islands; }},
-    {"50 travels, 300 levels: more objects", "", Bench::AtMost(0), [] { return Growth().objects; }},
-    {"50 travels, 300 levels: more listeners", "", Bench::AtMost(0), [] { return Growth().listeners; }},
-    {"50 travels, 300 levels: more heap", "MB", Bench::AtMost(1), [] { return Growth().megabytes; }},
-    {"behind the curtain: from island to island", "s", Bench::AtMost(1), SlowestTravel},
-    {"behind the curtain: from a level to the island", "s", Bench::AtMost(1), SlowestReturn},
-    {"twenty tapped pets on an island ask the heap", "times", Bench::AtMost(0), AllocationsOfTappedPets},
+    {"50 trips and 300 levels: islands in memory", "", Bench::AtMost(1), [] { return Growth().islands; }},
+    {"50 trips and 300 levels: growth in objects", "", Bench::AtMost(0), [] { return Growth().objects; }},
+    {"50 trips and 300 levels: growth in listeners", "", Bench::AtMost(0), [] { return Growth().listeners; }},
+    {"50 trips and 300 levels: growth of the heap", "MB", Bench::AtMost(1),
+     [] { return Growth().megabytes; }},
+    {"loading screen: from island to island", "s", Bench::AtMost(1), SlowestTravel},
+    {"loading screen: from a level to the island", "s", Bench::AtMost(1), SlowestReturn},
+    {"20 tapped pets on an island: allocations", "", Bench::AtMost(0), AllocationsOfTappedPets},
 };
 
 }  // namespace

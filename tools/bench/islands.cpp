@@ -158,38 +158,38 @@ const Packing& Packed() {
 }
 
 const Bench::Figure figures[] = {
-    {"models: all, packed cold", "CPU s", Bench::AtMost(120), [] { return Packed().coldSeconds; }},
-    {"models: all, in their bundles", "MB", Bench::AtMost(120), [] { return Packed().megabytes; }},
-    {"models: packing after one upgrade has changed", "s", Bench::AtMost(3),
-     [] { return Packed().againSeconds; }},
-    {"an island: its bundle", "MB", Bench::AtMost(8), LargestBundle},
-    {"an island: memory", "MB", Bench::AtMost(140), IslandMemory},
-    {"an island with 16 pets: triangles before outlines", "", Bench::AtMost(200'000),
+    {"models: packing all of them without cache", "CPU s", Bench::AtMost(120),
+     [] { return Packed().coldSeconds; }},
+    {"models: size of all of them", "MB", Bench::AtMost(120), [] { return Packed().megabytes; }},
+    {"models: packing one changed upgrade", "s", Bench::AtMost(3), [] { return Packed().againSeconds; }},
+    {"island: size of the largest bundle", "MB", Bench::AtMost(8), LargestBundle},
+    {"island: memory with all upgrades", "MB", Bench::AtMost(140), IslandMemory},
+    {"island with 16 pets: triangles except outlines", "", Bench::AtMost(200'000),
      [] {
        return OnEveryIsland(
            {}, [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
      }},
-    {"an island with 16 pets: what the card is told", "calls", Bench::AtMost(160),
+    {"island with 16 pets: draw calls", "", Bench::AtMost(160),
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
     // An island with a threat may have 200,000 triangles at most, too. The largest island leaves about this
     // many for the threat.
-    {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
+    {"threat on an island: additional triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(
            [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
      }},
-    {"a threat on an island: further calls", "calls", Bench::AtMost(40),
+    {"threat on an island: additional draw calls", "", Bench::AtMost(40),
      [] { return AddedByThreat([](auto&) { return Graphics::Done().calls; }); }},
-    {"an island with 16 pets: a frame asks the heap", "times", Bench::AtMost(0),
+    {"island with 16 pets: allocations per frame", "", Bench::AtMost(0),
      [] {
        return OnEveryIsland({108, 192},
                             [](auto& world) { return Bench::Allocations(3, [&] { world.Step(); }); });
      }},
-    {"an island with 16 pets: a frame in software", "ms", Bench::AtMost(150),
+    {"island with 16 pets: frame drawn in software", "ms", Bench::AtMost(150),
      [] { return OnEveryIsland({}, FrameMilliseconds); }},
-    {"an island with 16 pets: so in the default window", "ms", Bench::AtMost(50),
+    {"island with 16 pets: frame in the default window", "ms", Bench::AtMost(50),
      [] {
        return OnEveryIsland({540, 960, Graphics::Shown::InWindow}, FrameMilliseconds);
      }},

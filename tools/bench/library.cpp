@@ -35,13 +35,13 @@ double LookUps(int count) {
   return mine / time([&](int key) { return standard.find(key)->second; });
 }
 
-const Bench::Figure few("look-up in 8 keys against the standard map", "times", Bench::AtMost(1),
+const Bench::Figure few("look-up in 8 keys vs. std::unordered_map", "times", Bench::AtMost(1),
                         [] { return LookUps(8); });
-const Bench::Figure some("look-up in 26 keys against the standard map", "times", Bench::AtMost(1),
+const Bench::Figure some("look-up in 26 keys vs. std::unordered_map", "times", Bench::AtMost(1),
                          [] { return LookUps(26); });
-const Bench::Figure many("look-up in 301 keys against the standard map", "times", Bench::AtMost(1),
+const Bench::Figure many("look-up in 301 keys vs. std::unordered_map", "times", Bench::AtMost(1),
                          [] { return LookUps(301); });
-const Bench::Figure most("look-up in 2,000 keys against the standard map", "times", Bench::AtMost(1),
+const Bench::Figure most("look-up in 2,000 keys vs. std::unordered_map", "times", Bench::AtMost(1),
                          [] { return LookUps(2000); });
 
 struct Screen : Engine::Tracked {
@@ -49,7 +49,7 @@ struct Screen : Engine::Tracked {
   GCFree::Strings::StringBuilder text{20};
 };
 
-const Bench::Figure libraryHeap("allocations of lists, maps, draws and texts", "", Bench::AtMost(0), [] {
+const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0), [] {
   Screen screen;
   EventList<int> list;
   OrderedEventList<int> ordered;

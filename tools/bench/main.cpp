@@ -1,4 +1,4 @@
-// Checks that the game is fast and small enough. To measure only some figures, add a word of their names
+// Checks that the game is fast and small enough. To check only pets, run ./dev bench pets
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -35,7 +35,7 @@ static bool Report(const Figure& figure) {
     std::fprintf(stderr, "%s: %s\n", figure.name.c_str(), fault.what());
   }
   std::printf("%-48s %10.4g %-6s %s %-8.4g %s\n", figure.name.c_str(), value, figure.unit.c_str(),
-              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "holds" : "BROKEN");
+              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "ok" : "FAILED");
   std::fflush(stdout);
   return holds;
 }
@@ -53,7 +53,7 @@ int main(int count, char** words) {
   if (count >= 2)
     std::erase_if(figures, [&](auto* figure) { return figure->name.find(words[1]) == std::string::npos; });
   if (figures.empty()) {
-    std::fprintf(stderr, "no figure has \"%s\" in its name\n", words[1]);
+    std::fprintf(stderr, "no measurement has \"%s\" in its name\n", words[1]);
     return 2;
   }
   bool all = true;

@@ -17,6 +17,6 @@ double PackAgain() {
   return Bench::Microseconds(1, pack) / 1e6;
 }
 
-const Bench::Figure again("packing again without changes", "s", Bench::AtMost(1), PackAgain);
+const Bench::Figure again("packing unchanged content", "s", Bench::AtMost(1), PackAgain);
 
 }  // namespace

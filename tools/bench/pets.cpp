@@ -74,16 +74,15 @@ double HeapOfBusyPets() {
   return Bench::Allocations(2, tapAll);
 }
 
-const Bench::Figure finePet("pets: the largest fine model", "faces", Bench::AtMost(8000), [] {
+const Bench::Figure finePet("pets: triangles of the largest detailed model", "", Bench::AtMost(8000), [] {
   return MostOfAnyPet([](auto& renderer) { return renderer.Mesh()->Triangles(); });
 });
-const Bench::Figure coarsePet("pets: the largest coarse model", "faces", Bench::AtMost(2500), [] {
+const Bench::Figure coarsePet("pets: triangles of the largest simple model", "", Bench::AtMost(2500), [] {
   return MostOfAnyPet([](auto& renderer) { return renderer.CoarseMesh()->Triangles(); });
 });
-const Bench::Figure petPools("pets: making all pools", "ms", Bench::AtMost(50), MakePetPools);
-const Bench::Figure petUploads("pets: meshes uploaded by the pools", "", Bench::AtMost(0),
+const Bench::Figure petPools("pets: time to create all pools", "ms", Bench::AtMost(50), MakePetPools);
+const Bench::Figure petUploads("pets: meshes uploaded before they are shown", "", Bench::AtMost(0),
                                PetMeshesUploadedAtTheStart);
-const Bench::Figure petHeap("pets: heap calls of twenty that are tapped", "", Bench::AtMost(0),
-                            HeapOfBusyPets);
+const Bench::Figure petHeap("pets: allocations when 20 are tapped", "", Bench::AtMost(0), HeapOfBusyPets);
 
 }  // namespace

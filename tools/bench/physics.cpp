@@ -61,7 +61,7 @@ class Fall {
   int steps = 0;
 };
 
-const Bench::Figure aim("one aim over a full rack", "us", Bench::AtMost(2), [] {
+const Bench::Figure aim("physics: one sweep over a full rack", "us", Bench::AtMost(2), [] {
   MakeRack();
   int i = 0;
   return Bench::Microseconds(2000, [&] {
@@ -70,12 +70,12 @@ const Bench::Figure aim("one aim over a full rack", "us", Bench::AtMost(2), [] {
   });
 });
 
-const Bench::Figure fall("a step of 150 falling bubbles", "us", Bench::AtMost(100), [] {
+const Bench::Figure fall("physics: one step of 150 falling bubbles", "us", Bench::AtMost(100), [] {
   Fall bubbles;
   return Bench::Microseconds(60, [&] { bubbles.Step(); });
 });
 
-const Bench::Figure fallingHeap("heap calls of 150 falling bubbles", "", Bench::AtMost(0), [] {
+const Bench::Figure fallingHeap("physics: allocations of 150 falling bubbles", "", Bench::AtMost(0), [] {
   Fall bubbles;
   return Bench::Allocations(1, [&] {
     for (int i = 0; i < 120; ++i) bubbles.Step();

@@ -44,7 +44,7 @@ double MillisecondsOfRecordSave() {
 }
 
 constexpr double halfAFrame = 1000. / 60 / 2;
-const Bench::Figure recordSave("a save of the player's record, with 176 pets", "ms",
+const Bench::Figure recordSave("saving the progress of a player with 176 pets", "ms",
                                Bench::AtMost(halfAFrame), MillisecondsOfRecordSave);
 
 }  // namespace

@@ -24,10 +24,10 @@ double OnAFullLevel(F&& measure) {
   return value;
 }
 
-const Bench::Figure calls("a full level: what the card is told to draw", "calls", Bench::AtMost(25),
+const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25),
                           [] { return OnAFullLevel([](auto&) { return Graphics::Done().calls; }); });
 
-const Bench::Figure picture("a full level: a whole frame, drawn in software", "ms", Bench::AtMost(20), [] {
+const Bench::Figure picture("full level: frame drawn in software", "ms", Bench::AtMost(20), [] {
   return OnAFullLevel([](TestWorld& world) {
     return Bench::Microseconds(10,
                                [&] {

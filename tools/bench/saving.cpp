@@ -101,7 +101,7 @@ class Game {
       for (const auto& major : upgrades.GetIslandUpgradeData()->Major)
         if (upgrades.IsUpgradeAvailable(major.Id, /*isMajor=*/true))
           return upgrades.UnlockUpgrade(major.Id, /*isMajor=*/true);
-      throw std::runtime_error("there is nothing to build");
+      throw std::runtime_error("no upgrade is available");
     });
     Play(1);
   }
@@ -157,14 +157,15 @@ double LongestWait() {
     game.Build();
     game.WinLevelAndReturn();
     ofRound = game.TakeLongestSleep();
-    if (slowFlushes.exchange(0) < 10) throw std::runtime_error("the game has hardly saved");
+    if (slowFlushes.exchange(0) < 10)
+      throw std::runtime_error("the game has written fewer than 10 files to the disk");
   }
   std::ranges::sort(longest);
   return longest[1];
 }
 
-const Bench::Figure wait("saving: the longest that a frame waits for the disk", "ms", Bench::AtMost(2),
-                         LongestWait, Bench::Process::Own);
+const Bench::Figure wait("saving: longest wait of a frame for the disk", "ms", Bench::AtMost(2), LongestWait,
+                         Bench::Process::Own);
 
 }  // namespace
 

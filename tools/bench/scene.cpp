@@ -17,7 +17,7 @@ class Patient : public Behaviour {
   Routine Wait() { co_await Seconds(1e6f); }
 };
 
-const Bench::Figure waiting("a frame of 1,000 waiting routines", "us", Bench::AtMost(20), [] {
+const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Bench::AtMost(20), [] {
   auto& patient = World::Current().Make("Patient").Add<Patient>();
   for (int i = 0; i < 1000; ++i) patient.StartRoutine(patient.Wait());
   return Bench::Microseconds(100, [] {
@@ -59,12 +59,12 @@ Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
   return Load<ObjectTree>("Confirm");
 }
 
-const Bench::Figure copying("a copy of the confirm dialog, made and freed", "us", Bench::AtMost(30), [] {
+const Bench::Figure copying("dialog: time to copy and free it", "us", Bench::AtMost(30), [] {
   const auto dialog = ConfirmDialog();
   return Bench::Microseconds(1000, [&] { Copy(dialog->Root()); });
 });
 
-const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "", Bench::AtMost(0), [] {
+const Bench::Figure pooling("dialog: allocations when its pool is used", "", Bench::AtMost(0), [] {
   SceneObject& pool = World::Current().Make("Pool");
   SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .asleep = true});
   return Bench::Allocations(10000, [&] {
@@ -77,7 +77,7 @@ const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "
 
 // Measures the frames from the start of loading until the objects exist. Takes the best of five runs, as
 // other programs use the machine too.
-const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes", "ms", Bench::AtMost(20),
+const Bench::Figure arriving("longest frame while a scene of 2,000 objects loads", "ms", Bench::AtMost(20),
                              [] {
                                std::string scene;
                                for (int i = 0; i < 200; ++i)
@@ -90,7 +90,7 @@ const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes
                                  load.Release();
                                  double longest = 0;
                                  while (!load.Done()) {
-                                   Require(!load.Failed(), "the scene did not come");
+                                   Require(!load.Failed(), "the scene can't be loaded");
                                    const double start = Clock::RealSeconds();
                                    StepScenes();
                                    longest = std::max(longest, Clock::RealSeconds() - start);

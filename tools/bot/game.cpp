@@ -109,7 +109,7 @@ void Game::WriteTo(const std::string& file) {
 void Game::PlayAngles(const std::string& file) {
   std::ifstream in(file);
   for (float degrees; in >> degrees;) angles.push_back(degrees);
-  if (angles.empty()) throw std::runtime_error("no angles in " + file);
+  if (angles.empty()) throw std::runtime_error(file + " contains no angles");
 }
 
 bool Game::Over() const {
@@ -132,8 +132,8 @@ bool Game::StepUntilReadyOrOver() {
     Engine::StepFrame(frame);
     if (Over() || player->Ready()) return true;
   }
-  std::fprintf(stderr, "level %d, turn %d waits for ever: %s\n", level->Level()->LevelId(), turn,
-               level->Rack().OpenWaits().c_str());
+  std::fprintf(stderr, "level %d: turn %d doesn't end. The rack's state: %s\n", level->Level()->LevelId(),
+               turn, level->Rack().OpenWaits().c_str());
   return false;
 }
 
@@ -210,7 +210,7 @@ bool Game::PlayTurn(Result& result) {
     player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);
   ++turn;
   if (launcher.AllowInput()) {
-    std::fprintf(stderr, "level %d, turn %d: the move did nothing\n", level->Level()->LevelId(), turn);
+    std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
     return false;
   }
   ++(happened.sacrificed ? result.sacrifices : result.shots);

@@ -16,7 +16,7 @@ constexpr Use UseOf(int levelId) {
 /// `name` is the file's name without its extension.
 inline int NumberOfLevel(const std::string& name) {
   if (name.find_first_not_of("0123456789") != name.npos)
-    throw std::runtime_error("the file of a level is called by its number, not \"" + name + '"');
+    throw std::runtime_error("expected a number as the name of a level file, got \"" + name + '"');
   return std::stoi(name);
 }
 

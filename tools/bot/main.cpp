@@ -35,10 +35,10 @@ int main(int count, char** words) {
     if (!angles.empty()) game.PlayAngles(angles);
     const auto start = std::chrono::steady_clock::now();
     Bot::Result all;
-    std::printf("%6s %6s %6s %8s %8s %8s\n", "level", "games", "won", "shots", "median", "longest");
+    std::printf("%6s %6s %6s %8s %8s %8s\n", "level", "games", "won", "shots", "med.turn", "max.turn");
     for (const std::string& level : levels == "all" ? Bot::Game::AllLevels() : std::vector{levels}) {
       const auto data = Engine::Load<QIV::Gameplay::LevelData>("Levels/" + level);
-      if (!data) throw std::runtime_error("there is no level " + level);
+      if (!data) throw std::runtime_error("unknown level " + level);
       const int test = data->IndexOfTestSeed();
       const int own = test < 0 ? -1 : data->Seeds()[std::size_t(test)];
       Bot::Result result;
@@ -51,12 +51,13 @@ int main(int count, char** words) {
       all += result;
     }
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
-    std::printf("%d shots in %.1f s; %d turns disagree with a plain flood fill; %d errors logged\n",
+    std::printf("%d shots in %.1f s; the wrong bubbles fell or stayed %d times; %d errors logged\n",
                 all.shots, took.count(), all.disagreements, all.errors);
-    std::printf("%d blasts spared a bubble in reach; %d games stuck on a move that did nothing\n",
-                all.incompleteBlasts, all.stuck);
+    std::printf("%d blasts missed a bubble in their range; %d games got stuck\n", all.incompleteBlasts,
+                all.stuck);
     std::printf(
-        "%d swaps, %d sacrifices; %.2f s from shot to shot; %.2f %% of the colours had left the rack\n",
+        "%d swaps, %d bubbles put into the charge bar; median turn %.2f s; %.2f %% of the bubbles were "
+        "loaded in a colour that had left the rack\n",
         all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
     return all.disagreements || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
   } catch (const std::exception& error) {

@@ -51,9 +51,10 @@ int main(int count, char** words) {
   int faults = 0;
   try {
     if (runs < 1 || jobs < 1 || options.seed < 0)
-      throw std::invalid_argument("--runs and --jobs begin at 1, and --seed at 0.");
+      throw std::invalid_argument("--runs and --jobs must be at least 1, and --seed at least 0");
     if (options.width < 1 || options.notch < 0 || options.height <= options.notch)
-      throw std::invalid_argument("--width, --height and --notch leave no room for a picture.");
+      throw std::invalid_argument(
+          "--width must be at least 1, --notch at least 0, and --height larger than --notch");
     Journeys::Run(options, runs, jobs, [&](const QIV::Debug::JourneyReport& report) {
       all.levels += report.levels;
       all.days += report.days;
@@ -68,8 +69,8 @@ int main(int count, char** words) {
     return 2;
   }
   for (const auto& [name, met] : all.met)
-    if (namesUnmet && !met) std::printf("never met: %s\n", name.c_str());
-  std::printf("%d runs, %d levels, %.1f game days, %d kills, %d faults\n", runs, all.levels, all.days,
+    if (namesUnmet && !met) std::printf("didn't occur: %s\n", name.c_str());
+  std::printf("%d journeys, %d levels, %.1f game days, %d kills, %d failures\n", runs, all.levels, all.days,
               all.kills, faults);
   return faults ? 1 : 0;
 }

@@ -36,7 +36,7 @@ constexpr int cannotRun = 2;  // exit code when no journey can run, for example 
 JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
   if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return nlohmann::json::parse(std::ifstream(path));
   JourneyReport crashed;
-  crashed.fault = "seed " + std::to_string(seed) + ": its process ended with " +
+  crashed.fault = "seed " + std::to_string(seed) + ": the process ended with " +
                   (WIFSIGNALED(status) ? "signal " + std::to_string(WTERMSIG(status))
                                        : "exit code " + std::to_string(WEXITSTATUS(status))) +
                   '\n';
@@ -56,7 +56,7 @@ void Run(JourneyOptions options, int runs, int jobs, const std::function<void(co
     if (runs > 0 && !hopeless && std::ssize(seeds) < jobs) {
       std::fflush(nullptr);
       const pid_t child = ::fork();
-      Engine::Require(child >= 0, "no room for another process");
+      Engine::Require(child >= 0, "can't start another process");
       if (child == 0) MakeAndWrite(options, pathOf(options.seed));
       seeds[child] = options.seed++;
       --runs;
@@ -68,7 +68,7 @@ void Run(JourneyOptions options, int runs, int jobs, const std::function<void(co
     hopeless |= WIFEXITED(status) && WEXITSTATUS(status) == cannotRun;
     if (!hopeless) take(ReportOf(ended.mapped(), status, pathOf(ended.mapped())));
   }
-  if (hopeless) throw std::runtime_error("The journeys were given up.");
+  if (hopeless) throw std::runtime_error("stopped, as a journey can't run");
 }
 
 }  // namespace Journeys

@@ -34,11 +34,11 @@ std::string Text(const Aim& aim) { return std::to_string(aim.least) + " to " + s
 std::string Head() {
   std::string text =
       "# How hard the levels are\n"
-      "Written by `./dev levels`: a robot with the hand and eyes of a casual player has played each level "
-      "200 times. It swaps and uses the charge bar, but its aim strays by a degree, it overlooks narrow "
-      "shots, and now and then it takes the second-best shot. With the number of shots under \"needed\", it "
-      "wins half of the games. With the number that the level gives, it should win this percentage, which "
-      "depends on the last digit of the level's number:\n\n"
+      "Written by `./dev levels`: a robot that aims like a casual player has played each level 200 times. "
+      "It swaps bubbles and uses the charge bar. But its aim is off by about a degree, it sometimes "
+      "overlooks a shot through a narrow gap, and one shot in ten is only the second best. With the number "
+      "of shots under \"needed\", it wins half of the games. With the number that the level gives, it should "
+      "win the percentage in this table, which depends on the last digit of the level's number:\n\n"
       "| levels | …1, …2 | …3 to …6 | …7 to …9 | …0 (hard) |\n|--:|:--|:--|:--|:--|\n";
   int first = 1;
   for (const Band& band : bands) {
@@ -57,8 +57,8 @@ std::string Head() {
          std::to_string(static_cast<int>(longestEnding)) +
          " more shots (\"ending\"). Levels with a boss are exempt from these limits, and one level in " +
          std::to_string(levelsForOneCleverShot) +
-         " may break them for the sake of a clever shot. \"idle\" is the longest series of shots that free "
-         "nothing: the shorter, the better.\n\n"
+         " may exceed them to reward a clever shot. \"idle\" is the longest series of shots "
+         "that free nothing: the shorter, the better.\n\n"
          "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s "
          "| file |\n"
          "|--:|:--|--:|--:|--:|--:|--:|--:|--:|--:|:--|\n";
@@ -117,10 +117,12 @@ Aim AimOf(int level) {
 std::string LengthFault(const Figures& figures) {
   std::ostringstream text;
   if (figures.shots < shotsOfALevel.least || figures.shots > shotsOfALevel.most)
-    text << " gives " << figures.shots << " shots;";
+    text << " gives " << figures.shots << " shots (limit: " << Text(shotsOfALevel) << ");";
   if (figures.goneEarly > mostGoneEarly)
-    text << " loses " << figures.goneEarly << " % of its bubbles in three shots;";
-  if (figures.ending > longestEnding) text << " takes " << figures.ending << " shots for its ending;";
+    text << " loses " << figures.goneEarly
+         << " % of its bubbles in the first three shots (limit: " << mostGoneEarly << " %);";
+  if (figures.ending > longestEnding)
+    text << " needs " << figures.ending << " shots when it is nearly won (limit: " << longestEnding << ");";
   std::string faults = text.str();
   if (!faults.empty()) faults.pop_back();
   return faults;

@@ -34,7 +34,7 @@ static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figure
                         const GamesBySeed& known = {}) {
   const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
   const std::vector<int> seeds = level->Seeds();
-  if (seeds.empty()) throw std::runtime_error(file.path + " has no seeds");
+  if (seeds.empty()) throw std::runtime_error(file.path + ": missing line \"seeds\"");
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
   GamesBySeed bySeed;
   Bot::Result all;
@@ -127,7 +127,7 @@ static std::string Fault(int level, const Figures& figures) {
                       : figures.won > AimOf(level).most                   ? "too easy"
                       : figures.hardestSeed < AimOf(level).LeastOfASeed() ? "too hard with one seed"
                                                                           : nullptr;
-  return fault ? std::string(fault) + ": ./dev levels --level " + std::to_string(level) + " --tune" : "";
+  return fault ? std::string(fault) + ": run ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
 /// Writes these rows into the table's file, and removes the rows of deleted levels. Called after each level,
@@ -162,7 +162,10 @@ static int CheckOutlines(const std::map<int, LevelFile>& levels) {
     const auto& drawing = drawings[level] = LevelData::Read(file.text, file.path).release();
     for (const auto& [before, other] : drawings)
       if (before != level && Alike(drawing->RackData().Content(), other->RackData().Content()) > mostAlike)
-        std::fprintf(stderr, "the outlines of levels %d and %d are too much alike\n", before, level), ++wrong;
+        std::fprintf(
+            stderr, "levels %d and %d are too similar: more than %d %% of their filled fields are the same\n",
+            before, level, mostAlike),
+            ++wrong;
   }
   return wrong;
 }
@@ -183,8 +186,8 @@ static int CheckLengths(const std::map<int, LevelFile>& levels, const Table& tab
   }
   const int allowed = measured / levelsForOneCleverShot;
   if (faulty <= allowed) return 0;
-  std::fprintf(stderr, "%s%d levels are too short or end too slowly; %d may be made for a clever shot\n",
-               faults.c_str(), faulty, allowed);
+  std::fprintf(stderr, "%s%d levels exceed these limits, but at most %d may\n", faults.c_str(), faulty,
+               allowed);
   return faulty - allowed;
 }
 
@@ -196,10 +199,10 @@ static int Check(const Table& table) {
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
-      std::fprintf(stderr, "level %d has changed since it was played: ./dev levels\n", level), ++wrong;
+      std::fprintf(stderr, "level %d has changed: run ./dev levels to measure it again\n", level), ++wrong;
   for (const auto& [level, figures] : table)
     if (!levels.contains(level))
-      std::fprintf(stderr, "level %d is no more: ./dev levels\n", level), ++wrong;
+      std::fprintf(stderr, "level %d was deleted: run ./dev levels to update the table\n", level), ++wrong;
     else if (const std::string fault = Fault(level, figures); !fault.empty())
       std::fprintf(stderr, "level %d is %s\n", level, fault.c_str()), ++wrong;
   return wrong > 0;
@@ -229,7 +232,7 @@ int main(int count, char** words) {
           check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   if (tune + check + !picture.empty() > 1) {
-    std::fputs("one of --tune, --picture and --check at a time\n", stderr);
+    std::fputs("--tune, --picture and --check can't be combined\n", stderr);
     return 2;
   }
 
@@ -237,7 +240,7 @@ int main(int count, char** words) {
     const Table before = ReadTable();
     if (check) return Check(before);
     if (only && !AllLevels().contains(only))
-      throw std::runtime_error("there is no level " + std::to_string(only) + " that players meet");
+      throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
     std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
                 "ending", "idle", "turn");

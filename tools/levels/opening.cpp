@@ -44,7 +44,8 @@ int CheckOpenings(const std::map<int, LevelFile>& levels) {
                 });
     }
     if (useful < fewestAngles)
-      std::fprintf(stderr, "level %d opens with stones: too few shots can begin it\n", level), ++wrong;
+      std::fprintf(stderr, "level %d: too few first shots can reach a bubble that pops or breaks\n", level),
+          ++wrong;
   });
   return wrong;
 }

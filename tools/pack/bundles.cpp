@@ -66,7 +66,7 @@ void CheckLetters(const Source& source) {
     const char32_t letter = Engine::TakeCharacter(rest);
     if (letter == 0xfffd)
       throw std::runtime_error(source.file + ':' + std::to_string(line) +
-                               ": a letter can't be read; save the file as UTF-8");
+                               ": invalid character; save the file as UTF-8");
     line += letter == '\n';
   }
 }
@@ -95,10 +95,11 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
     key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);
-      if (!kind) throw std::runtime_error(source.file + ": nothing is known to be done with such a file");
+      if (!kind) throw std::runtime_error(source.file + ": unknown type of file");
       const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind->ending), &source);
       if (!fresh)
-        throw std::runtime_error(source.file + ": the bundle gets this from " + same->second->file + " too");
+        throw std::runtime_error(source.file + ": same path in the bundle as " + same->second->file +
+                                 "; rename one of them");
       CheckLetters(source);
       if (kind->plan)
         for (Job& job : kind->plan(source, content)) jobs.push_back(std::move(job));

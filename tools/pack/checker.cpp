@@ -32,7 +32,8 @@ bool PassesCheck(const std::string& program, const std::string& folder,
   }
   int state = 0;
   waitpid(child, &state, 0);
-  if (!WIFEXITED(state)) std::fprintf(stderr, "%s ended before its time\n", program.c_str());
+  if (WIFSIGNALED(state))
+    std::fprintf(stderr, "%s: ended with signal %d\n", program.c_str(), WTERMSIG(state));
   if (state != 0) return false;
   std::ofstream(memory) << question;
   return true;

@@ -50,7 +50,8 @@ void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfig
   std::string_view ships;
   if (!fields.Take("ships", ships)) return;
   const bool android = ships == "Android", iOS = ships == "iOS";
-  if (!android && !iOS && ships != "no") fields.Fail("ships= is no, Android or iOS");
+  if (!android && !iOS && ships != "no")
+    fields.Fail("ships: expected Android, iOS or no, got \"" + std::string(ships) + '"');
   shipped.AssetBundleCopyConfigAndroid().push_back({bundle, android});
   shipped.AssetBundleCopyConfigiOS().push_back({bundle, iOS});
 }
@@ -61,7 +62,7 @@ void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig&
   fields.Done();
   Engine::ForEachWord(scenes, [&](std::string_view scene) {
     const std::string file = folder + '/' + std::string(scene) + ".tree";
-    if (!fs::exists(file)) fields.Fail("there is no scene " + file);
+    if (!fs::exists(file)) fields.Fail("missing scene " + file);
     build.scenes.emplace_back(scene);
   });
 }
@@ -92,10 +93,10 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     }
     Bundle bundle;
     bundle.name = line.head;
-    if (bundle.name.empty()) fields.Fail("the name of a bundle is missing");
-    if (bundle.name.find('/') != std::string::npos) fields.Fail("a bundle's name has no /");
-    if (!names.insert(bundle.name).second) fields.Fail("there is a bundle " + bundle.name + " already");
-    if (!line.children.empty()) tree.Fail(line.children[0].number, "nothing belongs below a bundle");
+    if (bundle.name.empty()) fields.Fail("missing name of the bundle");
+    if (bundle.name.find('/') != std::string::npos) fields.Fail("the name of a bundle can't contain /");
+    if (!names.insert(bundle.name).second) fields.Fail("duplicate bundle \"" + bundle.name + '"');
+    if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a bundle");
     std::string_view from = bundle.name;
     fields.Take("version", bundle.version);
     ReadChoice(fields, bundle.name, content.shipped);
@@ -105,8 +106,8 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     Engine::ForEachWord(from, [&](std::string_view word) {
       const std::string name(word);
       if (name.find('/') != name.npos || Ignored(name) || !fs::is_directory(folder + '/' + name))
-        fields.Fail("there is no folder " + folder + '/' + name);
-      if (!folders.insert(name).second) fields.Fail("the folder " + name + " is in a bundle already");
+        fields.Fail("missing folder " + folder + '/' + name);
+      if (!folders.insert(name).second) fields.Fail("the folder " + name + " already belongs to a bundle");
       Find(folder + '/' + name, bundle);
     });
     content.bundles.push_back(std::move(bundle));
@@ -166,7 +167,7 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
       if (entry.is_regular_file())
         content.bundles[0].sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
       else if (!folders.contains(name))
-        mistakes.Add(folder + '/' + bundleList + ": no bundle has the folder " + name);
+        mistakes.Add(folder + '/' + bundleList + ": missing line for the folder " + name);
     }
     std::vector<std::string> names;
     for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);

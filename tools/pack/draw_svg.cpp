@@ -68,7 +68,7 @@ Svg::Svg(const std::string& file, std::string_view text) : handle(new Handle), f
   handle->rsvg = rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);
   if (!handle->rsvg) throw std::runtime_error(Fault(file, error));
   if (const Engine::Vec2 size = Size(); size.x <= 0 || size.y <= 0)
-    throw std::runtime_error(file + ": the drawing needs a viewBox");
+    throw std::runtime_error(file + ": missing viewBox");
 }
 
 Svg::~Svg() = default;

@@ -10,6 +10,10 @@ bool Read(std::string_view text, Number& number) {
   const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
   return fault == std::errc() && end == text.data() + text.size();
 }
+
+std::string Expected(std::string_view name, const std::string& what, std::string_view text) {
+  return std::string(name) + ": expected " + what + ", got \"" + std::string(text) + '"';
+}
 }  // namespace
 
 Fields::Fields(const Engine::Tree& tree, const Engine::Tree::Line& line)
@@ -19,7 +23,7 @@ bool Fields::Take(std::string_view name, std::string_view& text) {
   bool found = false;
   for (std::size_t i = 0; i < taken.size(); ++i) {
     if (line.pairs[i].key != name) continue;
-    if (found) Fail(std::string(name) + " stands here twice");
+    if (found) Fail("duplicate keyword \"" + std::string(name) + '"');
     text = line.pairs[i].value;
     found = taken[i] = true;
   }
@@ -29,14 +33,14 @@ bool Fields::Take(std::string_view name, std::string_view& text) {
 bool Fields::Take(std::string_view name, int& number) {
   std::string_view text;
   if (!Take(name, text)) return false;
-  if (!Read(text, number)) Fail(std::string(name) + " must be a whole number");
+  if (!Read(text, number)) Fail(Expected(name, "a whole number", text));
   return true;
 }
 
 bool Fields::Take(std::string_view name, bool& yes) {
   std::string_view text;
   if (!Take(name, text)) return false;
-  if (text != "yes" && text != "no") Fail(std::string(name) + " must be yes or no");
+  if (text != "yes" && text != "no") Fail(Expected(name, "yes or no", text));
   yes = text == "yes";
   return true;
 }
@@ -55,22 +59,23 @@ bool Fields::Take(std::string_view name, std::vector<float>& numbers, std::size_
   for (bool more = true; more;) {
     const std::size_t comma = std::min(text.find(','), text.size());
     float number = 0;
-    if (!Read(text.substr(0, comma), number)) Fail(std::string(name) + " must be numbers parted by commas");
+    if (const auto word = text.substr(0, comma); !Read(word, number))
+      Fail(Expected(name, most == 1 ? "a number" : "numbers separated by commas", word));
     numbers.push_back(number);
     more = comma < text.size();
     if (more) text.remove_prefix(comma + 1);
   }
   if (numbers.size() < least || numbers.size() > most)
-    Fail(std::string(name) + " needs " + std::to_string(least) +
-         (most > least ? " to " + std::to_string(most) : std::string()) + " numbers");
+    Fail(std::string(name) + ": expected " + std::to_string(least) +
+         (most > least ? " to " + std::to_string(most) : std::string()) +
+         (most > 1 ? " numbers" : " number") + ", got " + std::to_string(numbers.size()));
   return true;
 }
 
 void Fields::Done() const {
   for (std::size_t i = 0; i < taken.size(); ++i) {
     const auto& pair = line.pairs[i];
-    if (!taken[i])
-      Fail("nothing here is called \"" + std::string(pair.key.empty() ? pair.value : pair.key) + '"');
+    if (!taken[i]) Fail("unknown keyword \"" + std::string(pair.key.empty() ? pair.value : pair.key) + '"');
   }
 }
 

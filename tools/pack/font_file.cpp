@@ -77,7 +77,7 @@ struct Pen {
 FontFile::FontFile(const std::string& file) : faces(new Faces) {
   if (FT_Init_FreeType(&faces->library) || FT_New_Face(faces->library, file.c_str(), 0, &faces->face) ||
       !FT_IS_SCALABLE(faces->face))
-    throw std::runtime_error(file + ": no font that can be drawn");
+    throw std::runtime_error(file + ": not a scalable font");
   hb_blob_t* blob = hb_blob_create_from_file(file.c_str());
   hb_face_t* face = hb_face_create(blob, 0);
   faces->font = hb_font_create(face);

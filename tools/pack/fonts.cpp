@@ -53,7 +53,7 @@ class OpenFiles {
   const FontFile& operator[](std::size_t i) {
     const FontPlan::File& wanted = plan.files[i];
     if (!open[i] && !std::filesystem::exists(wanted.file))
-      throw std::runtime_error(wanted.place + ": there is no " + wanted.file +
+      throw std::runtime_error(wanted.place + ": missing font file " + wanted.file +
                                (wanted.package.empty() ? "" : "; install the package " + wanted.package));
     if (!open[i]) open[i] = std::make_unique<FontFile>(wanted.file);
     return *open[i];
@@ -78,7 +78,7 @@ std::vector<Glyph> ChooseFiles(const FontPlan& plan) {
     } else if (const auto used = plan.used.find(character); used != plan.used.end()) {
       char code[16];
       std::snprintf(code, sizeof code, "U+%04X", unsigned(character));
-      mistakes.Add(used->second + ": no file of " + plan.source + " has the character " + code);
+      mistakes.Add(used->second + ": no font in " + plan.source + " has the character " + code);
     }
   }
   mistakes.ThrowIfAny();
@@ -192,7 +192,7 @@ void TakeCharacters(Fields& fields, std::set<char32_t>& characters) {
     if (read.ec == std::errc() && read.ptr != end && *read.ptr == '-')
       read = std::from_chars(read.ptr + 1, end, last, 16);
     if (read.ec != std::errc() || read.ptr != end || last < first || last > 0x10ffff)
-      fields.Fail('"' + std::string(range) + "\" is no range such as 20-7e");
+      fields.Fail("expected a range of characters such as 20-7e, got \"" + std::string(range) + '"');
     for (char32_t c = first; c <= last; ++c) characters.insert(c);
   });
 }
@@ -200,7 +200,7 @@ void TakeCharacters(Fields& fields, std::set<char32_t>& characters) {
 FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
   Fields fields(tree, line);
-  if (line.head.empty()) fields.Fail("the name of a font is missing");
+  if (line.head.empty()) fields.Fail("missing name of the font");
   plan.path = source.path.substr(0, source.path.rfind('/') + 1) + std::string(line.head);
   plan.source = source.file;
   TakeCharacters(fields, plan.characters);
@@ -208,7 +208,7 @@ FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::
   fields.Take("spread", spread);
   fields.Done();
   plan.reach = int(std::ceil(spread * texelsPerEm));
-  if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0, and 1 at most");
+  if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0 and at most 1");
   for (const Engine::Tree::Line& from : line.children) {
     Fields own(tree, from);
     std::string_view package;
@@ -219,7 +219,7 @@ FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::
     plan.files.push_back({fontFolder + std::string(from.head),
                           source.file + ':' + std::to_string(from.number), std::string(package), thinner});
   }
-  if (plan.files.empty()) fields.Fail("a font needs the files that its glyphs come from");
+  if (plan.files.empty()) fields.Fail("missing font files: list them on the lines below");
   return plan;
 }
 

@@ -31,8 +31,8 @@ int main(int count, char** words) {
     for (const std::string& mistake : outcome.mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
     if (!outcome.passed) return 1;
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    std::printf("%zu bundle%s, %.1f MB, %s in %.2f s\n", outcome.bundles, outcome.bundles == 1 ? "" : "s",
-                double(outcome.bytes) / 1e6, options.place ? "in place" : "sound", time.count());
+    std::printf("%s %zu bundle%s (%.1f MB) in %.2f s\n", options.place ? "Packed" : "Checked",
+                outcome.bundles, outcome.bundles == 1 ? "" : "s", double(outcome.bytes) / 1e6, time.count());
     return 0;
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());

@@ -37,7 +37,7 @@ struct Look {
     fields.Take("raster", raster);
     fields.Take("alone", alone);
     fields.Take("fitted", fitted);
-    if (borders.size() == 3) fields.Fail("borders needs 1, 2 or 4 numbers");
+    if (borders.size() == 3) fields.Fail("borders: expected 1, 2 or 4 numbers, got 3");
     for (float length : size)
       if (length <= 0) fields.Fail("size must be above 0");
     if (pixelsPerUnit <= 0 || raster <= 0) fields.Fail("pixelsPerUnit and raster must be above 0");
@@ -68,7 +68,7 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
       bottom = std::min(bottom, y), top = std::max(top, y + 1);
     }
   }
-  if (right == 0) throw std::runtime_error("there is nothing to see");
+  if (right == 0) throw std::runtime_error("the picture is empty");
   left = std::max(left - 1, 0), right = std::min(right + 1, whole.width);
   bottom = std::max(bottom - 1, 0), top = std::min(top + 1, whole.height);
   Pixels cut{right - left, top - bottom, {}};
@@ -95,7 +95,7 @@ Job DrawingJob(const Source& source, const Picture& picture, const std::vector<s
     } catch (const std::runtime_error& fault) {
       std::string what = source.file + ": " + name + ": " + fault.what();
       for (const std::string& id : ids)
-        what += "; is " + id + " the id of something drawn, not of a definition?";
+        what += "; the id " + id + " must belong to something visible, not to a definition";
       throw std::runtime_error(what);
     }
     DrawnPicture{x, y, {pixels.width, pixels.height, Engine::PageFormat::Colour, pixels.bytes}}.Write(
@@ -144,13 +144,13 @@ class Planner {
     std::string_view draws = line.head;
     fields.Take("draws", draws);
     fields.Done();
-    if (line.head.empty()) fields.Fail("the name of a layer is missing");
-    if (!line.children.empty()) tree.Fail(line.children[0].number, "nothing belongs below a layer");
+    if (line.head.empty()) fields.Fail("missing name of the layer");
+    if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a layer");
     if (line.head == "whole") return Add(own, source.path, {}, Failing(fields));
     std::vector<std::string> ids;
     Engine::ForEachWord(draws, [&](std::string_view id) {
       ids.emplace_back(id);
-      if (!svg.Has(ids.back())) fields.Fail(source.file + " has nothing with the id " + ids.back());
+      if (!svg.Has(ids.back())) fields.Fail("unknown id \"" + ids.back() + "\" in " + source.file);
     });
     Add(own, source.path + '#' + std::string(line.head), ids, Failing(fields));
   }
@@ -165,9 +165,9 @@ class Planner {
     picture.height = std::max(1, int(std::lround(picture.sprite.size.y * own.raster)));
     const int room = picture.alone ? pageSize : pageSize - 2 * pageGap;
     if (std::max(picture.width, picture.height) > room)
-      fail(picture.name + " would be " + std::to_string(picture.width) + " x " +
-           std::to_string(picture.height) + " texels, and a page has room for " + std::to_string(room) +
-           ": give it a smaller size or raster");
+      fail(picture.name + " is too large: " + std::to_string(picture.width) + " x " +
+           std::to_string(picture.height) + " texels, but a texture page has room for " +
+           std::to_string(room) + " x " + std::to_string(room) + "; set a smaller size or raster");
     picture.job = DrawingJob(source, picture, ids);
     pictures.push_back(std::move(picture));
   }
@@ -185,7 +185,8 @@ void Describe(const Tree& tree, std::string_view folder, std::map<std::string, D
   for (const Tree::Line& line : tree.Lines()) {
     mistakes.Try([&] {
       if (line.head.empty()) {
-        if (&line != &tree.Lines()[0]) tree.Fail(line.number, "what counts for all must be the first line");
+        if (&line != &tree.Lines()[0])
+          tree.Fail(line.number, "settings for the whole folder must be on the first line");
         Fields fields(tree, line);
         Look all;
         all.Take(fields);
@@ -196,8 +197,8 @@ void Describe(const Tree& tree, std::string_view folder, std::map<std::string, D
       }
       const auto found = drawings.find(std::string(folder) + std::string(line.head));
       if (found == drawings.end())
-        tree.Fail(line.number, "there is no " + std::string(line.head) + ".svg beside this file");
-      if (found->second.line) tree.Fail(line.number, std::string(line.head) + " is described already");
+        tree.Fail(line.number, "missing drawing " + std::string(line.head) + ".svg in this folder");
+      if (found->second.line) tree.Fail(line.number, "duplicate drawing \"" + std::string(line.head) + '"');
       found->second.tree = &tree;
       found->second.line = &line;
     });

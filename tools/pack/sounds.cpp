@@ -26,7 +26,7 @@ float Number(std::string_view text, const Tree& tree, int line) {
   float number = 0;
   const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (fault != std::errc() || end != text.data() + text.size())
-    tree.Fail(line, "a number expected, not \"" + std::string(text) + '"');
+    tree.Fail(line, "expected a number, got \"" + std::string(text) + '"');
   return number;
 }
 
@@ -51,7 +51,8 @@ void PlayLine(Sheet& sheet, const Tree& tree, Tree::Line line, std::uint32_t see
   Fields fields(tree, line);
   auto need = [&](std::size_t count) {
     if (words.size() != count)
-      fields.Fail(std::string(line.head) + " needs " + std::to_string(count) + " values");
+      fields.Fail(std::string(line.head) + ": expected " + std::to_string(count) +
+                  (count > 1 ? " values" : " value") + ", got " + std::to_string(words.size()));
   };
   if (line.head == "tone") {
     need(2);
@@ -65,7 +66,7 @@ void PlayLine(Sheet& sheet, const Tree& tree, Tree::Line line, std::uint32_t see
     fields.Take("pan", tone.pan);
     fields.Take("attack", tone.attack);
     tone.wave = TakeWave(fields, "sine");
-    if (!Knows(tone.wave)) fields.Fail("no wave \"" + std::string(tone.wave) + '"');
+    if (!Knows(tone.wave)) fields.Fail("unknown wave \"" + std::string(tone.wave) + '"');
     if (tone.from <= 0 || tone.length <= 0) fields.Fail("pitch and length must be above 0");
     fields.Done();
     Play(sheet, tone);
@@ -87,7 +88,7 @@ void PlayLine(Sheet& sheet, const Tree& tree, Tree::Line line, std::uint32_t see
     fields.Done();
     sheet.Reverberate(Number(words[0], tree, line.number));
   } else {
-    fields.Fail("tone, noise or room expected, not \"" + std::string(line.head) + '"');
+    fields.Fail("expected tone, noise or room, got \"" + std::string(line.head) + '"');
   }
 }
 
@@ -120,7 +121,8 @@ class Piece {
       Tree::Line line = original;
       const auto words = TakeWords(line);
       Fields fields(tree, line);
-      if (line.head != "play" && words.size() != 1) fields.Fail(std::string(line.head) + " needs one value");
+      if (line.head != "play" && words.size() != 1)
+        fields.Fail(std::string(line.head) + ": expected 1 value, got " + std::to_string(words.size()));
       if (line.head == "tempo") {
         const float tempo = Number(words[0], tree, line.number);
         fields.Take("steps", steps);
@@ -130,7 +132,7 @@ class Piece {
         Voice voice;
         voice.wave = TakeWave(fields, "marimba");
         if (voice.wave != "drums" && !Knows(voice.wave))
-          fields.Fail("no wave \"" + std::string(voice.wave) + '"');
+          fields.Fail("unknown wave \"" + std::string(voice.wave) + '"');
         fields.Take("gain", voice.gain);
         fields.Take("pan", voice.pan);
         fields.Take("attack", voice.attack);
@@ -143,11 +145,11 @@ class Piece {
       } else if (line.head == "room") {
         room = Number(words[0], tree, line.number);
       } else {
-        fields.Fail("what is \"" + std::string(line.head) + "\"?");
+        fields.Fail("unknown keyword \"" + std::string(line.head) + '"');
       }
       fields.Done();
     }
-    if (order.empty()) tree.Fail(1, "a piece needs a line \"play\" with its parts");
+    if (order.empty()) tree.Fail(1, "missing line \"play\" with the parts of the piece");
   }
 
   std::vector<std::int16_t> Make() {
@@ -167,7 +169,7 @@ class Piece {
  private:
   const Tree::Line& Part(std::string_view name) {
     const auto found = parts.find(name);
-    if (found == parts.end()) tree.Fail(orderLine, "no part \"" + std::string(name) + '"');
+    if (found == parts.end()) tree.Fail(orderLine, "unknown part \"" + std::string(name) + '"');
     return *found->second;
   }
   static std::vector<std::string_view> Notes(const Tree::Line& line) {
@@ -183,16 +185,16 @@ class Piece {
       const std::size_t own = Notes(line).size();
       if (length && own != length)
         tree.Fail(line.number, std::string(line.head) + " has " + std::to_string(own) +
-                                   " steps, others have " + std::to_string(length));
+                                   " steps, but the voice above has " + std::to_string(length));
       length = own;
     }
-    if (!length) tree.Fail(part.number, "an empty part");
+    if (!length) tree.Fail(part.number, "the part is empty");
     return length;
   }
 
   void PlayVoice(Sheet& sheet, const Tree::Line& line, std::size_t from) {
     const auto found = voices.find(line.head);
-    if (found == voices.end()) tree.Fail(line.number, "no voice \"" + std::string(line.head) + '"');
+    if (found == voices.end()) tree.Fail(line.number, "unknown voice \"" + std::string(line.head) + '"');
     const Voice& voice = found->second;
     const auto notes = Notes(line);
     for (std::size_t i = 0; i < notes.size(); ++i) {
@@ -229,12 +231,13 @@ class Piece {
       } else if (note == "b") {
         Play(sheet, Tone{740, 700, start, 0.03f, gain * 0.7f, pan - 0.2f, 0.001f, "marimba"});
       } else {
-        tree.Fail(line, "k, s, h or b expected, not \"" + std::string(note) + '"');
+        tree.Fail(line, "expected the drum k, s, h or b, got \"" + std::string(note) + '"');
       }
       return;
     }
     const float pitch = Pitch(note);
-    if (pitch == 0) tree.Fail(line, "\"" + std::string(note) + "\" is no note");
+    if (pitch == 0)
+      tree.Fail(line, "expected a note such as C4, F#3 or Bb5, got \"" + std::string(note) + '"');
     Play(sheet, Tone{pitch, 0, start, length * 0.95f, gain, voice.pan, voice.attack, voice.wave});
   }
 

@@ -32,7 +32,8 @@ std::string Functions(const std::string& file) {
   Engine::CsvRows rows(table);
   std::vector<std::string> row;
   if (!rows.Next(row) || row[0] != "Key")
-    throw std::runtime_error(file + ":1: Key,English,… expected; save the table as UTF-8, with commas");
+    throw std::runtime_error(
+        file + ":1: expected column names such as Key,English,German; save the table as UTF-8 with commas");
   while (rows.Next(row)) {
     const std::string& key = row[0];
     if (key.empty()) continue;
@@ -41,7 +42,8 @@ std::string Functions(const std::string& file) {
     std::replace(category.begin(), category.end(), ' ', '_');
     if (!IsName(category) || !IsName(term))
       throw std::runtime_error(file + ':' + std::to_string(rows.Line()) +
-                               ": a key is Category/Term, of letters, digits and _, not \"" + key + '"');
+                               ": expected a key such as Shop/Buy, with only letters, digits and _, got \"" +
+                               key + '"');
     categories[category][term] = key;
   }
   std::string text = "// Made from " + file + ".\n#pragma once\n\nnamespace Loc::ScriptLocalization {\n";
@@ -58,7 +60,7 @@ std::string Functions(const std::string& file) {
 
 int main(int count, char** words) {
   if (count != 3) {
-    std::fputs("terms TABLE.csv HEADER.h\n", stderr);
+    std::fputs("usage: terms TABLE.csv HEADER.h\n", stderr);
     return 2;
   }
   try {

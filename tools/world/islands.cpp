@@ -59,7 +59,7 @@ void TellCosts(IslandShow& show) {
     const std::string path = renderer->Mesh()->Path().substr(show.Data().SceneName().size() + 1);
     each += ' ' + path.substr(0, path.find('/')) + ' ' + std::to_string(renderer->Mesh()->Triangles());
   }
-  std::printf("%s, built: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
+  std::printf("%s with all upgrades: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }
 
 /// Draws ISLAND.png for each island: the island with pets, as on a phone. ISLAND-sides.png shows it from four

@@ -17,7 +17,7 @@ int main(int count, char** words) {
       Engine::Takes("--sheets", "KIND", "draws only one kind of picture:" + kinds, kind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   if (order.folder.empty() || (kinds + ' ').find(kind.empty() ? "" : ' ' + kind + ' ') == std::string::npos) {
-    std::fprintf(stderr, "--picture FOLDER is needed, and --sheets is one of:%s\n", kinds.c_str());
+    std::fprintf(stderr, "--picture FOLDER is required, and --sheets must be one of:%s\n", kinds.c_str());
     return 2;
   }
   try {
@@ -29,7 +29,7 @@ int main(int count, char** words) {
       Engine::OpenContent();
       if (std::ranges::none_of(Gallery::IslandShow::All(),
                                [&](auto& data) { return order.Wants(data->SceneName()); }))
-        throw std::runtime_error("there is no island " + order.only);
+        throw std::runtime_error("unknown island " + order.only);
       sheets.draw(world, order);
     }
     return 0;

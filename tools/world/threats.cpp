@@ -22,7 +22,7 @@ void Finish(IslandShow& island) {
 Engine::Asset<QIV::Metagame::IslandData> ChosenIsland(const Order& order) {
   for (const auto& data : IslandShow::All())
     if (order.Wants(data->SceneName())) return data;
-  throw std::runtime_error("there is no island " + order.only);
+  throw std::runtime_error("unknown island " + order.only);
 }
 
 /// Draws threats-near.png and threats-far.png: each theme from nearby, and from the camera's usual place.

@@ -15,17 +15,18 @@ int NumberOf(const Line& line, const std::string& word, const std::map<std::stri
   if (const auto found = numbers.find(word); found != numbers.end()) return found->second;
   std::string names;
   for (const auto& [name, number] : numbers) names += ' ' + name;
-  line.Fail('"' + word + "\" is none of:" + names);
+  line.Fail("unknown value \"" + word + "\", expected one of:" + names);
 }
 
 void CheckSaying(const Line& line, std::string_view moreWords = {}) {
   line.Allow({"en de", moreWords});
-  if (line.Text("en").empty() || line.Text("de").empty()) line.Fail("en=\"…\" and de=\"…\" expected");
+  if (line.Text("en").empty() || line.Text("de").empty())
+    line.Fail("missing English or German text: en=\"…\" de=\"…\"");
 }
 
 void CheckPlace(const Line& line, std::string_view moreWords = {}) {
   line.Allow({"at turn drop", moreWords});
-  if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
+  if (!line.Has("at")) line.Fail("missing place: at=x,z");
 }
 
 /// Returns x and z from at=x,z or at=x,height,z.
@@ -44,8 +45,9 @@ int Speaker(const Line& says) {
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
   const Line file = Model::ReadLines(source);
   if (name.find('/') != name.npos || !home.listed)
-    file.Fail("an island lies at the top of a bundle of its own");
-  if (file.lines.empty() || file.lines[0].head != "island") file.Fail("it begins with \"island id=…\"");
+    file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
+  if (file.lines.empty() || file.lines[0].head != "island")
+    file.Fail("the first line must be \"island id=…\"");
   for (const Line& line : file.lines) Read(line);
   std::stable_partition(upgrades.begin(), upgrades.end(), [](const Upgrade& one) { return one.major; });
   const auto majors = std::ranges::count(upgrades, true, &Upgrade::major);
@@ -58,7 +60,7 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
     if (const std::string after = upgrade.line.Text("after", usual); after != "none") {
       const auto last = upgrades.begin() + (upgrade.major ? i : majors);
       if (std::ranges::find(upgrades.begin(), last, after, &Upgrade::id) == last)
-        upgrade.line.Fail("there is no major \"" + after + "\" to be built before it");
+        upgrade.line.Fail("after=" + after + " must name an earlier major");
       upgrade.dependsOn = after;
     }
   }
@@ -73,11 +75,12 @@ void Island::Read(const Line& line) {
       {"greets", &greets}, {"chest", &chest},     {"threats", &threats},
       {"ground", &ground}, {"scenery", &scenery}, {"far", &far}};
   if (const auto found = single.find(line.head); found != single.end()) {
-    if (!found->second->head.empty()) line.Fail(line.head + " stands here twice");
+    if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
   } else if (line.head == "paints") {
     for (const Line::Pair& pair : line.pairs) line.Colour(paints.emplace_back(pair.value));
-    if (paints.size() > mostPaints) line.Fail("at most three colours expected");
+    if (paints.size() > mostPaints)
+      line.Fail("expected at most 3 colours, got " + std::to_string(paints.size()));
   } else if (line.head == "life") {
     line.Allow({"from"});
     life.push_back(line);
@@ -87,7 +90,7 @@ void Island::Read(const Line& line) {
   } else if (line.head == "major" || line.head == "minor") {
     ReadUpgrade(line);
   } else {
-    line.Fail("an island has no \"" + line.head + '"');
+    line.Fail("unknown keyword \"" + line.head + '"');
   }
 }
 
@@ -102,14 +105,14 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
   upgrade.line = line;
   upgrade.line.lines.clear();
-  if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
+  if (!line.Has("at")) line.Fail("missing place: at=x,z");
   for (const Line& below : line.lines) {
     if (below.head == "board") {
       CheckSaying(upgrade.board = below);
     } else if (below.head == "icon") {
       (upgrade.icon = below).Allow({"with turn focus sprite"});
     } else if (below.head == "says") {
-      if (!upgrade.major) below.Fail("nobody speaks after a minor");
+      if (!upgrade.major) below.Fail("only a major can have a line \"says\"");
       CheckSaying(upgrade.says = below, "by");
       Speaker(below);
     } else {
@@ -121,44 +124,45 @@ void Island::ReadUpgrade(const Line& line) {
 
 void Island::Check() const {
   head.Allow({"id pets next distance turn draft"});
-  if (id < 1) head.Fail("its id is missing");
+  if (id < 1) head.Fail("missing id of the island, such as id=8");
   for (const auto& [word, line] :
        {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
-    if (line->head.empty()) head.Fail(std::string("the island has no ") + word);
+    if (line->head.empty()) head.Fail(std::string("missing line \"") + word + '"');
   sky.Allow({"top middle horizon dawn"});
   CheckPlace(threats, "r");
   const auto checkIsFree = [this](const Line& place, float radius) {
     for (const Upgrade& upgrade : upgrades)
       if (glm::distance(PlaceOf(place), PlaceOf(upgrade.line)) < radius)
-        upgrade.line.Fail("a threat stands there: " + place.head + " at=" + place.Text("at"));
+        upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
   };
   checkIsFree(threats, threats.Number("r", threatRoom));
   for (const Line& place : threats.lines) {
-    if (place.head != "berth" && place.head != "spot") place.Fail("berth or spot expected");
+    if (place.head != "berth" && place.head != "spot")
+      place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPlace(place);
     if (place.head == "spot") checkIsFree(place, threatSpotRadius);
   }
-  if (!chest.Has("at")) chest.Fail("its place is missing: at=x,z");
+  if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
   if (!greets.head.empty()) CheckSaying(greets, "by");
 
   for (const Upgrade& upgrade : upgrades)
-    if (upgrade.paint >= int(paints.size())) upgrade.line.Fail("the island has no such paint");
+    if (upgrade.paint >= int(paints.size()))
+      upgrade.line.Fail("no colour for paint=" + upgrade.line.Text("paint") + " in the line \"paints\"");
 
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;
   if (places != int(head.Number("pets", 0)))
     head.Fail("pets=" + head.Text("pets") + ", but there are " + std::to_string(places) + " places for pets");
   if (places > mostPets || int(pets.size()) < leastPetsAtOnce)
-    head.Fail("an island has at most 20 places for pets, and at least 2 of them at once");
+    head.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 
   if (draft) return;
   if (std::ranges::count(threats.lines, "berth", &Line::head) != 1)
-    threats.Fail("one place on the rim is needed below it: berth at=x,z turn=…");
+    threats.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
   for (const Upgrade& upgrade : upgrades) {
-    if (upgrade.board.head.empty())
-      upgrade.line.Fail("its line on the order board is missing: board en=… de=…");
+    if (upgrade.board.head.empty()) upgrade.line.Fail("missing text for the order board: board en=… de=…");
     if (upgrade.major && upgrade.says.head.empty())
-      upgrade.line.Fail("what is said after it is missing: says by=… en=… de=…");
+      upgrade.line.Fail("missing speech after this major: says by=… en=… de=…");
   }
 }
 

@@ -62,7 +62,7 @@ std::string ExtraLine(const Piece::Extra& extra, const Mat4& local) {
     return "new Shadow " + Standing(local) + " scale=" + Figures({radius.x, 1, radius.y}) +
            " +BlobShadow radius=1";
   }
-  if (!line.Has("from")) line.Fail("its template is missing: from=…");
+  if (!line.Has("from")) line.Fail("missing template: from=…");
   return "new Object from=" + line.Text("from") + ' ' + Standing(local) + " scale=" + Figure(size);
 }
 

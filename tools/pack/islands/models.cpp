@@ -31,8 +31,7 @@ Line WithOriginal(Line model, const Line& file) {
   if (!model.Has("like")) return model;
   const auto original = std::ranges::find_if(
       file.lines, [&](const Line& line) { return IsModel(line) && line.Word() == model.Text("like"); });
-  if (original == file.lines.end())
-    model.Fail("there is no model \"" + model.Text("like") + "\" in this file");
+  if (original == file.lines.end()) model.Fail("unknown model \"" + model.Text("like") + "\" in this file");
   model.pairs.insert(model.pairs.end(), original->pairs.begin(), original->pairs.end());
   model.lines.insert(model.lines.end(), original->lines.begin(), original->lines.end());
   return model;
@@ -41,7 +40,8 @@ Line WithOriginal(Line model, const Line& file) {
 void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit, Product& product) {
   std::string text = model.Word() + " from=" + model.Text("from") + '\n';
   for (const Line& look : model.lines) {
-    if (look.head != "look" || look.Word().empty()) look.Fail("\"look\" and the path of an object expected");
+    if (look.head != "look" || look.Word().empty())
+      look.Fail("expected \"look PATH\" with the path of an object");
     // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
     // all its figures.
     Line group{"group", model.pairs, look.lines, look.file, look.number};
@@ -65,7 +65,7 @@ std::vector<Job> PlanModels(const Source& source, const Content& content) {
   for (const Line& line : file.lines) {
     if (!IsModel(line)) continue;
     const Line model = WithOriginal(line, file);
-    if (line.Word().empty() || !model.Has("from")) line.Fail("\"model NAME from=TEMPLATE\" expected");
+    if (line.Word().empty() || !model.Has("from")) line.Fail("expected \"model NAME from=TEMPLATE\"");
     const std::string path = source.path + '/' + model.Word();
     jobs.push_back({Digest({"model", path, source.file, kit->Key(model)}),
                     [model, path, kit](Product& product) { MakeModel(model, path, *kit, product); }});

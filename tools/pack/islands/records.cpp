@@ -16,7 +16,7 @@ constexpr std::string_view draftPostcard = "start/island";
 std::string Postcard(const Island& island, const Bundle& game) {
   const std::string path = "islands/postcards/" + island.name;
   if (std::ranges::count(game.sources, path, &Source::path)) return path;
-  if (!island.draft) island.head.Fail("its postcard is missing: game/" + path + ".svg");
+  if (!island.draft) island.head.Fail("missing postcard: game/" + path + ".svg");
   return std::string(draftPostcard);
 }
 
@@ -29,7 +29,7 @@ std::string Landmark(const Island& island, const Bundle& game) {
 std::string DrawnIcon(const Line& icon, const Bundle& game) {
   const std::string sprite = icon.Text("sprite");
   if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))
-    icon.Fail("its picture is missing: game/" + sprite);
+    icon.Fail("missing picture: game/" + sprite);
   return " Sprite=" + sprite;
 }
 
@@ -39,7 +39,7 @@ void CheckChest(const Island& island, const Bundle& game) {
   const std::string chest = "TreasureChest" + std::to_string(island.id);
   const auto isIt = [&](const Line& item) { return item.head == "chest" && item.Word() == chest; };
   if (std::ranges::none_of(Model::ReadLines(*catalog).lines, isIt))
-    island.head.Fail("what its chest holds is missing in game/backend/catalog.tree: chest " + chest +
+    island.head.Fail("missing contents of the chest in game/backend/catalog.tree: chest " + chest +
                      " gives=[…]");
 }
 
@@ -54,7 +54,7 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
                      "\n  islandUpgrade TreasureChestBundleId=TreasureChest" + id +
                      " InitialSpawnPoints=" + std::to_string(island.pets.size()) + '\n';
   if (next) {
-    if (!island.head.Has("next")) island.head.Fail("the price of the next island is missing: next=COINS");
+    if (!island.head.Has("next")) island.head.Fail("missing price of the next island: next=COINS");
     text += "    NextIslandUnlock Coins=" + std::to_string(int(island.head.Number("next", 0))) +
             " Sprite=" + Postcard(*next, game) + '\n';
   }
@@ -131,9 +131,9 @@ std::string TalkingHeads(const std::vector<Island>& islands) {
 void CheckAmongOthers(const Island& island, const std::vector<Island>& before) {
   for (const Island& other : before)
     if (other.id == island.id || other.name == island.name || other.bundle == island.bundle)
-      island.head.Fail("it shares its id, name or bundle with " + other.head.file);
+      island.head.Fail("same id, name or bundle as " + other.head.file);
   if (!before.empty() && !island.draft && island.greets.head.empty())
-    island.head.Fail("what is said on arrival is missing: greets en=… de=…");
+    island.head.Fail("missing speech on arrival: greets en=… de=…");
 }
 
 }  // namespace

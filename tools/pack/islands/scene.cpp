@@ -41,7 +41,7 @@ std::string List(const std::string& prefix, int count) {
 /// the upgrade's model, except for drifting parts. With focus=x,y,z,radius, an upgrade sets another box.
 Bounds Focus(const Line& upgrade, const Piece& look) {
   if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
-    if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
+    if (focus.size() != 4) upgrade.Fail("expected focus=x,y,z,radius");
     const Vec3 middle(focus[0], focus[1], focus[2]);
     return {middle - focus[3], middle + focus[3]};
   }
@@ -69,7 +69,7 @@ std::string IconCompanions(const Island& island, const Line& icon) {
     const bool old = word.ends_with("/old");
     const std::string id(old ? word.substr(0, word.find('/')) : word);
     if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
-      icon.Fail("there is no major \"" + id + '"');
+      icon.Fail("unknown major \"" + id + '"');
     paths += " ../../../../Majors/" + id + (old ? "/Remove/Look" : "/Add/Look");
   });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
@@ -154,7 +154,7 @@ const Piece& Maker::Ground() {
   if (!ground) {
     Piece piece;
     Builder(kit).Build(Styled(island.ground.lines), Mat4(1), piece);
-    if (piece.shape.indices.empty()) island.ground.Fail("nothing stands below it");
+    if (piece.shape.indices.empty()) island.ground.Fail("the ground has no shapes");
     ground = std::move(piece);
   }
   return *ground;
@@ -242,12 +242,13 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   builder.Build(things, frame, piece);
   if (island.draft && piece.shape.indices.empty()) return piece;
   if (piece.shape.indices.empty() || (!built && !builder.metOld))
-    upgrade.line.Fail(built ? "it has no built look" : "it has no neglected look: an old block is missing");
+    upgrade.line.Fail(built ? "the upgrade has no built look"
+                            : "the upgrade has no neglected look: add a block \"old\"");
   const auto tinted = [&](const Model::Vertex& vertex) {
     return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
   };
   if (built && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, tinted))
-    upgrade.line.Fail("it has a paint, but nothing in it has the colour tint");
+    upgrade.line.Fail("paint= needs a part in the colour tint");
 
   const Bounds box = piece.shape.Box();
   const Shape around = Ground().shape.Part([&](const Model::Vertex& corner, auto&, auto&) {
@@ -347,7 +348,7 @@ std::string Maker::SkyWords() const {
   std::vector<Vec3> dawn;
   Engine::ForEachWord(sky.Text("dawn"), [&](std::string_view word) { dawn.push_back(sky.Colour(word)); });
   if (dawn.empty()) return words;
-  if (dawn.size() != 2) sky.Fail("dawn=[top horizon] expected");
+  if (dawn.size() != 2) sky.Fail("expected two colours: dawn=[top horizon]");
   return words + " dawn=[" + Hex(dawn[0]) + ' ' + Hex(between(dawn[0], dawn[1])) + ' ' + Hex(dawn[1]) + ']';
 }
 

@@ -44,7 +44,7 @@ const Line* SearchWord(const Line& file, std::string_view word) {
 const Line& NeedNamed(const Line& file, std::string_view head, std::string_view name) {
   const Line* found =
       Search(file, [&](const Line& line) { return line.head == head && line.Word() == name; });
-  if (!found) file.Fail(std::string(head) + ' ' + std::string(name) + " is missing");
+  if (!found) file.Fail("missing " + std::string(head) + ' ' + std::string(name));
   return *found;
 }
 
@@ -59,7 +59,7 @@ Templates::Templates(const Bundle& game) {
 const Line& Templates::File(std::string_view name) const {
   const auto found = files.find(name);
   if (found == files.end())
-    throw std::runtime_error("game/islands/" + std::string(name) + ".tree is missing");
+    throw std::runtime_error("missing file game/islands/" + std::string(name) + ".tree");
   return found->second;
 }
 
@@ -78,8 +78,8 @@ std::string Templates::OfUpgrade(const Upgrade& upgrade) const {
   const std::string path = upgrade.line.Text("from", folder + usual);
   const auto own = files.find(path.starts_with(folder) ? path.substr(folder.size()) : "");
   if (path != folder + usual && (own == files.end() || Original(own->second) != usual))
-    upgrade.line.Fail("from=" + path + " needs a template in game/islands/ that is made from=" + folder +
-                      usual);
+    upgrade.line.Fail("from=" + path +
+                      " must be a template in game/islands/ that begins with from=" + folder + usual);
   return path;
 }
 
@@ -100,7 +100,7 @@ void Templates::Check() const {
     Engine::ForEachWord(needs.triggers, [&](std::string_view name) { NeedNamed(machine, "trigger", name); });
     const Line& clip = NeedNamed(machine, "clip", needs.clip);
     if (!needs.event.empty() && SearchWord(object, needs.behaviour) && !SearchWord(clip, needs.event))
-      clip.Fail("it has no event " + std::string(needs.event));
+      clip.Fail("missing event " + std::string(needs.event));
 
     const std::string from = Original(object);
     const Line& original = from.empty() ? object : File(from);

@@ -33,7 +33,7 @@ Line Alone(const Line& line) { return {line.head, line.pairs, {}, line.file, lin
 
 void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
   if (AsksForValue(line)) return Build(Filled(line), place, piece);
-  if (callers.size() > deepestNesting) line.Fail(line.head + " is made of itself");
+  if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
@@ -112,7 +112,8 @@ Line Builder::Filled(const Line& line) const {
     const std::string name = pair.value.substr(1);
     for (const auto* lines : {&definitions, &callers})  // later lines override earlier ones
       for (const Line* giver : *lines) pair.value = giver->Text(name, pair.value);
-    if (pair.value.starts_with('$')) (callers.empty() ? line : *callers.back()).Fail(name + "=… is missing");
+    if (pair.value.starts_with('$'))
+      (callers.empty() ? line : *callers.back()).Fail("missing " + name + "=…");
   }
   if (IsSurface(line))
     for (Line& below : filled.lines) below = Filled(below);
@@ -126,7 +127,7 @@ void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
       Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
   if (name == "none") return;
   const Line* thing = kit.FindThing(name);
-  if (!thing) line.Fail("there is no thing \"" + name + '"');
+  if (!thing) line.Fail("unknown thing \"" + name + '"');
   definitions.push_back(thing);
   const std::vector<Mat4> copies = Places(line, place);
   for (std::size_t i = 0; i < copies.size(); ++i) {
@@ -152,8 +153,8 @@ void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
         {.line = Alone(line), .place = copies[i], .bone = carrier, .phase = float(i) / float(copies.size())});
     bone = int(piece.moving.size());
     if (piece.moving.size() >= Engine::PackedMesh::mostBones)
-      line.Fail("more than " + std::to_string(Engine::PackedMesh::mostBones - 1) +
-                " moving parts in one model");
+      line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
+                " moving groups");
     BuildAll(line, copies[i], piece);
   }
 }
@@ -173,7 +174,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
 /// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
 /// the same keywords as a `paint` line.
 void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
-  if (!ground) line.Fail("there is no ground to cover here");
+  if (!ground) line.Fail("cover: there is no ground here");
   constexpr int covered = -1;
   Shape shape;
   shape.Add(ground->Part([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }), glm::inverse(place));
@@ -202,7 +203,7 @@ std::vector<Mat4> Builder::Places(const Line& line, const Mat4& place) const {
     if (line.Has("drop")) {
       const auto spot = Ground({here[3].x, line.Number("drop", 100), here[3].z});
       if (line.Has("scatter") && !(spot && Free(line, *spot))) continue;
-      if (!spot) line.Fail("there is no ground below it to drop on");
+      if (!spot) line.Fail("drop: there is no ground below this place");
       here[3].y += spot->at.y - place[3].y;
     }
     places.push_back(here);
@@ -214,7 +215,7 @@ bool Builder::Free(const Line& line, const Vertex& spot) const {
   constexpr float steepest = 0.8f;
   bool fitting = !line.Has("on");
   Engine::ForEachWord(line.Text("on"), [&](std::string_view name) {
-    if (kit.FindTone(name) < 0) line.Fail("there is no colour \"" + std::string(name) + '"');
+    if (kit.FindTone(name) < 0) line.Fail("unknown colour \"" + std::string(name) + '"');
     fitting = fitting || kit.FindTone(name) == spot.tone;
   });
   return fitting && spot.normal.y > steepest && std::ranges::none_of(taken, [&](const Room& room) {
@@ -240,9 +241,9 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
 int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
   const std::string name =
       Role(line.Text("c", otherwise), [&](std::string_view n) { return kit.FindTone(n) >= 0; });
-  if (name.empty()) line.Fail("its colour is missing: c=…");
+  if (name.empty()) line.Fail("missing colour: c=…");
   const int tone = kit.FindTone(name);
-  if (tone < 0) line.Fail("there is no colour \"" + name + '"');
+  if (tone < 0) line.Fail("unknown colour \"" + name + '"');
   return wear ? Kit::Worn(tone) : tone;
 }
 
@@ -250,7 +251,7 @@ int Builder::BoneOf(const Line& line, bool mirrored) const {
   if (!line.Has("bone")) return bone;
   const std::string name = line.Text("bone");
   const auto found = bones.find(mirrored && bones.contains(name + 'R') ? name + 'R' : name);
-  if (found == bones.end()) line.Fail("there is no bone \"" + name + '"');
+  if (found == bones.end()) line.Fail("unknown bone \"" + name + '"');
   return found->second;
 }
 

@@ -13,14 +13,14 @@ namespace {
 constexpr Vec3 upAxis(0, 1, 0);
 
 int CountOf(const Line& line, float count) {
-  if (count < 1 || count > 2000) line.Fail("from 1 to 2000 copies expected");
+  if (count < 1 || count > 2000) line.Fail("the number of copies must be from 1 to 2000");
   return int(count);
 }
 
 std::vector<Mat4> InRing(const Line& line, const Mat4& own) {
   const std::vector<float> ring = line.Numbers("ring");
   if (ring.size() != 2 && ring.size() != 4)
-    line.Fail("ring=count,radius or ring=count,radius,from,to expected");
+    line.Fail("expected ring=count,radius or ring=count,radius,from,to");
   std::vector<Mat4> copies;
   for (int i = 0; i < CountOf(line, ring[0]); ++i) {
     const float turn = ring.size() == 4 ? glm::mix(ring[2], ring[3], float(i) / std::max(ring[0] - 1, 1.f))
@@ -32,7 +32,7 @@ std::vector<Mat4> InRing(const Line& line, const Mat4& own) {
 
 std::vector<Mat4> InRow(const Line& line, const Mat4& own) {
   const std::vector<float> row = line.Numbers("row");
-  if (row.size() != 4) line.Fail("row=count,x,y,z expected");
+  if (row.size() != 4) line.Fail("expected row=count,x,y,z");
   std::vector<Mat4> copies;
   for (int i = 0; i < CountOf(line, row[0]); ++i)
     copies.push_back(Moved(Vec3(row[1], row[2], row[3]) * float(i)) * own);
@@ -53,7 +53,7 @@ std::vector<Mat4> Along(const Line& line, const Mat4& own) {
     for (const Vec3 point : points) copies.push_back(Moved(point) * own);
     return copies;
   }
-  if (points.size() < 2) line.Fail("a count needs two points or more to go along");
+  if (points.size() < 2) line.Fail("count= needs at least 2 points in along=");
   points = Soften(points, 12, false);
   std::vector<float> ways{0};
   for (std::size_t i = 1; i < points.size(); ++i)
@@ -73,7 +73,7 @@ std::vector<Mat4> Along(const Line& line, const Mat4& own) {
 
 std::vector<Mat4> Scattered(const Line& line, const Mat4& own) {
   const std::vector<float> scatter = line.Numbers("scatter");
-  if (scatter.size() != 4) line.Fail("scatter=count,radius x,radius z,seed expected");
+  if (scatter.size() != 4) line.Fail("expected scatter=count,x,z,seed");
   std::mt19937 dice{unsigned(std::abs(scatter[3]))};
   const auto next = [&](float least, float most) {
     return glm::mix(least, most, float(dice() >> 8) / 16777216.f);
@@ -97,9 +97,9 @@ Mat4 Moved(Vec3 way) { return glm::translate(Mat4(1), way); }
 Mat4 Placement(const Line& line) {
   std::vector<float> at = line.Numbers("at");
   if (at.size() == 2) at = {at[0], 0, at[1]};  // a place on the ground
-  if (!at.empty() && at.size() != 3) line.Fail("at=x,y,z or at=x,z expected");
+  if (!at.empty() && at.size() != 3) line.Fail("expected at=x,y,z or at=x,z");
   const Vec3 size = line.Vector("size", Vec3(1));
-  if (size.x * size.y * size.z == 0) line.Fail("a size can't be 0");
+  if (size.x * size.y * size.z == 0) line.Fail("size can't be 0");
   return glm::scale(Moved(at.empty() ? Vec3(0) : Vec3(at[0], at[1], at[2])) *
                         Turned(line.Number("turn", 0), upAxis) * Turned(line.Number("tilt", 0), {1, 0, 0}) *
                         Turned(line.Number("lean", 0), {0, 0, 1}),
@@ -108,7 +108,8 @@ Mat4 Placement(const Line& line) {
 
 std::vector<Mat4> Copies(const Line& line) {
   if (line.Has("ring") + line.Has("row") + line.Has("along") + line.Has("scatter") > 1)
-    line.Fail("one of ring, row, along and scatter at a time: put the line into a group for the other");
+    line.Fail(
+        "ring, row, along and scatter can't be combined: put the line into a group that has the other one");
   const Mat4 own = Placement(line);
   std::vector<Mat4> copies = line.Has("ring")      ? InRing(line, own)
                              : line.Has("row")     ? InRow(line, own)

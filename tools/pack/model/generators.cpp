@@ -16,13 +16,13 @@ constexpr float mostClayCells = 2e7f;
 int WholeNumber(const Line& line, std::string_view key, int otherwise, int least) {
   const float number = line.Number(key, float(otherwise));
   if (number < float(least) || number > 200)
-    line.Fail(std::string(key) + " goes from " + std::to_string(least) + " to 200");
+    line.Fail(std::string(key) + " must be from " + std::to_string(least) + " to 200");
   return int(number);
 }
 
 std::vector<float> Radii(const Line& line) {
   std::vector<float> radii = line.Numbers("r");
-  if (radii.empty()) line.Fail("its radius is missing: r=…");
+  if (radii.empty()) line.Fail("missing radius: r=…");
   return radii;
 }
 
@@ -83,7 +83,7 @@ Shape Builder::Generate(const Line& line) {
     if (clay.Box().Empty()) line.Fail("clay needs a ball, limb, disc or block below it");
     const Vec3 cells = clay.Box().Size() / cell;
     if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
-      line.Fail("its cell is too fine for its size");
+      line.Fail("cell is too small for the size of this shape");
     shape = clay.Skin(cell);
   } else {
     shape = SweepOf(line);
@@ -106,7 +106,7 @@ Shape Builder::Generate(const Line& line) {
     if (below.head == "dab" || below.head == "stroke")
       Lay(below, shape, laid);
     else if (below.head != "paint" && !(lump && line.head == "clay"))
-      below.Fail(below.head + " can't stand below " + line.head);
+      below.Fail("unexpected \"" + below.head + "\" below " + line.head);
   }
   shape.Add(laid);
   return shape;
@@ -173,7 +173,7 @@ Clay Builder::ClayOf(const Line& line) const {
     below.Allow({placingWords, "r to round blend carve bone"});
     lump.radius = below.Vector("r", Vec3(1));
     const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
-    if (thinnest <= 0) below.Fail("a radius is above 0");
+    if (thinnest <= 0) below.Fail("r must be above 0");
     lump.round = below.Number("round", lump.form == Lump::Form::Box ? thinnest / 3 : thinnest);
     lump.blend = std::max(below.Number("blend", line.Number("blend", 0.1f)), 1e-4f);
     lump.carve = below.Has("carve");
@@ -210,7 +210,7 @@ const Line& Builder::ShapeOf(const Line& line) const {
   const std::string name =
       Role(line.Text("shape"), [&](std::string_view n) { return kit.FindShape(n) != nullptr; });
   const Line* shape = kit.FindShape(name);
-  if (!shape) line.Fail("there is no shape \"" + name + '"');
+  if (!shape) line.Fail("unknown shape \"" + name + '"');
   return *shape;
 }
 

@@ -61,7 +61,7 @@ void Kit::AddFiles(const Bundle& bundle) {
   std::map<std::string, std::string> places;
   const auto once = [&](const std::string& kind, const Line& line) {
     const auto [first, isNew] = places.try_emplace(kind + ' ' + line.head, line.Place());
-    if (!isNew) line.Fail(line.head + " stands in " + first->second + " already");
+    if (!isNew) line.Fail("duplicate \"" + line.head + "\", already defined in " + first->second);
   };
   for (const Source& source : bundle.sources) {
     if (!source.file.ends_with(".kit")) continue;

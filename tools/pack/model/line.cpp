@@ -23,8 +23,8 @@ std::vector<Point> PointsOf(const Line& line, std::string_view key, std::size_t 
   std::size_t count = 0;
   Engine::ForEachWord(line.Text(key), [&](std::string_view) { ++count; });
   if (count < least || numbers.size() != count * parts)
-    line.Fail(std::string(key) + " needs " + std::to_string(least) + " points or more, each of " +
-              std::to_string(parts) + " numbers");
+    line.Fail(std::string(key) + ": expected at least " + std::to_string(least) + " points with " +
+              std::to_string(parts) + " numbers each");
   std::vector<Point> points(count);
   for (std::size_t i = 0; i < numbers.size(); ++i) points[i / parts][int(i % parts)] = numbers[i];
   return points;
@@ -59,7 +59,7 @@ std::vector<float> Line::Numbers(std::string_view key) const {
     const auto [next, fault] = std::from_chars(at, end, numbers.emplace_back());
     if (fault != std::errc() || !std::isfinite(numbers.back()) ||
         (next < end && *next != ' ' && *next != ','))
-      Fail(std::string(key) + " must be numbers, not \"" + text + '"');
+      Fail(std::string(key) + ": expected numbers, got \"" + text + '"');
     at = next;
   }
   return numbers;
@@ -67,13 +67,15 @@ std::vector<float> Line::Numbers(std::string_view key) const {
 
 float Line::Number(std::string_view key, float otherwise) const {
   const std::vector<float> numbers = Numbers(key);
-  if (numbers.size() > 1) Fail(std::string(key) + " is one number");
+  if (numbers.size() > 1)
+    Fail(std::string(key) + ": expected 1 number, got " + std::to_string(numbers.size()));
   return numbers.empty() ? otherwise : numbers[0];
 }
 
 Vec3 Line::Vector(std::string_view key, Vec3 otherwise) const {
   const std::vector<float> numbers = Numbers(key);
-  if (numbers.size() > 3) Fail(std::string(key) + " has three numbers at most");
+  if (numbers.size() > 3)
+    Fail(std::string(key) + ": expected at most 3 numbers, got " + std::to_string(numbers.size()));
   if (numbers.empty()) return otherwise;
   return {numbers[0], numbers[1 % numbers.size()], numbers[2 % numbers.size()]};
 }
@@ -89,7 +91,7 @@ Vec3 Line::Colour(std::string_view text) const {
   unsigned value = 0;
   if (text.size() != 7 || text[0] != '#' ||
       std::from_chars(text.data() + 1, text.data() + 7, value, 16).ptr != text.data() + 7)
-    Fail("a colour such as #ff8800 expected, not \"" + std::string(text) + '"');
+    Fail("expected a colour such as #ff8800, got \"" + std::string(text) + '"');
   return Vec3(value >> 16 & 255, value >> 8 & 255, value & 255) / 255.f;
 }
 
@@ -104,7 +106,7 @@ void Line::Allow(std::initializer_list<std::string_view> lists) const {
     bool known = false;
     for (const std::string_view list : lists)
       Engine::ForEachWord(list, [&](std::string_view word) { known = known || word == name; });
-    if (!known) Fail(head + " knows no \"" + name + '"');
+    if (!known) Fail("unknown keyword \"" + name + "\" for " + head);
   }
 }
 

@@ -47,7 +47,7 @@ Mat4 ToEngine(const Mat4& place) {
 
 std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& tones,
                                 const PackOptions& options) {
-  if (shape.indices.empty()) throw std::runtime_error("a model without triangles can't be packed");
+  if (shape.indices.empty()) throw std::runtime_error("the model has no triangles");
   std::map<int, std::size_t> rows;
   std::vector<PackedTone> palette;
   std::vector<ModelVertex> vertices;
@@ -63,7 +63,8 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
                         .share = ToByte(from.share)});
   }
   if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)
-    throw std::runtime_error("a model has more colours or bones than a mesh can hold");
+    throw std::runtime_error("a model can have at most " + std::to_string(PackedMesh::mostTones) +
+                             " colours and " + std::to_string(PackedMesh::mostBones) + " bones");
   std::vector<Index> indices, plain;
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const auto corners = {shape.indices[i], shape.indices[i + 2], shape.indices[i + 1]};

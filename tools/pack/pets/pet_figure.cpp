@@ -14,7 +14,7 @@ constexpr float bellyBottom = 0.1f, hips = 0.2f, waist = 0.45f, chin = 0.72f, fa
 
 void ReadWidths(const Model::Line& part, float (&values)[4]) {
   const std::vector<float> wide = part.Numbers("wide");
-  if (wide.size() != 4) part.Fail("wide= needs four numbers, from the bottom to the top");
+  if (wide.size() != 4) part.Fail("wide: expected 4 numbers, from the bottom to the top");
   std::ranges::copy(wide, values);
 }
 }  // namespace
@@ -45,7 +45,9 @@ Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model
     Bending bending = parent < 0 ? Bending::Not : bendings[std::size_t(parent)];
     if (line.Has("bends")) {
       const auto found = std::ranges::find(named, line.Text("bends"), [](auto& pair) { return pair.first; });
-      if (found == std::end(named)) line.Fail("it bends as body, head, hat, limb, leg or floating");
+      if (found == std::end(named))
+        line.Fail("bends: expected body, head, hat, limb, leg or floating, got \"" + line.Text("bends") +
+                  '"');
       bending = found->second;
     }
     const Vec3 lift(0, bending == Bending::Hat ? hatLift : 0, 0);
@@ -61,7 +63,8 @@ Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model
 
 int Figure::BoneNamed(std::string_view name) const {
   const auto found = std::ranges::find(bones, name, &Bone::name);
-  if (found == bones.end()) skeleton.Fail("the bone " + std::string(name) + " is missing, or comes too late");
+  if (found == bones.end())
+    skeleton.Fail("missing bone " + std::string(name) + "; it must come before the bones that use it");
   return int(found - bones.begin());
 }
 

@@ -40,14 +40,14 @@ Parts::Parts(const Bundle& bundle) {
     if (source.file.ends_with(".parts"))
       for (Line& block : Model::ReadLines(source).lines) {
         if (const Line* first = blocks.Find(block.head))
-          block.Fail(block.head + " stands in " + first->Place() + " already");
+          block.Fail("duplicate \"" + block.head + "\", already defined in " + first->Place());
         blocks.lines.push_back(std::move(block));
       }
 }
 
 const Line& Parts::Block(std::string_view name) const {
   const Line* block = blocks.Find(name);
-  if (!block) throw std::runtime_error("no .parts file has the block \"" + std::string(name) + '"');
+  if (!block) throw std::runtime_error("missing block \"" + std::string(name) + "\" in the .parts files");
   return *block;
 }
 
@@ -58,8 +58,8 @@ const Line& Parts::Part(std::string_view block, std::string_view name, const Lin
   for (const Line& part : all.lines) choices += (choices.empty() ? "" : ", ") + part.head;
   const bool few = all.lines.size() <= 12;
   const std::string kind(block == "colours" ? "colour" : block);
-  user.Fail("there is no " + kind + " \"" + std::string(name) + "\"; " + (few ? choices : "they") +
-            " stand in " + all.Place());
+  user.Fail("unknown " + kind + " \"" + std::string(name) + "\"; the choices are in " + all.Place() +
+            (few ? ": " + choices : ""));
 }
 
 Look::Look(const Line& line, const Facts& facts, const Parts& parts)
@@ -101,7 +101,7 @@ std::string Look::Colour(std::string_view role) const {
   const Line& every = parts.Block("every");
   std::string name(role);
   for (std::size_t steps = 0; every.Has(name); ++steps) {
-    if (steps > every.pairs.size()) line.Fail("the colour " + std::string(role) + " leads round in a circle");
+    if (steps > every.pairs.size()) line.Fail("the colour " + std::string(role) + " refers to itself");
     name = Word(name);
   }
   return name;
@@ -163,9 +163,9 @@ void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
       int differences = 0;
       for (std::size_t t = 0; t < traits[i].size(); ++t) differences += traits[i][t] != traits[k][t];
       if (one.kind == other.kind && differences < leastDifferences)
-        tell(" must differ in three of head, body, eyes, ears, coat and what they wear");
+        tell(" must differ in at least three of these: head, body, eyes, ears, coat and what they wear");
       else if (one.island == other.island && traits[i][0] == traits[k][0] && traits[i][1] == traits[k][1])
-        tell(" are of one family, and have the same head and body");
+        tell(" are from the same island, so they need different heads or bodies");
     }
 }
 

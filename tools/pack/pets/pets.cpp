@@ -133,8 +133,9 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
   Unfold(shape);
   shape.Add(marks);
   if (shape.Triangles() <= fineness.mostTriangles) return;
-  blamed.Fail("this pet has too many parts for " + std::to_string(fineness.mostTriangles) +
-              " triangles: mark small ones as fine");
+  blamed.Fail("the pet has more than " + std::to_string(fineness.mostTriangles) +
+              (fineness.fine ? " triangles: remove small parts"
+                             : " triangles when it is far away: mark small parts as fine"));
 }
 
 /// Builds a pet's mesh, bends it to fit the figure, and bakes its shading. Adds a mirrored copy of each piece
@@ -254,7 +255,7 @@ Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
 
 std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line& looks, Mistakes& mistakes) {
   const auto source = std::ranges::find(bundle.sources, tablePath, &Source::path);
-  if (source == bundle.sources.end()) looks.Fail("the table of pets is missing: " + std::string(tablePath));
+  if (source == bundle.sources.end()) looks.Fail("missing table of pets: " + std::string(tablePath));
   std::map<std::string, Pets::Facts> all;
   for (const Line& asset : Model::ReadLines(*source).lines)
     for (const Line& table : asset.lines)
@@ -263,7 +264,7 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
         if (!all.try_emplace(pet.head,
                              Pets::Facts{pet.Text("kind"), pet.Text("rarity"), table.Text("island"), pet})
                  .second)
-          mistakes.Add(pet.Place() + ": " + pet.head + " stands in the table twice");
+          mistakes.Add(pet.Place() + ": duplicate pet " + pet.head);
         if (!looks.Find(pet.head) && pet.Text("hasModel") != "no")
           mistakes.Add(pet.Place() + ": " + pet.head + " has no line in " + looks.file);
       }
@@ -286,7 +287,7 @@ std::vector<Job> PlanPets(const Source& source, const Content& content) {
     mistakes.Try([&] {
       const auto facts = table.find(line.head);
       if (facts == table.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
-      if (lines.Find(line.head) != &line) line.Fail(line.head + " stands there twice");
+      if (lines.Find(line.head) != &line) line.Fail("duplicate pet " + line.head);
       const Pets::Look& look = looks.emplace_back(line, facts->second, workshop->parts);
       jobs.push_back({KeyOf(look, *workshop), [order = PetOrder{workshop, line, facts->second}](
                                                   Product& product) { MakePet(order, product); }});
