@@ -1,6 +1,6 @@
 // A place that a tutorial's arrow can point at. It is a child of the button, and as large as the button:
 //
-//   Play from=ui/GreenButton
+//   Play from=ui/MainButton
 //     new Arrow at=fill +UIArrowHolder id=MetagameUIPlayButton targetButton=.. parentUIContainer=/
 #pragma once
 #include "game/core/ids/arrow_id.h"

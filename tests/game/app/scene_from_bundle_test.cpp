@@ -50,7 +50,7 @@ constexpr std::string_view island = R"(Island +Guest
   Sparks +ParticleSystem sprite=effects/spark duration=1
 Screen at=fill +Canvas
   Panel from=ui/Panel size=400,300
-    new Button from=ui/GreenButton
+    new Button from=ui/MainButton
 )";
 
 class SceneFromBundle : public testing::Test {
