@@ -107,7 +107,7 @@ TEST(FTUEService, AFirstLoadKeepsOnlyWhatWasSavedAndLeavesNoGap) {
     script.service.Initialize();
     EXPECT_EQ(script.States(), c.running);
     const FTUEStepSaveData snapshot = script.service.CreateFTUESaveData();
-    EXPECT_EQ(snapshot.steps.size(), 301u);
+    EXPECT_EQ(snapshot.steps.size(), Engine::NamesOf<FTUEStep>::Values().size());
     EXPECT_EQ(snapshot.steps.back(), -1);
   }
 }

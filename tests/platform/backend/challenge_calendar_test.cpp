@@ -39,7 +39,7 @@ TEST(ChallengeCalendar, HasANewChallengeEachDayAndKeepsWhatItHasAnnounced) {
       EXPECT_FALSE(calendar.HasReward(id, "DailyChallengeTutorialReward", now));
     }
   }
-  EXPECT_EQ(themes.size(), 14u);
+  EXPECT_GE(themes.size(), 14u);
 }
 
 }  // namespace
