@@ -69,6 +69,22 @@ TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
   EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
 }
 
+TEST(Collectibles, FoundSideBySideShowOneWord) {
+  PlayedLevel level("", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 . . . . . . . . .
+    2 . . . . . . . . . .)");
+  const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
+  const auto showsWords = [&](Engine::Vec3 at) {
+    auto* effect = level.Service().BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, at);
+    effect->Get<BubbleComponents::FoundCollectible>()->Show(*lantern);
+    return effect->Object().Child("Words")->ActiveSelf();
+  };
+  EXPECT_TRUE(showsWords({0, 0, 0}));
+  EXPECT_FALSE(showsWords({1, 0, 0}));
+  EXPECT_TRUE(showsWords({0.5f, -0.87f, 0}));  // in the next row
+}
+
 TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 B

@@ -1,8 +1,10 @@
 #include "game/gameplay/bubbles/components/collectible_bubble.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/scene/template.h"
+#include "engine/scene/world.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
@@ -12,6 +14,10 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 ENGINE_REGISTER(BubbleComponentCollectibleBubble, FoundCollectible);
+
+namespace {
+constexpr Engine::Vec2 wordsSize{2.5f, 0.7f};  // in the longest translation
+}
 
 bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
   if (copy && original.Get() == &newOriginal) return false;
@@ -58,10 +64,25 @@ void BubbleComponentCollectibleBubble::LeftTheRack() {
 void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
   const float x = GetTransform().Position().x;
   words->GetTransform().SetLocalPosition({std::clamp(x, -wordsReach, wordsReach) - x, 0, 0});
+  words->SetActive(!CoversOtherWords());
   if (!skin.Wear(original, *graphicsParent)) return;
   auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
   layers.CollectAllBelow();
   layers.SwitchToMainSortingLayer();
+}
+
+/// True for a neighbour of a collectible that was found just before.
+bool FoundCollectible::CoversOtherWords() const {
+  const Engine::Vec3 here = words->GetTransform().Position();
+  bool covers = false;
+  Engine::World::Current().Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
+    const auto* other = object.Get<FoundCollectible>();
+    if (!other || other == this || !other->words->ActiveSelf()) return true;
+    const Engine::Vec3 way = other->words->GetTransform().Position() - here;
+    covers = std::abs(way.x) < wordsSize.x && std::abs(way.y) < wordsSize.y;
+    return !covers;
+  });
+  return covers;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -46,6 +46,8 @@ class FoundCollectible : public Vexo::SceneBehaviour {
   void Show(const CollectibleBubbleSkin& original);
 
  private:
+  bool CoversOtherWords() const;
+
   Engine::Ref<Engine::SceneObject> graphicsParent, words;
   float wordsReach = 5;  // how far from the screen's centre the words can be without being cut off
   WornCollectibleSkin skin;
