@@ -7,6 +7,7 @@
 
 #include "engine/base/state.h"
 #include "engine/system/crypto.h"
+#include "engine/system/file_turn.h"
 #include "engine/system/files.h"
 
 namespace Platform {
@@ -76,9 +77,10 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   SaveSecrets();
   if (const auto value = FindSetting(name)) return *value;
 
-  // Another profile may have stored the secret since the file was read.
-  AddSettingsOf(Engine::Files::Read(SettingsFileIn(Engine::Files::SharedFolder())).value_or(""),
-                stored.values);
+  // Another profile may have stored the secret since the file was read, or may be about to.
+  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
+  const Engine::FileTurn turn(path + ".lock");
+  AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
   const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);

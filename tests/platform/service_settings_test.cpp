@@ -1,7 +1,10 @@
 #include "platform/service_settings.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <array>
 #include <cstdlib>
 
 #include "engine/app/test_world.h"
@@ -41,6 +44,27 @@ TEST(ServiceSettings, ASecretIsMadeOnceForAllProfiles) {
   EXPECT_EQ(first.size(), 32u + 1 + 4);
   EXPECT_EQ(secretsOf(home, "bob"), first);
   EXPECT_NE(secretsOf(otherHome, "ada"), first);
+}
+
+TEST(ServiceSettings, TwoGamesThatStartTogetherMakeTheSameSecrets) {
+  const Engine::TemporaryFolder home;
+  std::array<pid_t, 2> games{};
+  for (pid_t& game : games) {
+    game = fork();
+    if (game != 0) continue;
+    Engine::TestWorld world({.home = home.Path(), .profile = &game == &games[0] ? "ada" : "bob"});
+    std::string secrets;
+    for (int i = 0; i < 100; ++i) secrets += ServiceSettings::Secret("key" + std::to_string(i));
+    Engine::Files::Write(Engine::Files::DataFolder() + "/secrets", secrets);
+    _exit(Engine::Files::HasFailedToSave());
+  }
+  for (const pid_t game : games) {
+    int status = 0;
+    waitpid(game, &status, 0);
+    EXPECT_EQ(status, 0) << "a secret wasn't saved";
+  }
+  EXPECT_EQ(Engine::Files::Read(home.Path() + "/ada/secrets"),
+            Engine::Files::Read(home.Path() + "/bob/secrets"));
 }
 
 TEST(ServiceSettings, ASecretThatAFullDiskDidNotTakeIsSavedLater) {
