@@ -156,13 +156,12 @@ LevelResult GameplayService::Result() const {
 Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
-  const bool won = state == States::Won;
-  if (won) endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
-  onLevelEndAnimationStart.CallListeners(won);
-  if (won)
-    GrantWonLevel();  // the rack has just dropped its last bubbles, so the score is final
-  else
+  if (state == States::Won) {
+    GrantWonLevel();
+  } else {
+    onLevelEndAnimationStart.CallListeners(false);
     LevelEndCelebrationEnded(false);
+  }
 }
 
 void GameplayService::CelebrationStarted() {
@@ -193,10 +192,12 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Called when the celebration starts, so that a kill during the celebration loses nothing. Called earlier if
-/// the game is paused or quit.
+/// Starts the celebration, and grants the win now, so that a kill during the celebration loses nothing. Called
+/// earlier if the game is paused or quit.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
+  endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
+  onLevelEndAnimationStart.CallListeners(true);  // the rack drops its last bubbles, so the score is final
   host->GrantWin(Result());
 }
 void GameplayService::GamePaused(bool paused) {

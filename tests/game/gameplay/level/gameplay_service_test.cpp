@@ -247,9 +247,7 @@ TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
     level.world.Play(5);
     EXPECT_EQ(level.host.heard, "began won granted result ");
     EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
-    if (!quits) {
-      EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
-    }
+    EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
   }
 }
 
