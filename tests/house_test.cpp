@@ -146,10 +146,12 @@ TEST(House, NamesReachFromTheFirstValueOfAnEnumerationToItsLast) {
       ASSERT_TRUE(std::regex_search(text, head, std::regex("enum class " + enumeration + "\\b[^{;]*\\{")));
       const std::string rest = head.suffix();
       const std::vector<EnumValue> values = ValuesIn(rest.substr(0, rest.find('}')));
-      EXPECT_EQ(first, values.front().name) << enumeration << " in " << entry.path();
-      EXPECT_EQ(last, values.back().name) << enumeration << " in " << entry.path();
+      EXPECT_EQ(first, values.front().name)
+          << "Enum<> must begin with the first value of " << enumeration << " in " << entry.path();
+      EXPECT_EQ(last, values.back().name)
+          << "Enum<> must end with the last value of " << enumeration << " in " << entry.path();
       EXPECT_TRUE(std::ranges::is_sorted(values, {}, &EnumValue::number))
-          << enumeration << " in " << entry.path();
+          << "values must be in ascending order: " << enumeration << " in " << entry.path();
       ++enumerations;
     }
   }

@@ -27,7 +27,8 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   ASSERT_TRUE(game.EnterLevel());
   ASSERT_TRUE(game.WinLevel());
   ASSERT_TRUE(game.EmptyQueue());
-  EXPECT_TRUE(Engine::Files::Exists(data.Path() + "/level_server.db")) << "no report was taken";
+  EXPECT_TRUE(Engine::Files::Exists(data.Path() + "/level_server.db"))
+      << "the level server must store the level's report";
   EXPECT_FALSE(Engine::Files::Exists(game.Home() + "/backend.db"));
 
   auto& user = game.User();

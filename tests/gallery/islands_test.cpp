@@ -35,7 +35,7 @@ TEST(Islands, HaveInTheirScenesWhatTheirRecordsSay) {
   }
   ids.resize(std::min<std::size_t>(ids.size(), 11));
   EXPECT_EQ(ids, (std::vector{8, 2, 1, 7, 9, 10, 11, 12, 13, 14, 15}))
-      << "a new island goes to the end: saved progress and the tutorial's steps name these";
+      << "add new islands at the end: saved progress and tutorial steps refer to these ids";
   EXPECT_NE(Engine::Terms::Get("FTUEStep/ContextualIslandUnlock_8_major12"), "");
 }
 

@@ -82,13 +82,14 @@ class Pages : public testing::TestWithParam<std::string> {};
 TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
   const std::string page = GetParam();
   const Bitmap picture = Picture(page);
-  EXPECT_TRUE(picture.pixels == Picture(page).pixels) << "drawn twice, it differs";
+  EXPECT_TRUE(picture.pixels == Picture(page).pixels) << "drawing the page twice must give the same picture";
   const Bitmap now = Quarter(picture);
   const auto file = Files::Read(stored + page + ".png");
   const Difference difference = file ? Compare(now, Bitmap::Decode(*file).value()) : Difference{1, now};
   if (difference.fraction <= smallDifference) return;
   if (std::getenv("ACCEPT")) return Write(stored, page + ".png", now.ToPng());
-  ADD_FAILURE() << "looks different: see " << failed << page << "*.png; ./test --accept takes the new one";
+  ADD_FAILURE() << "the page looks different: see " << failed << page
+                << "*.png, or accept the new look with ./test --accept";
   Write(failed, page + "-now.png", now.ToPng());
   if (file) Write(failed, page + "-before.png", *file);
   Write(failed, page + "-difference.png", difference.where.ToPng());
@@ -96,7 +97,7 @@ TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
 
 TEST_P(Pages, LeaveTheHeapAlone) {
   if (GetParam() == "Play")
-    GTEST_SKIP() << "a level first has to warm its pools; ./dev bench counts from there";
+    GTEST_SKIP() << "a level fills its pools first; ./dev bench counts its allocations after that";
   EXPECT_EQ(Allocations(GetParam()), 0u);
 }
 

@@ -108,7 +108,7 @@ TEST(Program, HasAnIconWithCleanEdges) {
   const State state;
   OpenContent();
   const Bitmap icon = Load<Sprite>("start/icon")->Page().Unpacked();
-  EXPECT_EQ(icon.width, icon.height) << "panels would stretch it";
+  EXPECT_EQ(icon.width, icon.height) << "the icon must be square, or panels stretch it";
   EXPECT_GE(icon.width, 256);
   int edge = 0;
   for (const Rgba& p : icon.pixels) {

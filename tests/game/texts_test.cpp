@@ -68,7 +68,8 @@ TEST(Texts, SpellAWordInOneWay) {
       }
       const auto [first, isNew] = spelt.emplace(language + ' ' + Letters(word), std::pair(word, key));
       const auto& [before, where] = first->second;
-      EXPECT_TRUE(isNew || before == word) << key << " has " << word << ", but " << where << ' ' << before;
+      EXPECT_TRUE(isNew || before == word)
+          << key << " has " << word << ", but " << where << " has " << before;
       word.clear();
     }
   }
@@ -76,8 +77,9 @@ TEST(Texts, SpellAWordInOneWay) {
 
 TEST(Texts, UseTheMarksOfPrint) {
   for (const auto& [key, language, text] : All()) {
-    EXPECT_EQ(text.find_first_of("'\""), text.npos) << key << " needs ’ or quotation marks: " << text;
-    EXPECT_EQ(text.find("..."), text.npos) << key << " needs …: " << text;
+    EXPECT_EQ(text.find_first_of("'\""), text.npos)
+        << key << " has a straight quote; use ’ or curly quotation marks: " << text;
+    EXPECT_EQ(text.find("..."), text.npos) << key << " has three dots; use …: " << text;
   }
 }
 

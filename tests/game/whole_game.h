@@ -119,7 +119,7 @@ class WholeGame : public Engine::Tracked {
   }
   static std::string BundleList() { return Engine::Files::DataFolder() + "/known_bundles.txt"; }
   static testing::AssertionResult Failure() {
-    auto failure = testing::AssertionFailure() << "time is up; a finger reaches:\n";
+    auto failure = testing::AssertionFailure() << "timed out; a tap can reach:\n";
     for (const auto& target : Engine::TapTargets::All()) failure << "  " << target.path << '\n';
     return failure;
   }

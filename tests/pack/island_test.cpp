@@ -95,7 +95,7 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
   };
   for (const auto& text : texts)
     EXPECT_NE(Text(text.bundle, text.path).find(text.holds), std::string::npos)
-        << text.holds << " in\n"
+        << text.holds << " is missing in\n"
         << Text(text.bundle, text.path);
 
   const auto bundle = Open("android/isle");
@@ -108,7 +108,7 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
   EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface);
   EXPECT_EQ(worn.palette[0].tinted, Engine::PackedTone::Tinted::No);
   const std::string upgrade = Text("isle", "Small/major1");
-  EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look has no light";
+  EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look must not have a light";
 }
 
 TEST_F(IslandPacker, SpeaksEnglishInALanguageThatItLacks) {
@@ -161,7 +161,8 @@ TEST_F(IslandPacker, MakesAgainOnlyWhatUsesAChange) {
   };
   // Each changed bundle also gets a new compressed copy, so the counts are compared with each other.
   const auto unused = madeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
-  EXPECT_GE(madeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2) << "both poles";
+  EXPECT_GE(madeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2)
+      << "both poles use the changed part and must be made again";
   EXPECT_LE(unused, 1);
 }
 
@@ -201,7 +202,7 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
   for (const auto& c : cases) {
     Change(c.file, c.from, c.to);
     const std::string mistakes = Pack();
-    EXPECT_NE(mistakes.find(c.mistake), mistakes.npos) << c.mistake << " among\n" << mistakes;
+    EXPECT_NE(mistakes.find(c.mistake), mistakes.npos) << c.mistake << " is missing among\n" << mistakes;
     Write(files);
   }
 }

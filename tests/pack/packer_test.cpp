@@ -82,16 +82,17 @@ TEST_F(Packer, LaysPicturesOnPages) {
   EXPECT_EQ(whole.pivot, Vec2(0, 1));
   EXPECT_EQ(whole.pixelsPerUnit, 80);
   EXPECT_EQ(whole.width, 80);
-  EXPECT_EQ(sprites.Texel(whole, 10, 10), 0x80000080u) << "colour multiplied by opacity";
-  EXPECT_EQ(sprites.Texel(whole, 79, 39), 0x0000ffffu) << "rows begin at the bottom";
+  EXPECT_EQ(sprites.Texel(whole, 10, 10), 0x80000080u) << "colours must be multiplied by their opacity";
+  EXPECT_EQ(sprites.Texel(whole, 79, 39), 0x0000ffffu) << "the first row must be the bottom one";
   EXPECT_EQ(sprites.Texel(whole, 79, 0), 0u);
-  EXPECT_EQ(sprites.Texel(whole, 83, 43), 0x0000ffffu) << "edges go on outside";
+  EXPECT_EQ(sprites.Texel(whole, 83, 43), 0x0000ffffu) << "edge pixels must be repeated outside the picture";
   EXPECT_EQ(sprites.Texel(whole, -4, 20), 0x80000080u);
   EXPECT_EQ(whole.x % 4, 0);
 
   const PackedSprite& corner = sprites["ui/mark#corner"];
-  EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer keeps the size of its picture";
-  EXPECT_EQ(corner.drawn, (Box{31.5f, 11.5f, 8.5f, 8.5f})) << "but only what is seen takes room";
+  EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer must keep the size of its picture";
+  EXPECT_EQ(corner.drawn, (Box{31.5f, 11.5f, 8.5f, 8.5f}))
+      << "only the visible part of a layer must be stored";
   EXPECT_EQ(corner.width, 17);
   EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u);
   EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu);
@@ -106,10 +107,10 @@ TEST_F(Packer, LaysPicturesOnPages) {
   EXPECT_EQ(sprites["ui/plain"].size, Vec2(20, 10));
   EXPECT_EQ(sprites["ui/plain"].width, 40);
   EXPECT_EQ(sprites["more"].pixelsPerUnit, 100);
-  EXPECT_EQ(sprites["ui/plain"].page, whole.page) << "a folder shares a page";
-  EXPECT_NE(sprites["more"].page, whole.page) << "but not with another";
-  EXPECT_NE(sprites["ui/large"].page, whole.page) << "nor with its large drawings";
-  EXPECT_LE(sprites.Page(whole).width, 256) << "and takes little more room than it needs";
+  EXPECT_EQ(sprites["ui/plain"].page, whole.page) << "pictures in one folder must share a page";
+  EXPECT_NE(sprites["more"].page, whole.page) << "pictures in different folders must not share a page";
+  EXPECT_NE(sprites["ui/large"].page, whole.page) << "large pictures must not share a page with small ones";
+  EXPECT_LE(sprites.Page(whole).width, 256) << "a page must be little larger than its pictures";
   const PackedPage wall = sprites.Page(sprites["ui/wall"]);
   EXPECT_EQ(wall.width, 20);
   EXPECT_EQ(wall.height, 10);
@@ -127,8 +128,8 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   const auto bundle = Open();
   const PackedFont font(bundle->Find("fonts/Quicksand", AssetKind::Font)->data);
   EXPECT_EQ(font.Glyphs().size(), 1 + 26 + 1 + 2u);
-  EXPECT_TRUE(font.Find(U'€') && font.Find(U'Ω')) << "what texts use is there";
-  EXPECT_FALSE(font.Find(U'中')) << "remarks are no texts";
+  EXPECT_TRUE(font.Find(U'€') && font.Find(U'Ω')) << "the font must have all letters that texts use";
+  EXPECT_FALSE(font.Find(U'中')) << "letters in comments must not get into the font";
   EXPECT_LT(font.Kerning(*font.Find('A'), 'V'), -0.02f);
   EXPECT_EQ(font.Kerning(*font.Find('H'), 'H'), 0);
   EXPECT_NEAR(font.Header().capitalHeight, 0.7f, 0.01f);
@@ -145,10 +146,10 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
     depths.push_back((float(value) / 255 - 0.5f) * 2 * font.Header().spread);
   }
   const float widest = *std::max_element(depths.begin(), depths.end());
-  EXPECT_NEAR(widest, 0.06f, 0.02f) << "half the stroke";
+  EXPECT_NEAR(widest, 0.06f, 0.02f) << "the greatest depth must be half the stroke's width";
   EXPECT_NEAR(depths.front(), -font.Header().spread, texel);
   for (std::size_t i = 1; i < depths.size(); ++i)
-    EXPECT_LE(std::abs(depths[i] - depths[i - 1]), texel * 1.05f) << "it never jumps";
+    EXPECT_LE(std::abs(depths[i] - depths[i - 1]), texel * 1.05f) << "neighbouring distances must not jump";
 }
 
 TEST_F(Packer, LetsMusicBeginAtFullLoudness) {
@@ -250,7 +251,8 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
   const std::string first = Packed("android/game");
   const auto inode = fs::hard_link_count(options.assets + "/android/game");
   ASSERT_EQ(Pack(), "");
-  EXPECT_EQ(fs::hard_link_count(options.assets + "/android/game"), inode) << "nothing was written anew";
+  EXPECT_EQ(fs::hard_link_count(options.assets + "/android/game"), inode)
+      << "unchanged content must not be written again";
   EXPECT_EQ(Packed("android/game"), first);
   Write({{"game/ui/Popup.tree", "+Machine \n"}});
   ASSERT_EQ(Pack(), "");
@@ -260,7 +262,7 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
   ASSERT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), first);
-  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "nothing old lies about";
+  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "old files must be deleted";
 }
 
 TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {

@@ -18,7 +18,7 @@ TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
     int frames, status, carriedOut;
     const char* body = "hi";
   } cases[] = {
-      {"all is well", {}, {}, 1, 200, 1},
+      {"no fault", {}, {}, 1, 200, 1},
       {"another service fails", [] { Faults::Of(Service::Store).FailNext(1); }, {}, 1, 200, 1},
       {"slow", [&] { faults()->SetDelay(0.5); }, {}, 6, 200, 1},
       {"slower than the caller waits", [&] { faults()->SetDelay(3); }, {}, 20, 0, 1},
@@ -36,11 +36,16 @@ TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
        200,
        0,
        "<!DOCTYPE html>"},
-      {"half an answer", [&] { faults()->CutNextAnswers(1); }, {}, 1, 200, 1, "h"},
+      {"answer cut off", [&] { faults()->CutNextAnswers(1); }, {}, 1, 200, 1, "h"},
       {"no connection", [&] { faults()->FailNext(1, 0); }, {}, 1, 0, 0},
-      {"loses the answer", [&] { faults()->LoseNextAnswers(1); }, {}, 1, 0, 1},
+      {"answer lost", [&] { faults()->LoseNextAnswers(1); }, {}, 1, 0, 1},
       {"offline", [] { Engine::Device::SetNetwork(Engine::Reachability::None); }, {}, 1, 0, 0},
-      {"goes offline", {}, [] { Engine::Device::SetNetwork(Engine::Reachability::None); }, 1, 0, 1},
+      {"goes offline before the answer",
+       {},
+       [] { Engine::Device::SetNetwork(Engine::Reachability::None); },
+       1,
+       0,
+       1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -22,7 +22,8 @@ TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
   ReportCrash("Bundle broken", "it has no end");
   Provided<ICrashReports>::Use(nullptr);  // waits until the report is written
   EXPECT_TRUE(Has(Written("crash_reports.txt"), "Bundle broken\nit has no end\n"));
-  EXPECT_TRUE(Has(Written("crash_reports.txt"), "KeepWhatTheyWouldHaveSentInFiles")) << "and where";
+  EXPECT_TRUE(Has(Written("crash_reports.txt"), "KeepWhatTheyWouldHaveSentInFiles"))
+      << "the crash report must include its stack trace";
 
   Provided<IAttribution>::Get().Start({.appToken = "secret", .production = true});
   EXPECT_TRUE(Has(Written("attribution.txt"), "starts for players"));

@@ -43,7 +43,7 @@ TEST_F(PromptAnswers, ComeFromTheViewerOnePromptAtATime) {
   EXPECT_EQ(heard, "send close ");
   EXPECT_EQ(Prompts::Current()->id, store);
   asker.Retire();
-  EXPECT_FALSE(Prompts::Current()) << "it goes with who asked";
+  EXPECT_FALSE(Prompts::Current()) << "a prompt must close when its requester is destroyed";
 }
 
 }  // namespace

@@ -98,9 +98,9 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     const float& alpha = panel.Get<GlassPane>()->alpha;
     EXPECT_FALSE(machine.Ready());
     o.SetActive(true);
-    EXPECT_EQ(alpha, 0) << "nobody sees it before its first pose";
+    EXPECT_EQ(alpha, 0) << "the dialog must be invisible before its first pose";
     world.Step(frame);
-    EXPECT_EQ(alpha, 0) << "it lives from this frame on";
+    EXPECT_EQ(alpha, 0) << "the first frame must show the start of the animation";
     EXPECT_EQ(machine.State().name, "Showing");
     world.Play(2, frame);
     EXPECT_EQ(Said(), "opened ");
@@ -109,7 +109,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
 
     machine.Fire("Shake"), machine.Fire("Shake");
     world.Step(frame), world.Play(2, frame);
-    EXPECT_EQ(machine.State().name, "Showing") << "the trigger is used up";
+    EXPECT_EQ(machine.State().name, "Showing") << "a transition must use up its trigger";
     EXPECT_EQ(Said(), "opened ");
 
     dialog.then = TalkingScreen::Hide;
@@ -122,12 +122,13 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
 
     dialog.then = TalkingScreen::Nothing;
     o.SetActive(true);
-    EXPECT_EQ(alpha, 0) << "from the start again";
-    EXPECT_TRUE(machine.Get<bool>("Open")) << "set while it woke up, before the machine itself";
+    EXPECT_EQ(alpha, 0) << "a reopened dialog must start invisible again";
+    EXPECT_TRUE(machine.Get<bool>("Open"))
+        << "a parameter that was set before the animator woke must be kept";
     world.Step(frame), world.Play(2, frame);
     EXPECT_EQ(Said(), "opened ");
     machine.SetEnabled(false), machine.SetEnabled(true);
-    EXPECT_EQ(machine.State().name, "Showing") << "frozen alone it keeps its state";
+    EXPECT_EQ(machine.State().name, "Showing") << "disabling only the animator must keep its state";
 
     dialog.then = TalkingScreen::Kill;
     machine.Set("Open", false);
@@ -193,10 +194,10 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   EXPECT_FALSE(m.Get<bool>("Hit"));
   m.Fire("Hit");
   world.Play(0.1);
-  EXPECT_EQ(m.State().name, "Idle") << "all conditions must hold";
+  EXPECT_EQ(m.State().name, "Idle") << "a transition must wait for all its conditions";
   m.Set("Asleep", false);
   world.Play(0.1);
-  EXPECT_EQ(m.State().name, "Hurt") << "the trigger has waited";
+  EXPECT_EQ(m.State().name, "Hurt") << "a trigger must stay set until the other conditions are met";
   m.Set("Stage", 3);
   world.Play(1);
   EXPECT_EQ(m.State().name, "Dying");
@@ -204,9 +205,10 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0);
   m.SetEnabled(false);
   boss.SetActive(false);
-  EXPECT_EQ(m.State().name, "Idle") << "also when it was frozen before";
+  EXPECT_EQ(m.State().name, "Idle") << "deactivating the object must also reset a disabled animator";
   EXPECT_EQ(m.Get<int>("Stage"), 1);
-  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0) << "what it has moved stays";
+  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0)
+      << "deactivating must not undo what the clips have changed";
   boss.SetActive(true), m.SetEnabled(true);
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1);
 }
@@ -258,12 +260,12 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
   m.Fire("Go"), world.Step();
   EXPECT_EQ(Said(), "ax be ");
   world.Step(2);
-  EXPECT_EQ(Said(), "b1 bx ce c1 ") << "it has played through although one frame has jumped over its end";
+  EXPECT_EQ(Said(), "b1 bx ce c1 ") << "a state must report its end even if one frame jumps past it";
   EXPECT_EQ(m.State().tag, "last");
   EXPECT_NEAR(m.State().normalisedTime, (2 - 0.5 + 1 / 60.) / 0.5, 1e-4);
 
   m.Fire("Go"), world.Step(), m.Fire("Mix"), world.Step(0.05);
-  EXPECT_EQ(Said(), "cx ae be ") << "the old state goes on until it is mixed away";
+  EXPECT_EQ(Said(), "cx ae be ") << "the old state must not exit before the blend has ended";
   const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
   EXPECT_NEAR(alpha, 0.25, 1e-3);
   world.Step(0.1);
@@ -301,9 +303,10 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   EXPECT_EQ(m.State().name, "Two");
   world.Play(2.6, 0.1);
   EXPECT_EQ(m.State().name, "Three");
-  EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3) << "Enter has moved its start";
+  EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3)
+      << "a behaviour's Enter must be able to move the start of the state";
   m.Fire("Stop"), world.Step(0.1);
-  EXPECT_EQ(m.State().name, "Stopped") << "from every state of the sub-machine";
+  EXPECT_EQ(m.State().name, "Stopped") << "a transition of the sub-machine must work from each of its states";
   world.Step(0.5);
   EXPECT_EQ(m.State().name, "Two");
   m.Play("One", 0.25f), world.Step(0.25);
@@ -351,7 +354,7 @@ TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
   }
   m.Object().SetActive(false), m.Object().SetActive(true);
   world.Step(), world.Step(0.35), m.Fire("Go"), world.Step(0.2);
-  EXPECT_EQ(m.State().name, "Idle") << "it waits for the end of the round";
+  EXPECT_EQ(m.State().name, "Idle") << "the transition must wait for the end of the loop";
   world.Step(0.1);
   EXPECT_EQ(m.State().name, "Done");
 }

@@ -79,9 +79,9 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   EXPECT_EQ(body.sheet, 0);
   EXPECT_TRUE(body.lit);
   EXPECT_EQ(body.fade, Vec4(0.5f, 1, 0, 0));
-  EXPECT_EQ(body.changes, changes + 1) << "told once, after all its fields";
+  EXPECT_EQ(body.changes, changes + 1) << "changing all fields must cause only one notification";
   const Transform& place = o.Child("Body")->GetTransform();
-  EXPECT_EQ(place.LocalPosition(), Vec3(2, 3, 9)) << "the depth stays";
+  EXPECT_EQ(place.LocalPosition(), Vec3(2, 3, 9)) << "a 2D position must not change the depth";
   EXPECT_NEAR(place.LocalAngles().z, 360, 1e-3);
   EXPECT_EQ(place.LocalScale(), Vec3(2));
   EXPECT_TRUE(lamp.Active());
@@ -92,7 +92,7 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   EXPECT_EQ(body.sheet, 3);
   const int rest = body.changes;
   world.Step(), world.Step();
-  EXPECT_EQ(body.changes, rest) << "what stands still is left alone";
+  EXPECT_EQ(body.changes, rest) << "values that don't change must not be written again";
 }
 
 TEST_F(Clipped, MaterialsMoveOnCanvasesToo) {
@@ -127,7 +127,7 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   EXPECT_EQ(bee.SkinName(1), "red");
   bee.SetSkin("red"), bee.SetSkin("blue");
   EXPECT_EQ(body.picture, "blue");
-  EXPECT_EQ(body.sheet, 0) << "nothing of the red one is left";
+  EXPECT_EQ(body.sheet, 0) << "the new skin must reset what only the old one has set";
 
   EXPECT_EQ(bee.Play("fly"), 0.5f);
   bee.SetTimeScale(2);
@@ -141,15 +141,15 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   world.Step(1), world.Step(1);
   EXPECT_EQ(buzzed, 1);
   EXPECT_FALSE(bee.State("fly").enabled);
-  EXPECT_EQ(body.place.x, 10) << "it stays where its clip has left it";
+  EXPECT_EQ(body.place.x, 10) << "a finished clip must leave its last pose";
   bee.Play("fly", true);
   world.Step(), world.Step(1);
-  EXPECT_EQ(buzzed, 5) << "four rounds in one long frame";
+  EXPECT_EQ(buzzed, 5) << "one long frame must send the event of each loop that it contains";
 
   bee.Clear();
   bee.SetupPose();
   EXPECT_EQ(body.place, Vec2(1, 1));
-  EXPECT_EQ(body.picture, "blue") << "the skin belongs to the setup";
+  EXPECT_EQ(body.picture, "blue") << "the setup pose must include the skin";
   bee.SetSkin("default");
   EXPECT_EQ(body.picture, "plain");
   world.Step(1);

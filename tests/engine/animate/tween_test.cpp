@@ -48,13 +48,13 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
   Tween::Turn(object, 20, 1);
   Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
   world.Step(0), world.Step(0.5);
-  EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the shorter way round";
+  EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the rotation must take the shorter way round";
   EXPECT_NEAR(bar.size.x, 25, 1e-3);
 }
 
 TEST_F(Tweening, EndsOnceHoweverItEnds) {
   Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::Again>(&bar));
-  EXPECT_EQ(calls, "") << "never inside the call";
+  EXPECT_EQ(calls, "") << "OnDone must not be called before the next frame";
   world.Step();
   EXPECT_EQ(calls, "a");
   world.Step(), world.Step();
@@ -62,7 +62,7 @@ TEST_F(Tweening, EndsOnceHoweverItEnds) {
   Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'x'));
   world.Step(0), world.Step(0.5);
   move.Stop(), move.Stop(true), world.Step(1);
-  EXPECT_EQ(calls, "ab") << "stopped where it was";
+  EXPECT_EQ(calls, "ab") << "a stopped tween must not call OnDone";
   EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
   Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'y'));
   Tween::Stop(object, true);
@@ -71,13 +71,13 @@ TEST_F(Tweening, EndsOnceHoweverItEnds) {
   Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Kill>(&bar));
   Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Say>(&bar, 'z'));
   world.Step(), world.Step();
-  EXPECT_EQ(calls, "aby") << "nothing comes from an object that has gone";
+  EXPECT_EQ(calls, "aby") << "a destroyed object's tweens must not call OnDone";
 }
 
 TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
   place.SetLocalScale(0.5f);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
-  EXPECT_EQ(place.LocalScale(), Vec3(2, 2, 1)) << "at once";
+  EXPECT_EQ(place.LocalScale(), Vec3(2, 2, 1)) << "ScaleFrom must set its start scale immediately";
   world.Step(), world.Step(0.2);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
   world.Step(), world.Step(0.1);
@@ -96,7 +96,8 @@ TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
   punch.Stop();
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f));
   Tween::Punch(object, {1, 1, 1}, 1).Stop(true);
-  EXPECT_EQ(place.LocalScale(), Vec3(0.5f)) << "it had not begun";
+  EXPECT_EQ(place.LocalScale(), Vec3(0.5f))
+      << "stopping a tween before its first frame must not change the scale";
 }
 
 TEST(Eases, GoFromStartToEndAndAreKnownByName) {
@@ -118,7 +119,7 @@ TEST(Eases, GoFromStartToEndAndAreKnownByName) {
                {Ease::OutCubic, 0.875f},
                {Ease::OutBounce, 0.7656f}};
   for (auto& k : known) EXPECT_NEAR(Eased(k.ease, 0.5f), k.half, 1e-3) << EaseNames::Name(k.ease);
-  EXPECT_GT(Eased(Ease::Spring, 0.6f), 1) << "a little beyond";
+  EXPECT_GT(Eased(Ease::Spring, 0.6f), 1) << "Spring must overshoot its end";
 }
 
 }  // namespace

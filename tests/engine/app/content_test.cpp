@@ -35,7 +35,7 @@ TEST(Content, DamageIsNoticedAtTheNextStart) {
   EXPECT_NO_THROW(start());
   EXPECT_NO_THROW(start());
   ASSERT_TRUE(Files::Write(folder.Path() + "/player/known_bundles.txt", hash));
-  EXPECT_NO_THROW(start()) << "checks once more what a damaged list doesn't tell";
+  EXPECT_NO_THROW(start()) << "a damaged known_bundles.txt must only cause another check";
   const auto says = testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("install the game again"));
   ASSERT_TRUE(Files::Write(listFile, list.substr(0, 30)));
   EXPECT_THAT(start, says);

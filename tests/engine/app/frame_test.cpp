@@ -80,7 +80,7 @@ TEST(Frame, MakesWholePhysicsSteps) {
   EXPECT_EQ(steps(0.01), 0);
   EXPECT_EQ(steps(0.01), 1);
   EXPECT_EQ(steps(2), 6);
-  EXPECT_EQ(steps(1 / 60.), 1) << "what was too much is forgotten";
+  EXPECT_EQ(steps(1 / 60.), 1) << "time beyond the maximum number of steps must be dropped";
   Engine::Frame::SetTimeScale(0);
   EXPECT_EQ(steps(1), 0);
 }

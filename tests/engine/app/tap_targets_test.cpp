@@ -42,7 +42,8 @@ class TapTargetsOfAScreen : public testing::Test, public Tracked {
 
 TEST_F(TapTargetsOfAScreen, AreThoseThatAFingerReaches) {
   EXPECT_EQ(Reached(), "UI/Half UI/Popup/Row/Ok World/Pet ");
-  EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450) << "beside the popup";
+  EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450)
+      << "the tap must hit the part that the popup doesn't cover";
   EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok"));
   EXPECT_FALSE(TapTargets::Find("Popup/UI/Ok") || TapTargets::Find("Below"));
   UIEvents::SetEnabled(false);

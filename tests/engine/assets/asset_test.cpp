@@ -62,7 +62,7 @@ TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
   EXPECT_EQ(fire->strength, 5);
   EXPECT_EQ(fire->Name(), "Fire");
   EXPECT_EQ(Load<Fireball>("Powers/Fire").Get(), fire.Get());
-  EXPECT_EQ(Load<Tone>("Powers/Fire")->sound, "hiss") << "another kind may have the same path";
+  EXPECT_EQ(Load<Tone>("Powers/Fire")->sound, "hiss") << "assets of different types may have the same path";
   for (const char* path : {"Powers/Ice", "", "/Powers/Fire", "Powers/../Powers/Fire"})
     EXPECT_FALSE(Load<Power>(path)) << path;
 
@@ -75,10 +75,10 @@ TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
   EXPECT_EQ(living, 4);
 
   Assets::Unload(fire.Get());
-  EXPECT_EQ(Load<Power>("Powers/Fire"), fire) << "still in use";
+  EXPECT_EQ(Load<Power>("Powers/Fire"), fire) << "Unload must keep an asset that is still in use";
   all = nullptr;
   Assets::Trim();
-  EXPECT_EQ(living, 1) << "what only unused ones used goes too";
+  EXPECT_EQ(living, 1) << "Trim must also free assets that only unused assets refer to";
   game.Close();
   EXPECT_FALSE(Load<Power>("Powers/Fire"));
   EXPECT_EQ(fire->strength, 5);

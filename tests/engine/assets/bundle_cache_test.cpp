@@ -28,7 +28,7 @@ class Island : public testing::Test {
   }
   BundleOpening Open(const std::string& address, const std::string& hash) {
     const BundleOpening opening = Bundle::Open(address, hash);
-    EXPECT_FALSE(opening.Done()) << "never inside the call";
+    EXPECT_FALSE(opening.Done()) << "Open must not finish inside the call";
     for (int frames = 0; !opening.Done() && frames < 1000; ++frames) BundleCache::Step();
     return opening;
   }
@@ -51,7 +51,7 @@ TEST_F(Island, IsCheckedOnceAndStaysWhileInUse) {
   EXPECT_FALSE(Load<Palm>("Palm"));
   EXPECT_EQ(palm->height, 7);
   EXPECT_EQ(Open("file://" + file, hash).Get(), bundle);
-  EXPECT_EQ(Load<Palm>("Palm"), palm) << "still the one in use";
+  EXPECT_EQ(Load<Palm>("Palm"), palm) << "reopening must return the asset that is still in use";
   const std::weak_ptr<Bundle> watched = bundle->weak_from_this();
   bundle->Close();
   palm = nullptr;
@@ -60,7 +60,8 @@ TEST_F(Island, IsCheckedOnceAndStaysWhileInUse) {
 
 TEST_F(Island, IsNotOpenedTwiceWhenItWasOpenBeforeItsHashWasKnown) {
   Bundle& early = Assets::Add(std::make_shared<Bundle>("island", BundleFile::Open(file), "file://" + file));
-  EXPECT_FALSE(Open("file://" + file, std::string(32, '0')).Get()) << "still checked";
+  EXPECT_FALSE(Open("file://" + file, std::string(32, '0')).Get())
+      << "a wrong hash must be refused although the bundle is open";
   EXPECT_EQ(Open("file://" + file, hash).Get(), &early);
   EXPECT_EQ(Open("file://" + file, hash).Get(), &early);
   EXPECT_EQ(Assets::Bundles().size(), 1u);

@@ -72,7 +72,7 @@ TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
   Audio::FinishUnpacking();
   auto heard = Play(2.5f);
   EXPECT_GT(Loudest(heard), 7000);
-  EXPECT_LT(LargestStep(heard), calm) << "at the seam too";
+  EXPECT_LT(LargestStep(heard), calm) << "the music must loop without a jump";
   Audio::SetMuted("Music", true);
   heard = Play(0.5f);
   EXPECT_LT(LargestStep(heard), calm);
@@ -92,7 +92,7 @@ TEST_F(AudioTest, MusicGoesOnAndCanBeStoppedAfterAnotherBundleHasOpened) {
   Audio::Fire("Theme");
   const auto heard = Play(1.5f);
   EXPECT_GT(Loudest(heard), 7000);
-  EXPECT_LT(Loudest(heard), 9000) << "it plays once";
+  EXPECT_LT(Loudest(heard), 9000) << "the music must not play twice at once";
   Audio::Fire("StopTheme");
   Play(1);
   EXPECT_EQ(Loudest(Play(0.2f)), 0);
@@ -104,7 +104,7 @@ TEST_F(AudioTest, AllIsSilentWhileTheGameIsAwayAndGoesOnAfterwards) {
   Play(0.5f);
   App::SetPaused(true);
   const auto heard = Play(0.5f);
-  EXPECT_LT(LargestStep(heard), LargestStep(Tone(100, 1)) + 60) << "no click";
+  EXPECT_LT(LargestStep(heard), LargestStep(Tone(100, 1)) + 60) << "pausing must not cause a click";
   EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
   App::SetPaused(false);
   EXPECT_GT(Loudest(Play(0.5f)), 7000);
@@ -119,7 +119,7 @@ TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
   EXPECT_EQ(Loudest(Play(0.1f)), 0);
   for (int coin = 0; coin < 2; ++coin) {
     Audio::Fire("Coin");
-    EXPECT_LT(Loudest(Play(0.05f)), 8100) << "nor do those pile up that come in a row";
+    EXPECT_LT(Loudest(Play(0.05f)), 8100) << "sounds that follow closely must not add up";
   }
 }
 

@@ -41,7 +41,8 @@ TEST(Listener, IsEqualWhenTargetFunctionAndBoundValueAre) {
   Thing x, y;
   EXPECT_EQ(Listen<&Thing::A>(&x), Listen<&Thing::A>(&x));
   EXPECT_NE(Listen<&Thing::A>(&x), Listen<&Thing::A>(&y));
-  EXPECT_NE(Listen<&Thing::Same1>(&x), Listen<&Thing::Same2>(&x)) << "equal bodies are different functions";
+  EXPECT_NE(Listen<&Thing::Same1>(&x), Listen<&Thing::Same2>(&x))
+      << "functions with equal bodies must be different listeners";
   EXPECT_EQ(Listen<&Thing::FromBase>(&x), Listen<&First::FromBase>(static_cast<First*>(&x)));
   EXPECT_EQ((Listen<&Thing::Tile>(&x, 1)), (Listen<&Thing::Tile>(&x, 1)));
   EXPECT_NE((Listen<&Thing::Tile>(&x, 1)), (Listen<&Thing::Tile>(&x, 2)));
@@ -58,7 +59,7 @@ TEST(Signal, CallsOldestFirstAndBearsChangesDuringTheCall) {
   EXPECT_EQ(run(), "ABA");
   s.Remove(Listen<&Thing::A>(&x));
   s.Add(Listen<&Thing::AddsA>(&x));
-  EXPECT_EQ(run(), "AB+") << "one added during a call waits for the next";
+  EXPECT_EQ(run(), "AB+") << "a listener added during a call must wait for the next call";
   EXPECT_EQ(run(), "AB+A");
   s.RemoveAll();
   s.Add(Listen<&Thing::Wipe>(&x));
@@ -68,7 +69,7 @@ TEST(Signal, CallsOldestFirstAndBearsChangesDuringTheCall) {
   Log::Quiet(true);
   s.Add(Listen<&Thing::Throws>(&x));
   s.Add(Listen<&Thing::B>(&x));
-  EXPECT_EQ(run(), "B") << "an exception ends only its own listener";
+  EXPECT_EQ(run(), "B") << "a listener that throws must not stop the others";
 
   Signal<int> numbers;
   numbers.Add(Listen<&Free>());

@@ -108,7 +108,8 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
   Purse purse;
   EXPECT_THROW(FromJsonText(purse, "{\"id\":"), std::exception);
   const std::string deep = std::string(300'000, '[') + std::string(300'000, ']');
-  EXPECT_THROW(FromJsonText(purse, deep), std::exception) << "and no stack overflow";
+  EXPECT_THROW(FromJsonText(purse, deep), std::exception)
+      << "deep nesting must throw, not overflow the stack";
 }
 
 TEST(Enumerations, KnowTheirNamesAndOrder) {
@@ -118,7 +119,7 @@ TEST(Enumerations, KnowTheirNamesAndOrder) {
   EXPECT_EQ(All::Value("Gold"), Coin::Gold);
   EXPECT_FALSE(All::Value("gold"));
   EXPECT_TRUE(std::ranges::equal(All::Values(), std::array{Coin::Gold, Coin::Silver}))
-      << "by unsigned number";
+      << "values must be sorted by their unsigned number";
 }
 
 }  // namespace

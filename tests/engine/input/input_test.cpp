@@ -59,7 +59,7 @@ TEST(Input, TheMouseIsAFingerAndCtrlAddsAnother) {
   Input::Take({Kind::MouseUp, 0, {110, 100}});
   EXPECT_EQ(Frame(), "1000:Ended 1001:Ended");
   Input::Take({Kind::MouseDown, 1, {110, 100}});
-  EXPECT_EQ(Frame(), "") << "the right button is no finger";
+  EXPECT_EQ(Frame(), "") << "the right mouse button must not act as a finger";
 }
 
 TEST(Input, AScriptComesThroughTheSameDoorAndRecordsItself) {

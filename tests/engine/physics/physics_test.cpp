@@ -99,7 +99,7 @@ TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
     ASSERT_NEAR(glm::length(hit.normal), 1, 1e-4f);
     ASSERT_LT(glm::dot(hit.normal, direction), 1e-3f);
   }
-  EXPECT_LE(differ, 3) << "but for grazes that are shorter than the march's least step";
+  EXPECT_LE(differ, 3) << "the sweep may differ from the march only where it barely touches a shape";
 }
 
 TEST_F(PhysicsTest, ASweepFollowsTransformsAndLayersAndSkipsWhatHoldsItsStart) {
@@ -136,7 +136,8 @@ TEST_F(PhysicsTest, AFlightMirrorsExactlyFromFlatToSteep) {
       const Vec2 before = body.Velocity();
       Step();
       const Vec2 way = shot.Centre() - corner;
-      ASSERT_NEAR(way.x * before.y, way.y * before.x, 2e-3f) << "off its line";
+      ASSERT_NEAR(way.x * before.y, way.y * before.x, 2e-3f)
+          << "the shot must fly in a straight line between bounces";
       if (before.x * body.Velocity().x < 0) {
         ++bounces;
         corner = shot.Centre();
@@ -180,7 +181,8 @@ TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
   Make("outside", {5, 0}, 0.5f);
   auto& otherDiary = other.Object().Add<Diary>();
   Step();
-  EXPECT_EQ(diary.Said(), "+solid +other ") << "also for what lies inside from the start";
+  EXPECT_EQ(diary.Said(), "+solid +other ")
+      << "colliders that are inside the trigger from the start must be reported, too";
   EXPECT_EQ(otherDiary.Said(), "+area ");
   Step();
   EXPECT_EQ(diary.Said(), "");
@@ -193,7 +195,8 @@ TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
   solid.Object().SetActive(false);
   EXPECT_EQ(diary.Said(), "-solid ");
   diary.then = [&](Collider& c) {
-    EXPECT_EQ(Ref<Collider>(&c)->Object().Name(), "other") << "can still be asked";
+    EXPECT_EQ(Ref<Collider>(&c)->Object().Name(), "other")
+        << "a collider must still be usable in the callback that reports its exit";
   };
   Destroy(&other.Object());
   EXPECT_EQ(diary.Said(), "-other ");
@@ -238,7 +241,7 @@ TEST_F(PhysicsTest, HandlersMayChangeAnything) {
     Step();
     World::Current().FreeDestroyed();
   }
-  EXPECT_FALSE(diaries[3]) << "else no handler was called";
+  EXPECT_FALSE(diaries[3]) << "a handler must have run and destroyed this object";
 }
 
 TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {

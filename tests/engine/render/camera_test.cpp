@@ -11,7 +11,7 @@ namespace Engine {
 namespace {
 
 void ExpectNear(Vec3 got, Vec3 wanted, float by = 0.01f) {
-  for (int i = 0; i < 3; ++i) EXPECT_NEAR(got[i], wanted[i], by) << "part " << i;
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(got[i], wanted[i], by) << "component " << i;
 }
 
 Camera& MakeCamera(Vec3 position, Vec3 angles = {0, 0, 0}) {
@@ -92,7 +92,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
     Stage::DrawFrame();
     return Graphics::ReadScreen();
   };
-  EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "nothing is drawn before it has started";
+  EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "objects must not be drawn before they have started";
   World::Current().Updates();
   const Bitmap seen = picture();
   EXPECT_EQ(seen.At(50, 50), ToBytes(red));
@@ -107,7 +107,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   const Bitmap read = target.Read(-10, 0, 60, 100);
   EXPECT_EQ(read.At(35, 50), ToBytes(red));
   EXPECT_EQ(read.At(12, 2), (Rgba{0, 0, 0}));
-  EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "beside the picture";
+  EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "pixels outside the target must be black";
 }
 
 TEST(RenderTarget, KeepsNoSparesOfAnOldWindowSize) {

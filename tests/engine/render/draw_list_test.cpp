@@ -127,9 +127,9 @@ TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
   page.Add({0, 100, 5, 100}, white, {.sorting = above}, -10);
   const Bitmap picture = page.Draw();
   EXPECT_EQ(picture.At(5, 5), ToBytes(green));
-  EXPECT_EQ(picture.At(50, 50), ToBytes(red)) << "the model stands before its own screen";
-  EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "and behind the next one";
-  EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole shows the lower screen";
+  EXPECT_EQ(picture.At(50, 50), ToBytes(red)) << "the model must cover its own screen";
+  EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "the next screen must cover the model";
+  EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole must show the lower screen";
   EXPECT_EQ(picture.At(2, 160), ToBytes(white));
 }
 

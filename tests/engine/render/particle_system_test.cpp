@@ -32,7 +32,7 @@ TEST(ParticleSystem, EndsInTheSameFrameWithoutPictures) {
   }
   EXPECT_GT(frames[0], 60);
   EXPECT_EQ(frames[0], frames[1]);
-  EXPECT_EQ(next[0], next[1]) << "and draws the same chances";
+  EXPECT_EQ(next[0], next[1]) << "drawing must not change the random numbers";
 }
 
 TEST(ParticleSystem, PlaysStopsPausesAndClears) {
@@ -51,12 +51,12 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
   EXPECT_TRUE(system.Playing());
   system.Pause();
   world.Play(3);
-  EXPECT_TRUE(system.Alive()) << "time stands still";
+  EXPECT_TRUE(system.Alive()) << "a paused system must keep its particles";
   system.Play();
   system.Stop();
   EXPECT_FALSE(system.Playing());
   world.Play(0.3);
-  EXPECT_TRUE(system.Alive()) << "those that are there live on";
+  EXPECT_TRUE(system.Alive()) << "Stop must let the existing particles live on";
   system.Clear();
   EXPECT_FALSE(system.Alive());
 

@@ -61,12 +61,12 @@ TEST_F(Screens, LieOverEachOtherAsTheyHang) {
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
   EXPECT_EQ(seen.At(90, 170), green);
-  EXPECT_EQ(seen.At(54, 170), red) << "the model stands before its own screen";
-  EXPECT_EQ(seen.At(54, 100), black) << "the next screen lies over the model";
-  EXPECT_EQ(seen.At(10, 96), green) << "a hole shows what is live below";
-  EXPECT_EQ(seen.At(84, 55), white) << "an effect lies between two popups";
+  EXPECT_EQ(seen.At(54, 170), red) << "the model must cover its own screen";
+  EXPECT_EQ(seen.At(54, 100), black) << "the next screen must cover the model";
+  EXPECT_EQ(seen.At(10, 96), green) << "the hole must show the live screen below";
+  EXPECT_EQ(seen.At(84, 55), white) << "the effect must be drawn between the two popups";
   EXPECT_EQ(seen.At(84, 35), blue);
-  EXPECT_EQ(seen.At(4, 187), yellow) << "a canvas without a camera lies over all";
+  EXPECT_EQ(seen.At(4, 187), yellow) << "a canvas without a camera must cover everything";
 }
 
 TEST_F(Screens, ShowModelsWithSmoothEdges) {
@@ -76,7 +76,7 @@ TEST_F(Screens, ShowModelsWithSmoothEdges) {
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
   const auto mixed = std::ranges::count_if(seen.pixels, [](Rgba p) { return p.r > 40 && p.r < 215; });
-  EXPECT_GT(mixed, 100) << "of the 350 pixels that the edges cross";
+  EXPECT_GT(mixed, 100) << "the edges, which cross 350 pixels, must be smooth";
   EXPECT_EQ(seen.At(54, 96), red);
 }
 
@@ -87,8 +87,8 @@ TEST_F(Screens, SpareTheModelsOfAWorldThatTheyHide) {
   game.Child("Second")->Get<Canvas>()->SetHidesWorld(true);
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
-  EXPECT_EQ(seen.At(40, 96), green) << "the model of the world";
-  EXPECT_EQ(seen.At(84, 96), red) << "the one that belongs to a screen";
+  EXPECT_EQ(seen.At(40, 96), green) << "a model in the hidden world must not be drawn";
+  EXPECT_EQ(seen.At(84, 96), red) << "a model that belongs to a screen must be drawn";
   game.Child("Second")->SetActive(false);
   world.Step();
   EXPECT_EQ(Graphics::ReadScreen().At(40, 96), red);
@@ -106,11 +106,11 @@ TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
   camera.Get<Blur>()->SetEnabled(false);
   const Bitmap soft = target.Read(0, 0, 108, 192);
   EXPECT_EQ(soft.At(4, 96), green);
-  EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the border of the model runs";
+  EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the model's edge must be blurred";
   EXPECT_NEAR(soft.At(74, 96).g, 127, 30);
-  EXPECT_EQ(soft.At(4, 187), green) << "without what has no camera";
+  EXPECT_EQ(soft.At(4, 187), green) << "the blurred picture must not include canvases without a camera";
   world.Step();
-  EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself stays sharp";
+  EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself must stay sharp";
 }
 
 /// Counts the log lines about the model.
@@ -128,7 +128,7 @@ TEST_F(Screens, ReportWhatStandsBeforeThem) {
   const Reports reports;
   MakeModel(*game.Child("Model"));
   world.Step(), world.Step(), world.Step();
-  EXPECT_EQ(reports.count, 1) << "once";
+  EXPECT_EQ(reports.count, 1) << "the model must be reported once, not in every frame";
 }
 
 TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {

@@ -71,7 +71,7 @@ TEST_F(Life, CallbacksOfATreeComeInOrder) {
   auto& cs = c.Add<Spy>();
   ps.mark = "p", cs.mark = "c", ps.other = &cs, cs.other = &ps;
   Frame();
-  EXPECT_EQ(Said(), "") << "an object that was never active runs nothing";
+  EXPECT_EQ(Said(), "") << "an object that was never active must not run callbacks";
   p.SetActive(true);
   EXPECT_EQ(Said(), "pC cC pE cE ");
   Frame();
@@ -88,12 +88,12 @@ TEST_F(Life, CallbacksOfATreeComeInOrder) {
   EXPECT_EQ(Said(), "");
   auto* copied = copy.Get<Spy>();
   EXPECT_EQ(copied->other.Get(), copy.Child("c")->Get<Spy>())
-      << "references into the tree point into the copy";
+      << "references inside the tree must point into the copy";
   copy.SetActive(true);
   EXPECT_EQ(Said(), "pC cC pE cE ");
 
   Destroy(&copy);
-  EXPECT_EQ(Said(), "pD cD pX+ cX+ ") << "references hold while the callbacks run";
+  EXPECT_EQ(Said(), "pD cD pX+ cX+ ") << "references must stay valid while the callbacks run";
   Destroy(&copy);
   EXPECT_FALSE(copied->Alive());
   Frame();
@@ -179,7 +179,7 @@ TEST_F(Life, DelayedCallsGoOnWhileTheObjectIsOff) {
   Frame(), Said();
   spy.CallLater(Listen<&Spy::Say>(&spy), 0.5f);
   spy.CallLater(Listen<&Spy::Say>(&spy), 0);
-  EXPECT_EQ(Said(), "") << "never at once";
+  EXPECT_EQ(Said(), "") << "CallLater must not call immediately";
   o.SetActive(false), Said();
   Frame(0.1);
   EXPECT_EQ(Said(), "a! ");
@@ -204,7 +204,7 @@ TEST_F(Life, PlacesFollowTheirParents) {
   EXPECT_NEAR(c.GetTransform().Position().y, 2, 1e-5);
   EXPECT_NEAR(c.GetTransform().Position().x, 1, 1e-5);
   c.SetParent(nullptr);
-  EXPECT_NEAR(c.GetTransform().LocalPosition().y, 2, 1e-5) << "hanging it elsewhere keeps the pose";
+  EXPECT_NEAR(c.GetTransform().LocalPosition().y, 2, 1e-5) << "SetParent must keep the pose in the world";
   EXPECT_NEAR(c.GetTransform().Angles().z, 90, 1e-3);
   p.SetParent(&c, false);
   EXPECT_NEAR(p.GetTransform().LocalPosition().x, 1, 1e-5);

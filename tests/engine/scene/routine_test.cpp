@@ -113,7 +113,7 @@ class RoutinesTest : public testing::Test {
 
 TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
   h->Start(h->Steps());
-  EXPECT_EQ(Said(), "a") << "the first step runs inside the call";
+  EXPECT_EQ(Said(), "a") << "Start must run the routine up to its first wait";
   Frame();
   EXPECT_EQ(Said(), "|b,");
   Frame(0.4), Frame(0.2);
@@ -131,20 +131,20 @@ TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
 
 TEST_F(RoutinesTest, MayStopThemselvesAndEachOther) {
   h->Start(h->StopsItselfEarly());
-  EXPECT_EQ(Said(), "sg") << "it goes on to its next wait and ends there";
+  EXPECT_EQ(Said(), "sg") << "a routine that stops itself must run on to its next wait and end there";
   h->mine = h->Start(h->StopsItselfLate());
   Frame(), routines.Stop(h->mine);
   EXPECT_EQ(Said(), "|sg,");
   h->mine = h->Start(h->Child());
   h->Start(h->Waits(h->mine));
   Frame();
-  EXPECT_EQ(Said(), "1|2w,") << "who waits goes on in the same moment";
+  EXPECT_EQ(Said(), "1|2w,") << "a waiting routine must go on in the frame in which the other one ends";
   h->mine = h->Start(h->Child());
   h->Start(h->Waits(h->mine));
   routines.Stop(h->mine);
   Frame();
   EXPECT_EQ(Said(), "1|,");
-  EXPECT_EQ(routines.Count(), 0u) << "nobody waits for ever";
+  EXPECT_EQ(routines.Count(), 0u) << "waiting for a stopped routine must end";
   h->Start(h->Parent());
   Frame();
   EXPECT_EQ(Said(), "1|23n4,");

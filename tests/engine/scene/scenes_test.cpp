@@ -63,12 +63,12 @@ TEST_F(Scenes, ReplaceEachOtherAtTheStartOfAFrame) {
   LoadScene("First");
   EXPECT_EQ(Said(), "");
   Frame();
-  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ") << "all are in place before the first is created";
+  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ") << "Created() must find the scene's other objects in place";
   EXPECT_EQ(world.ActiveScene().Name(), "First");
   world.KeepForever(*world.FindByName("Juliet"));
   LoadScene("Second");
   Frame();
-  EXPECT_EQ(Said(), "-Romeo Hamlet on ") << "what was there goes before the next one starts";
+  EXPECT_EQ(Said(), "-Romeo Hamlet on ") << "the old scene must be destroyed before the new one starts";
   EXPECT_TRUE(world.FindByName("Juliet"));
   EXPECT_EQ(world.Scenes().size(), 2u);
 
@@ -83,7 +83,7 @@ TEST_F(Scenes, ReplaceEachOtherAtTheStartOfAFrame) {
   LoadScene("None");
   Frame();
   EXPECT_EQ(reader.text, "Wrong.tree:1: no object \"Cordelia\"no scene \"None\"");
-  EXPECT_TRUE(world.FindByName("Hamlet")) << "a faulty one replaces nothing";
+  EXPECT_TRUE(world.FindByName("Hamlet")) << "a scene with mistakes must not replace the current one";
 }
 
 TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
@@ -97,13 +97,14 @@ TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
   EXPECT_TRUE(load.Done());
   EXPECT_EQ(load.Progress(), 1);
   EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ");
-  EXPECT_EQ(world.ActiveScene().Name(), "Main") << "an added one becomes active on request";
+  EXPECT_EQ(world.ActiveScene().Name(), "Main") << "an added scene must not become active by itself";
 
   UnloadScene("First");
   load = LoadSceneInBackground("First", SceneMode::Add);
   load.Release();
   for (int i = 0; i < 100 && !load.Done(); ++i) Frame();  // a busy machine needs more than one
-  EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ") << "the old one of that name is meant";
+  EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ")
+      << "UnloadScene must unload the old scene of that name, not the new one";
   SceneLoad never = LoadSceneInBackground("Second", SceneMode::Add);
   UnloadScene("Second");
   Frame(), Frame();

@@ -108,14 +108,16 @@ Dialog off tag=Screen +Picture colour=#ff800080
   EXPECT_EQ(root.Tag(), "Screen");
   const Dialog& original = *root.Get<Dialog>();
   EXPECT_EQ(original.headline, "Two words");
-  EXPECT_EQ(original.own.Get(), root.Get<Picture>()) << "left out: the one beside it";
+  EXPECT_EQ(original.own.Get(), root.Get<Picture>())
+      << "without a value, Own must find the component on the same object";
   EXPECT_FLOAT_EQ(original.own->colour.a, 128 / 255.f);
   EXPECT_EQ(original.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
   ASSERT_EQ(original.rows.size(), 2u);
   EXPECT_EQ(original.rows[1].prices, std::vector{3});
   EXPECT_EQ(original.other->shows, 3);
   EXPECT_EQ(root.Child("Panel")->Get<Picture>()->shows, 7);
-  EXPECT_EQ(root.Find("Panel/Cancel/Label")->Get<Picture>()->shows, 4) << "the other copy stays as it was";
+  EXPECT_EQ(root.Find("Panel/Cancel/Label")->Get<Picture>()->shows, 4)
+      << "changes to one copy must not affect the other";
 
   Dialog& copy = Instantiate(original, {.position = Vec3(1, 0, 0)});
   SceneObject& ok = *copy.Object().Find("Panel/Ok");

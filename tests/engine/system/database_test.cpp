@@ -68,7 +68,7 @@ TEST(Database, LeavesNoHalfCopyOnAFullDisk) {
   setrlimit(RLIMIT_FSIZE, &limit);
   std::signal(SIGXFSZ, before);
   EXPECT_FALSE(std::filesystem::exists(copy + ".new"));
-  EXPECT_EQ(std::filesystem::file_size(copy), size) << "the older copy is still there";
+  EXPECT_EQ(std::filesystem::file_size(copy), size) << "the older copy must be kept";
 }
 
 }  // namespace

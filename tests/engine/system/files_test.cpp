@@ -53,7 +53,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
     kill(child, SIGKILL);
     int status = 0;
     waitpid(child, &status, 0);
-    ASSERT_TRUE(WIFSIGNALED(status)) << "a save failed";
+    ASSERT_TRUE(WIFSIGNALED(status)) << "the child must be ended by the kill, not by a failed save";
     const auto save = Files::Read(path);
     ASSERT_TRUE(save && Whole(*save)) << "after " << kills << " kills";
     int more = 0;
@@ -118,7 +118,7 @@ TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
     EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
     done = second;
   }
-  EXPECT_GT(unfinished, 0) << "the disk was never behind";
+  EXPECT_GT(unfinished, 0) << "at least one kill must come before the disk has caught up";
 }
 
 TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
@@ -409,7 +409,7 @@ TEST_F(Profile, IsOpenInOneGameAtATimeAndSharesAFolderWithOthers) {
     EXPECT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
     EXPECT_EQ(Files::SharedFolder(), shared);
   }
-  EXPECT_NE(Files::SharedFolder(), shared) << "a test has its own";
+  EXPECT_NE(Files::SharedFolder(), shared) << "a test must have its own shared folder";
   const State later;
   EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
   EXPECT_FALSE(Files::HasFailedToSave());
@@ -430,7 +430,7 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
   EXPECT_NE(log.find(" warning: and so is the launcher\n"), std::string::npos);
   const auto first = log.find("exception: the rack is on fire\n");
   ASSERT_NE(first, std::string::npos);
-  EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "once is enough";
+  EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "the exception must be logged only once";
   EXPECT_THAT(log.substr(first), testing::HasSubstr("HasALogWithTheWay"));
 
   const State next;

@@ -116,12 +116,12 @@ TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
       {"busy", busy.Address(), "503 Service Unavailable", "HTTP/1.1 503 Service Unavailable", "busy"},
       {"silent", silent.Address(), "timed out", "", ""},
       {"slow", slow.Address(), "timed out", "HTTP/1.1 200 OK", "."},
-      {"broken off", broken.Address(), "490 bytes", "HTTP/1.1 200 OK", "half"},
-      {"out of the web", elsewhere.Address(), "Protocol \"file\"", "HTTP/1.1 302 Found", ""},
+      {"connection cut", broken.Address(), "490 bytes", "HTTP/1.1 200 OK", "half"},
+      {"redirect to a file", elsewhere.Address(), "Protocol \"file\"", "HTTP/1.1 302 Found", ""},
       {"wrong certificate", stranger.Address(), "certificate", "", ""},
       {"nobody there", "http://127.0.0.1:" + std::to_string(nobody), "connect", "", ""},
-      {"no such host", "http://" + std::string(64, 'x'), "resolve", "", ""},
-      {"no address", "rack://1", "not supported", "", ""}};
+      {"unknown host", "http://" + std::string(64, 'x'), "resolve", "", ""},
+      {"unknown protocol", "rack://1", "not supported", "", ""}};
   constexpr std::size_t count = std::size(cases);
   Asker askers[count];
   HttpRequest requests[count];
@@ -185,7 +185,7 @@ TEST(Http, NobodyHearsOfWhatIsGivenUpOrWhoseAskerIsGone) {
   RunUntil([&] { return unheard.Done() && left == 1; });
   RunFor(0.05);
   EXPECT_TRUE(asker.replies.empty() && !late.Done() && !waiting.Done());
-  EXPECT_EQ(left, 1) << "the server was left alone";
+  EXPECT_EQ(left, 1) << "GiveUp must close the connection";
 }
 
 TEST(Http, TakesACertificateThatIsTrusted) {

@@ -31,7 +31,7 @@ TEST(Simulation, RepeatsWithItsSeedAndGoesOnFromTheLastOneInItsFolder) {
   const Run first = run(home.Path(), "a", 1), second = run(home.Path(), "b", 1);
   EXPECT_EQ(first.ended - first.began, 60'000);
   EXPECT_EQ(second.began, first.ended);
-  EXPECT_NE(second.id, first.id) << "else two profiles were one account";
+  EXPECT_NE(second.id, first.id) << "two profiles must not have the same id";
   EXPECT_EQ(run(other.Path(), "a", 1).id, first.id);
   EXPECT_NE(run("", "a", 2).id, first.id);
 }
@@ -55,7 +55,7 @@ TEST(Simulation, WritesAndSendsNothingAfterAKill) {
   EXPECT_EQ(saver.pauses + saver.requests, 0);
   EXPECT_EQ(Files::Read(file), "2");
   EXPECT_EQ(Files::Read(Files::OlderCopy(file)), "1");
-  EXPECT_TRUE(Files::Write(file, "4")) << "the kill has ended with its world";
+  EXPECT_TRUE(Files::Write(file, "4")) << "a kill must not affect the next world";
 }
 
 }  // namespace

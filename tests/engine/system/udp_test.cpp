@@ -11,7 +11,7 @@ TEST(Udp, AsksAServerAndGivesUpInTime) {
   UdpServer server(
       0, [](std::string_view packet) { return packet == "quiet" ? "" : "you said " + std::string(packet); });
   ASSERT_NE(server.Port(), 0);
-  EXPECT_EQ(UdpServer(server.Port(), {}).Port(), 0) << "taken";
+  EXPECT_EQ(UdpServer(server.Port(), {}).Port(), 0) << "a port that is in use must be refused";
 
   UdpSocket socket;
   ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
@@ -29,7 +29,7 @@ TEST(Udp, AsksAServerAndGivesUpInTime) {
   EXPECT_GE(Clock::RealSeconds() - start, 0.2);
   EXPECT_LT(Clock::RealSeconds() - start, 3);
 
-  EXPECT_FALSE(socket.Connect(std::string(64, 'x'), 123)) << "too long for a name, wherever one asks";
+  EXPECT_FALSE(socket.Connect(std::string(64, 'x'), 123)) << "a host name of 64 letters must be refused";
   EXPECT_FALSE(socket.Connected() || socket.Send("hello") || socket.Receive());
 }
 

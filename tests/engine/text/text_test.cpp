@@ -57,13 +57,13 @@ TEST_F(Texts, BreakInLinesWhoseBlanksTakeNoWidth) {
     float width;
     std::vector<float> lines;
   } cases[] = {{"plain", "abcd", 0, {20}},
-               {"blanks around", "ab  ", 0, {10}},
-               {"the text's own break", "ab \ncd\n", 0, {10, 10, 0}},
+               {"trailing blanks", "ab  ", 0, {10}},
+               {"line breaks in the text", "ab \ncd\n", 0, {10, 10, 0}},
                {"words", "aaa bbb cc", 35, {35, 10}},
-               {"words, narrower", "aaa bbb cc", 34.9f, {15, 30}},
+               {"words, slightly too wide", "aaa bbb cc", 34.9f, {15, 30}},
                {"a long word", "aaaaaaaa b", 20, {40, 5}},
                {"after a hyphen", "aaa-bbb", 20, {20, 15}},
-               {"a pair", "AV", 0, {9}},
+               {"a kerned pair", "AV", 0, {9}},
                {"tags", "a<color=#ff0000>b</color> <sprite name=none> <b", 0, {120}}};
   Typesetter set;
   for (auto& c : cases) {
@@ -79,9 +79,9 @@ TEST_F(Texts, BreakInLinesWhoseBlanksTakeNoWidth) {
   EXPECT_EQ(set.Letters()[0].colour, Colour::Hex(0xff0000));
   EXPECT_FALSE(set.Letters()[1].colour);
   set.Set("<color=#ff0000>b", {.font = font.Get()});
-  EXPECT_EQ(set.Letters().size(), 16u) << "names of players show what they are";
+  EXPECT_EQ(set.Letters().size(), 16u) << "tags must be shown as plain text unless .rich is set";
   set.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
-  EXPECT_NEAR(set.Width(), 15, 1e-3f) << "broken text shows boxes";
+  EXPECT_NEAR(set.Width(), 15, 1e-3f) << "invalid UTF-8 must be shown as boxes";
 }
 
 TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
@@ -89,7 +89,7 @@ TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
   Text& label = *page.Find("Label")->Get<Text>();
   EXPECT_EQ(Ends(page), Vec2(500, 580));
   label.Set("abcd   ");
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "trailing blanks do not move it";
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "trailing blanks must not move the text";
   label.Set("abcdabcdabcdabcdabcdabcdabcdabcd");
   const Vec2 ends = Ends(page);
   EXPECT_GE(ends.x, 340);
@@ -115,11 +115,11 @@ TEST_F(Texts, LabelsSideBySideShrinkTogether) {
   Narrow size=40,100 +Text text=ab size=40 wrap=no sameSizeAs=/Wide
 )");
   Text& narrow = *page.Find("Narrow")->Get<Text>();
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "both fit";
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "labels that fit must keep their size";
   narrow.Set("abcd");
   EXPECT_NEAR(Ends(page).x, 520, 1);
   narrow.Object().SetActive(false);
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "alone";
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "an inactive label must not shrink the other one";
 }
 
 TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
@@ -152,11 +152,12 @@ TEST_F(Texts, ALanguageSwitchReachesEveryLabelInTheNextPicture) {
   EXPECT_TRUE(Terms::HasStoredChoice());
   EXPECT_EQ(Ends(page), Vec2(450, 630));
   EXPECT_EQ(label.Value(), "Abbrechen");
-  EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "what is not translated is empty";
+  EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "a missing translation must be empty";
   EXPECT_FALSE(Terms::SetLanguage("Klingon", "tlh"));
   EXPECT_EQ(Terms::Code(), "de");
   Terms::Import("Key;German;French\nMisc/Cancel;Nein, zurück;Annuler");
-  EXPECT_EQ(label.Value(), "Nein, zurück") << "as a German spreadsheet writes it";
+  EXPECT_EQ(label.Value(), "Nein, zurück")
+      << "Import must read files with semicolons, as German spreadsheets write them";
   EXPECT_EQ(Terms::Get("Misc/Ok"), "Gut");
 }
 

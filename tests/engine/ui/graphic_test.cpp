@@ -34,7 +34,7 @@ TEST(Graphic, KeepsWhatItWasBuiltWith) {
   EXPECT_EQ(Graphics::ReadScreen().At(25, 25), Rgba{});
   stamp.SetMaterial(MakeAsset<Material>(Shader::Find("line")));
   world.Step();
-  EXPECT_EQ(stamp.built, 2) << "with the new material";
+  EXPECT_EQ(stamp.built, 2) << "a new material must rebuild the graphic";
   world.Step();
   EXPECT_EQ(stamp.built, 2);
 }

@@ -19,7 +19,7 @@ SceneObject& Put(const char* text) { return World::Current().Place(BuildTemplate
 /// Returns the object's box in canvas units, from the lower left corner of the canvas.
 Box Seen(SceneObject& root, std::string_view path) {
   SceneObject* object = root.Find(path);
-  if (!object) throw std::logic_error("no " + std::string(path));
+  if (!object) throw std::logic_error("no object " + std::string(path));
   Canvas& canvas = *root.Get<Canvas>();
   const Box area = Rect::Of(*object)->Area();
   const Transform& transform = object->GetTransform();
@@ -124,7 +124,8 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
 TEST(Rect, CopiesAndTemplatesKeepWhatContentAndCodeSaid) {
   const auto built = BuildTemplate({"test.tree", screen});
   SceneObject& original = *built;
-  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80)) << "templates can be read";
+  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80))
+      << "Size() must also work in a template";
   EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Object().Layer(), Layers::Number("UI"));
   Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});
   SceneObject& shop = Instantiate(original);
@@ -184,7 +185,7 @@ TEST(Rect, ReportsMistakesWithTheirLine) {
   for (auto& c : cases) {
     try {
       Put(c.text);
-      ADD_FAILURE() << c.text;
+      ADD_FAILURE() << "accepted despite a mistake: " << c.text;
     } catch (const ContentError& e) {
       EXPECT_EQ(std::string(e.what()), c.says);
     }

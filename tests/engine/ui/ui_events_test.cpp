@@ -81,14 +81,15 @@ TEST_F(Fingers, HitTheTopmostControl) {
     Free size=100,100 pos=-220,220 +Image hits=no
 )");
   auto said = [](SceneObject& o) { return std::exchange(o.GetBelow<Clicks>()->said, {}); };
-  EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ") << "a tap on a button's label hits the button first";
+  EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ")
+      << "a tap on a button's label must hit the button first";
   EXPECT_EQ(HitsAt({760, 1180}), "Help Panel Below ");
   EXPECT_EQ(HitsAt({320, 1180}), "Panel Below ");
   EXPECT_EQ(HitsAt({1070, 1900}), "Below ");
   Tap({540, 960});
   EXPECT_EQ(said(above), "Ok ");
   Tap({380, 960});
-  EXPECT_EQ(said(above) + said(below), "") << "the panel shields what lies below";
+  EXPECT_EQ(said(above) + said(below), "") << "the panel must block taps on what lies below";
 
   UIEvents::SetEnabled(false);
   Tap({540, 960});
@@ -106,13 +107,14 @@ TEST_F(Fingers, HitTheTopmostControl) {
   Step();
   UIEvents::SetEnabled(true);
   Tap({540, 960});
-  EXPECT_EQ(said(above), "Ok ") << "what was pressed in a window that has closed is over";
+  EXPECT_EQ(said(above), "Ok ") << "a press in a closed window must not become a click";
 
   above.Get<HitTest>()->SetEnabled(false);
   EXPECT_EQ(HitsAt({540, 960}), "Deep Below ");
   Clock::Skip(1);  // a slow frame, as when a screen opens
   Tap({540, 960});
-  EXPECT_EQ(said(above) + said(below), "") << "the second half of a double tap meant what was there before";
+  EXPECT_EQ(said(above) + said(below), "")
+      << "the second tap of a double tap must not hit what has just appeared";
   Step(20);
   Tap({540, 960});
   EXPECT_EQ(said(above) + said(below), "Deep ");
@@ -147,7 +149,8 @@ TEST_F(Fingers, PressedControlsShowItAndForgiveASlip) {
   EXPECT_EQ(std::exchange(clicks.said, {}), "bound Ok Ok ");
   ok.OnClick.RemoveAll();
   ok.Click();
-  EXPECT_EQ(std::exchange(clicks.said, {}), "bound Ok ") << "what content has bound stays";
+  EXPECT_EQ(std::exchange(clicks.said, {}), "bound Ok ")
+      << "RemoveAll must keep the listeners that content has bound";
   ok.SetInteractable(false);
   EXPECT_EQ(ok.GetState(), State::Disabled);
   Tap({540, 960});
@@ -173,23 +176,23 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   EXPECT_EQ(pages.Page(), 0);
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1);
-  EXPECT_EQ(shop.GetBelow<Clicks>()->said, "") << "a drag is no click";
+  EXPECT_EQ(shop.GetBelow<Clicks>()->said, "") << "a drag must not click";
   Step(60);
   EXPECT_NEAR(shop.Find("Pages/All/Two")->GetTransform().Position().x, 540, 0.5f);
   Drag({800, 900}, {300, 940});
-  EXPECT_EQ(pages.Page(), 1) << "there is no third page";
+  EXPECT_EQ(pages.Page(), 1) << "a swipe must not go past the last page";
   list.SetVerticalPosition(0);
   pages.Jump(0);
   EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
   Tap({540, 1700});
   EXPECT_EQ(shop.GetBelow<Clicks>()->said, "A ");
-  EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing is hit outside of its window";
+  EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing must be hit outside the scroll view";
 
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
   Tap({540, 1850});
   Destroy(&dialog);
   Drag({540, 1850}, {540, 1300});
-  EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag that follows a tap at once is no double tap";
+  EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag right after a tap must not count as a double tap";
 }
 
 TEST_F(Fingers, TheWheelMovesOnlyAListThatIsLongerThanItsWindow) {
@@ -224,9 +227,9 @@ TEST_F(Fingers, ValuesTellOfChangesOnce) {
   auto& music = *page.Find("Music")->Get<Toggle>();
   Tap({540, 1870});
   music.Set(true);
-  EXPECT_EQ(said(), "on ") << "only when the value differs";
+  EXPECT_EQ(said(), "on ") << "Set must report a change only if the value differs";
   music.Set(false);
-  EXPECT_EQ(said(), "off ") << "a change by code tells too";
+  EXPECT_EQ(said(), "off ") << "a change made by code must be reported, too";
   music.SetSilently(true);
   EXPECT_EQ(said(), "");
 

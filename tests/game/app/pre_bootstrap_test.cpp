@@ -57,10 +57,10 @@ TEST(PreBootstrap, TakesTheNewestTermsThatArriveInTime) {
     std::string answer, shown;
     bool kept;
   } cases[] = {{"newer", Terms(4, "remote"), "remote", true},
-               {"the same version with better words", Terms(3, "remote"), "remote", true},
+               {"the same version with another text", Terms(3, "remote"), "remote", true},
                {"older", Terms(2, "remote"), "built-in", false},
                {"broken", "{\"Version\":", "built-in", false},
-               {"without terms it would lock everybody out", R"({"Version":9})", "built-in", false},
+               {"a version without terms", R"({"Version":9})", "built-in", false},
                {"too slow", "", "built-in", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -88,9 +88,9 @@ TEST(PreBootstrap, AsksOnceForEachVersion) {
     std::string cached, shown;
   } cases[] = {{"accepted", 3, "", "in"},
                {"an older version accepted", 2, "", "built-in"},
-               {"a newer one came in an earlier run", 3, Terms(4, "kept"), "kept"},
-               {"what came then is as old as our own", 2, Terms(3, "kept"), "built-in"},
-               {"what came then is damaged", 3, "no JSON", "in"}};
+               {"newer terms from an earlier run", 3, Terms(4, "kept"), "kept"},
+               {"terms from an earlier run, as old as the built-in ones", 2, Terms(3, "kept"), "built-in"},
+               {"damaged terms from an earlier run", 3, "no JSON", "in"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     Gate gate("");

@@ -116,12 +116,12 @@ TEST_F(SceneFromBundle, LeavesNothingBehindHoweverOftenItComes) {
   const std::size_t heap = Count().heap;
   for (int i = 0; i < 10; ++i) Visit();
   const Left after = Count();
-  EXPECT_EQ(Guest::taps, 12) << "it was there and heard the player";
+  EXPECT_EQ(Guest::taps, 12) << "the scene must get one tap in each visit";
   EXPECT_EQ(after.objects, before.objects);
   EXPECT_EQ(after.scenes, before.scenes);
   EXPECT_EQ(after.bundles, before.bundles);
   EXPECT_EQ(after.listeners, before.listeners);
-  EXPECT_LT(after.heap, heap + 1000) << "less than any object that stays in each visit";
+  EXPECT_LT(after.heap, heap + 1000) << "the visits must not leave memory behind";
 }
 
 }  // namespace

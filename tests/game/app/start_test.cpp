@@ -67,7 +67,7 @@ TEST(Start, ClosesTheCurtainToFingersAcrossAWideWindow) {
   for (const float x : {20, 2560, 5100}) {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({x, 60}, hits);
-    EXPECT_FALSE(hits.empty()) << "at " << x;
+    EXPECT_FALSE(hits.empty()) << "the curtain must block taps at x = " << x;
   }
 }
 
@@ -94,7 +94,8 @@ TEST(Start, DarkensTheScreenOnlyForALongerWait) {
     EXPECT_GT(shade(), 0.5f);
     Vexo::LoadingScreen::HideSpinner();
     world.Step();
-    EXPECT_GT(shade(), 0.5f) << "a popup that follows has yet to darken the screen";
+    EXPECT_GT(shade(), 0.5f)
+        << "the shade must stay for a popup that follows and hasn't darkened the screen yet";
     EXPECT_FALSE(takesHits());
     world.Play(0.4);
     EXPECT_EQ(Engine::World::Current().FindByName("Shade"), nullptr);
@@ -159,10 +160,12 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   WholeGame game;
   game.Launch();
   game.Play(1);
-  EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
+  EXPECT_FALSE(Engine::World::Current().Find<App>())
+      << "the game must not start before the terms are accepted";
   ASSERT_TRUE(game.Load());
-  EXPECT_FALSE(game.Reaches("Play")) << "a new player need not press it";
-  EXPECT_FALSE(Engine::World::Current().FindByName("Isle")) << "it would shine through";
+  EXPECT_FALSE(game.Reaches("Play")) << "a new player must not have to press Play";
+  EXPECT_FALSE(Engine::World::Current().FindByName("Isle"))
+      << "the start screen's island must be gone, or it shows through";
   EXPECT_EQ(std::ranges::count_if(Engine::Assets::Bundles(),
                                   [](const auto& bundle) { return bundle->Name() == "commons_leveldata"; }),
             1);
@@ -179,7 +182,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
       return level->Level() && playable();
     });
   };
-  ASSERT_TRUE(playFromIsland()) << "the first level waits for a shot";
+  ASSERT_TRUE(playFromIsland()) << "the first level must start and wait for a shot";
   const int first = level->Level()->LevelId();
 
   // After a win: result, island, next level. After a loss: the same level. After leaving: the island.
@@ -204,7 +207,8 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   Backend::UserService::Instance().CurrentLevel = 5;
   ASSERT_TRUE(game.Start());
   game.Play(2);
-  EXPECT_TRUE(game.Reaches("StartScreen/Play")) << "past the first levels the game waits for it";
+  EXPECT_TRUE(game.Reaches("StartScreen/Play"))
+      << "after the first levels, the game must wait for a press of Play";
   EXPECT_TRUE(Engine::World::Current().FindByName("Isle"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }

@@ -174,13 +174,13 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
       {"the back key", [] { ServiceLocator::GetUIService()->BackButtonPressed(); }},
       {"a screen that comes by itself",
        [] { ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show("Oh", "dear"); }},
-      {"a way to the island that had begun before", [] { ServiceLocator::GetGameService()->StartGame(); }}};
+      {"a start of the island that had begun before", [] { ServiceLocator::GetGameService()->StartGame(); }}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     c.happens();
     game.Play(5);
     EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
-    EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "something beside it can be tapped";
+    EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "only the update's button may be tappable";
   }
   GoAwayAndComeBack();
   EXPECT_TRUE(Engine::App::AskedToQuit());
@@ -198,7 +198,7 @@ TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes)
   ASSERT_TRUE(
       game.Until([&] { return ServiceLocator::GetBackendService() && game.Backend().RequiresUpdate(); }));
   ASSERT_TRUE(game.Backend().HasFinishedLoading() && Vexo::LoadingScreenProgress::IsActive())
-      << "the answer misses the moment between the time-out and the end of the bar";
+      << "the answer must arrive between the time-out and the end of the bar: adjust SetDelay";
   game.Play(5);
   EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
   EXPECT_EQ(Engine::TapTargets::All().size(), 1u);
@@ -216,7 +216,7 @@ TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
   Faults::Of(Service::LevelServer).SetDelay(100);
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }, 5));
   EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
-  EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report is not given up";
+  EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report must stay in the queue";
 }
 
 TEST(BackendService, LetsAPlayerWithCachesInWhateverIsRefusedAfterTheLogin) {
@@ -316,7 +316,7 @@ TEST(BackendService, PullsOnceForAChangeThatKeepsFailing) {
 
 TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
   for (const bool onlineAtStart : {true, false}) {
-    SCOPED_TRACE(onlineAtStart ? "flushed by the login" : "after a later login");
+    SCOPED_TRACE(onlineAtStart ? "online at the start" : "offline at the start");
     AccountGame game;
     PlayFirstLevel(game);
     const int coins = game.User().Coins.Value(), gems = game.User().Gems.Value();
@@ -339,7 +339,7 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
     Faults::Of(Service::Backend).LoseNextAnswers(2);
     ASSERT_TRUE(game.Until([&] {
-      EXPECT_EQ(game.User().Coins.Value(), coins - 33) << "at no moment may the player see another balance";
+      EXPECT_EQ(game.User().Coins.Value(), coins - 33) << "the player must never see another balance";
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
     }));
     Faults::Clear();

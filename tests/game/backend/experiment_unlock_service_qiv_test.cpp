@@ -22,7 +22,7 @@ TEST(ExperimentUnlockServiceQiv, UnlocksKnownExperimentsByLevelAndForgetsOneThat
   QIV::Backend::UserService::Instance().CurrentLevel = 8;
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>());
   EXPECT_EQ(Engine::Settings::Text("unlockedExperiments"), "")
-      << "else it would be left again at every start";
+      << "an experiment must be forgotten after leaving it, or every start leaves it again";
   QIV::Backend::UserService::Instance().CurrentLevel = 9;
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>{"hopper_experiment"});
 }

@@ -48,11 +48,11 @@ TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
   EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 7), P(Item::AimLine, 5)));
   map.Set(Item::Coins, 8);
   map.Set(Item::Doober, 1);
-  EXPECT_EQ(map.GetValueAtIndex(1), 8) << "a known key keeps its position";
+  EXPECT_EQ(map.GetValueAtIndex(1), 8) << "setting a known key must keep its position";
   EXPECT_TRUE(map.Remove(Item::AimLine));
   EXPECT_FALSE(map.Remove(Item::AimLine));
   EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 8), P(Item::Doober, 1)));
-  EXPECT_FALSE(map.Remove({Item::XP, 4})) << "another value";
+  EXPECT_FALSE(map.Remove({Item::XP, 4})) << "a pair must not be removed if its value differs";
   EXPECT_EQ(map.GetIndex(Item::Doober), 2);
   EXPECT_TRUE(map.Remove({Item::XP, 5}));
   map.Add(Item::XP, 2);
@@ -61,7 +61,7 @@ TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
   EXPECT_THAT(map.Keys().list, ElementsAre(Item::Coins, Item::Doober, Item::XP));
   const auto& same = map;
   map = same;
-  EXPECT_EQ(map.Count(), 3) << "copied into itself";
+  EXPECT_EQ(map.Count(), 3) << "assigning a map to itself must keep its pairs";
 }
 
 TEST(Dictionary, SaysWhatIsWrong) {
@@ -121,7 +121,7 @@ TEST(Dictionary, BearsChangesDuringALoop) {
     ++seen;
     if (key < 40) map.Add(key + 2, value);
   }
-  EXPECT_EQ(seen, 41) << "added pairs are visited";
+  EXPECT_EQ(seen, 41) << "a loop must visit pairs that are added during it";
   for (int value : map.Values())
     if (value == 2) map.Clear();
   EXPECT_FALSE(map.ContainsKey(1));

@@ -14,7 +14,7 @@ TEST(FastListOfUniques, KeepsEachElementOnceInAscendingOrder) {
   EXPECT_EQ(set.GetOneElementAndRemoveItFromList(-1), -1);
   for (int element : {5, 1, 3, 3}) set.Add(element);
   EXPECT_TRUE(std::ranges::equal(set, std::array{1, 3, 5}));
-  EXPECT_EQ(set.IndexOf(4), 2) << "where it would stand";
+  EXPECT_EQ(set.IndexOf(4), 2) << "for a missing element, IndexOf must return where it would be inserted";
   set.RemoveAt(3);
   set.Set(0, 2);
   EXPECT_TRUE(std::ranges::equal(set, std::array{2, 3, 5}));

@@ -24,7 +24,7 @@ TEST(OrderedList, PutsAnElementWithoutAnOrderAmongTheOthers) {
   list.Insert(0, 'I');
   list.Insert(6, 'L');
   list.Add(-1, 'E');
-  EXPECT_EQ(all(), "EIB0DACL") << "before the first with a greater order";
+  EXPECT_EQ(all(), "EIB0DACL") << "Add must insert before the first element with a greater order";
   EXPECT_TRUE(list.Remove('D'));
   EXPECT_FALSE(list.Remove('D'));
   EXPECT_THROW(list.Insert(8, 'X'), std::out_of_range);

@@ -21,7 +21,7 @@ TEST(BuildInfo, KnowsTheFirstRunOfEachVersion) {
     const Engine::State run;
     if (c.before) Engine::Settings::SetInt("currentVersion", c.before);
     EXPECT_EQ(BuildInfo::VersionChange(), c.change) << c.before;
-    EXPECT_EQ(BuildInfo::VersionChange(), c.change) << "all through the run";
+    EXPECT_EQ(BuildInfo::VersionChange(), c.change) << "the answer must stay the same during a run";
     EXPECT_EQ(Engine::Settings::Int("currentVersion"), c.after);
   }
 }

@@ -83,7 +83,7 @@ TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
   EXPECT_EQ(TextAt("Centre/Text"), "Root");
   ASSERT_TRUE(game.Tap("Centre/Services"));
   ASSERT_TRUE(game.Tap("HUD/Open"));
-  EXPECT_FALSE(game.Reaches("Centre/Console")) << "one tap closes the menu";
+  EXPECT_FALSE(game.Reaches("Centre/Console")) << "one tap must close the whole menu";
   ASSERT_TRUE(game.Tap("Buttons/Network"));
   EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
   const auto before = Engine::Clock::TrueUtcMilliseconds();
@@ -151,7 +151,7 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
   Platform::Faults::Of(Platform::Service::Backend).FailNext(5);
   CheatService::AddItem("Fireball", [&] { done = true; });
   EXPECT_TRUE(game.Until([&] { return done && !Vexo::LoadingScreen::IsSpinnerActive(); }, 5))
-      << "also after a failure";
+      << "the callback must be called after failures, too";
   Platform::Faults::Clear();
 
   ASSERT_TRUE(cheat("Actions/Win"));

@@ -84,7 +84,7 @@ TEST(Journey, IsPaidOnceWhereverAKillCutsTheSavingOfAWinWhileOffline) {
       Engine::Simulation::Kill(writes);
     };
     const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = meddle});
-    EXPECT_EQ(report.fault, "") << "after " << writes << " writes";
+    EXPECT_EQ(report.fault, "") << "killed after " << writes << " writes";
     EXPECT_EQ(report.kills, 1);
   }
 }

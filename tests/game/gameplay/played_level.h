@@ -126,7 +126,7 @@ class PlayedLevel : public Engine::Tracked {
   void ShootAt(int colour, float degrees) {
     const auto type = static_cast<BubbleType>(colour);
     ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
-    ASSERT_TRUE(bubble) << "no bubble on the launcher";
+    ASSERT_TRUE(bubble) << "there is no bubble in the launcher";
     dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
     ShootAt(degrees);
   }
@@ -158,7 +158,8 @@ class PlayedLevel : public Engine::Tracked {
       if (EachFrame) EachFrame();
       if (Over() || player.Ready()) return;
     }
-    ADD_FAILURE() << "the turn waits for ever: " << service.Rack().OpenWaits() << "\n" << Rack();
+    ADD_FAILURE() << "the turn doesn't end; still waiting for: " << service.Rack().OpenWaits() << "\n"
+                  << Rack();
   }
   bool Over() const { return service.State() != GameplayService::States::Playing; }
   GameplayService& Service() const { return service; }

@@ -124,7 +124,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
       ASSERT_TRUE(Closes());
       EXPECT_EQ(std::exchange(heard, ""), c.heard);
     }
-  EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause holds";
+  EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause must stay";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -136,11 +136,11 @@ TEST_F(PromptWindows, SayWhatBecameOfATextOrPictureToShare) {
   EXPECT_TRUE(game.Tap("Prompts/copied", 2));
   ASSERT_TRUE(game.Tap("Prompts/save"));
   game.Play(1);
-  ASSERT_TRUE(game.Reaches("Prompts/saveFailed")) << "there is no picture";
+  ASSERT_TRUE(game.Reaches("Prompts/saveFailed")) << "saving must fail: there is no picture";
   ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
   ASSERT_TRUE(game.Tap("Prompts/saveFailed"));
   game.Play(1);
-  ASSERT_TRUE(game.Tap("Prompts/copy")) << "the window stays";
+  ASSERT_TRUE(game.Tap("Prompts/copy")) << "the window must stay open";
   game.Play(1);
   EXPECT_TRUE(game.Reaches("Prompts/saved") && game.Reaches("Prompts/copied"));
 }
@@ -156,7 +156,7 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   const auto id = Post(chat);
   game.Play(0.5);
   Press(Engine::Key::Enter);
-  EXPECT_EQ(heard, "") << "there is nothing to send";
+  EXPECT_EQ(heard, "") << "an empty text must not be sent";
   Engine::Input::TakeTyped(": Grüß\b\bü");
   game.Step();
   chat.items.assign(30, {.text = "a reply"});
@@ -173,7 +173,8 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   heard.clear();
   Post(chat);
   Press(Engine::Key::Escape);
-  EXPECT_EQ(heard.find("the game"), std::string::npos) << "in the frame before the window opens";
+  EXPECT_EQ(heard.find("the game"), std::string::npos)
+      << "the game must not get the key in the frame before the window opens";
 }
 
 TEST_F(PromptWindows, HideNoLoadingPictureBehindOneOfTheGame) {

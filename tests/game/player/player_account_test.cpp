@@ -105,7 +105,7 @@ TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
   watcher.shown.clear();
   ExpectTheBackendToAgree();
   for (const int shown : watcher.shown)
-    EXPECT_EQ(shown, coins - 75) << "an earlier answer has shown an old balance";
+    EXPECT_EQ(shown, coins - 75) << "an earlier answer must not show an old balance";
 
   const auto& boost = User().PreGameBoosts()[0];
   const int boostPrice = static_cast<int>(boost.price), boostsBought = boost.amountToPurchase;
@@ -334,7 +334,7 @@ TEST_F(RecordWithBackend, AUseThatAFullDiskHasForgottenComesBackForAMomentAtMost
   inventory.Items().push_back(unused);  // as it comes out of a cache that could not be written
   User().ConsumeItem(extension());
   EmptyTheQueue();
-  EXPECT_FALSE(extension()) << "the backend has refused it";
+  EXPECT_FALSE(extension()) << "the item must be gone after the backend has refused its use";
 
   inventory.Items().push_back(unused);
   inventory.CacheToDisk();
@@ -381,7 +381,7 @@ TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFrom
 
   // The tablet has the newer record, but doesn't know of the unlimited lives.
   for (const bool onlineAtStart : {true, false}) {
-    SCOPED_TRACE(onlineAtStart ? "flushed by the login" : "after a later login");
+    SCOPED_TRACE(onlineAtStart ? "online at the start" : "offline at the start");
     game.Kill();
     game.Wait(60);
     game.Launch("tablet");

@@ -135,7 +135,8 @@ TEST(Notifications, ComeNoMoreAfterANo) {
   game.User().SaveUserData();
   ASSERT_TRUE(game.Restart());
   Engine::App::Away(8 * game.day);
-  EXPECT_EQ(EmbeddedNotifications::Current()->Fired().size(), before) << "the no stands in an older file";
+  EXPECT_EQ(EmbeddedNotifications::Current()->Fired().size(), before)
+      << "a refusal in the saved record must still count after a restart";
 }
 
 struct Customer : ServicesGame {
@@ -258,7 +259,7 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
   std::string& link = game.Backend().Settings().androidRateUsLink;
   const std::string page = std::exchange(link, "no address");
   rateus::RateUsService::Instance().OpenMarketPage();
-  EXPECT_EQ(dueAfter(5, 0), "5 ") << "the page did not open";
+  EXPECT_EQ(dueAfter(5, 0), "5 ") << "the player must not count as having rated if the page did not open";
   link = page;
   rateus::RateUsService::Instance().OpenMarketPage();
   EXPECT_EQ(Engine::Device::LastOpened(), rateus::RateUsService::Instance().GetMarketURL());
@@ -303,12 +304,14 @@ TEST(Sharing, KeepsThePictureInThePlayersFolderIfThatTakesIt) {
   EXPECT_EQ(Engine::Device::LastOpened(), "file://" + home.Path() + "/Our%20100%25%20%231");
   const std::string kept = std::filesystem::directory_iterator(folder)->path();
   Engine::Log::Quiet(true);
-  EXPECT_FALSE(Engine::Files::WriteNew(kept, "other pixels")) << "nothing there is replaced";
+  EXPECT_FALSE(Engine::Files::WriteNew(kept, "other pixels")) << "WriteNew must not replace a file";
   EXPECT_EQ(Engine::Files::Read(kept), "pixels");
 
-  EXPECT_EQ(saveIn("/proc"), "saved") << "where nobody can write";
+  EXPECT_EQ(saveIn("/proc"), "saved")
+      << "without write access, the picture must be saved in the game's folder";
   EXPECT_EQ(Engine::Device::LastOpened(), "file://" + Engine::Files::DataFolder() + "/Shared");
-  EXPECT_FALSE(Engine::Files::HasFailedToSave()) << "the game itself can be saved";
+  EXPECT_FALSE(Engine::Files::HasFailedToSave())
+      << "the failed picture must not count as a failed save of the game";
   unsetenv("XDG_CONFIG_HOME");
 }
 

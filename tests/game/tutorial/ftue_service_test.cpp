@@ -138,7 +138,7 @@ TEST(FTUEService, ALoadWhileItRunsLeavesExactlyOneElementActive) {
     EXPECT_EQ(script.Active(), c.active);
     if (c.active[1] == 'x') continue;
     script.Complete(B);
-    EXPECT_EQ(script.Active(), c.active) << "the cancelled element has moved the flow";
+    EXPECT_EQ(script.Active(), c.active) << "a cancelled element must not move the flow on";
   }
 }
 
@@ -164,7 +164,7 @@ TEST(FTUEService, SavesAtTheElementsThatAskForItAndRewinds) {
   script.Complete(A);
   script.Complete(B);
   script.Fire(LevelEvent::LevelStarted, 1);
-  EXPECT_EQ(script.States(), "22100") << "another level";
+  EXPECT_EQ(script.States(), "22100") << "the start of another level must not complete the step";
   EXPECT_EQ(script.saves, 0);
   script.Fire(LevelEvent::LevelStarted, 2);
   EXPECT_EQ(script.States(), "33310");
@@ -215,7 +215,7 @@ TEST(LevelFlowElement, BeginsAnewWithEachAttemptAndCompletesWithTheWin) {
     script.Fire(LevelEvent::LevelStarted, 1);
     script.Fire(end, 1);
     script.Fire(LevelEvent::LevelWonPostGameScreen, 7);
-    EXPECT_EQ(script.States(), "10000") << "the component was cancelled";
+    EXPECT_EQ(script.States(), "10000") << "a win after the end of the attempt must not complete the step";
   }
   script.Fire(LevelEvent::LevelStarted, 1);
   script.Fire(LevelEvent::LevelWonPostGameScreen, 7);

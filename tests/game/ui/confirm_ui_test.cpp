@@ -79,9 +79,9 @@ TEST_F(ConfirmUITest, OffersTheButtonsThatItsCallbacksNeed) {
   } cases[] = {
       {"a notice", false, false, false, "Yes", "hidden", 0},
       {"yes", true, false, true, "Yes", "hidden", 1},
-      {"yes, or nothing", true, false, false, "No", "shown", 0},
-      {"yes or no", true, true, false, "No", "shown", 1},
-      {"no that is asked for anyway", true, true, true, "No", "shown", 1},
+      {"only yes has a callback", true, false, false, "No", "shown", 0},
+      {"yes and no have callbacks", true, true, false, "No", "shown", 1},
+      {"yes and no have callbacks, but only yes is asked for", true, true, true, "No", "shown", 1},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -111,7 +111,7 @@ TEST_F(ConfirmUITest, ShowsOnlyWhatItWasGivenAndForgetsItAfterwards) {
     if (const std::string now = Text(dialog, "Timer"); !seen.ends_with(now)) seen += now;
   }
   EXPECT_EQ(seen, "210");
-  EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the time answers nothing";
+  EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the countdown must not answer the dialog";
   Press(dialog, "Yes");
 
   auto& again = service.GetUIContainer<ConfirmUI>();

@@ -79,7 +79,7 @@ TEST_F(Curtain, WaitsForHideWheneverThatComes) {
   Engine::Log::Quiet(true);
   LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, -1);
   LoadingScreen::Show(Say("c"));
-  EXPECT_NE(Until(States::Idle), -1) << "whoever was to open it has failed";
+  EXPECT_NE(Until(States::Idle), -1) << "the curtain must open although the callback has failed";
   EXPECT_EQ(said, "abc");
 }
 
@@ -167,7 +167,8 @@ TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   const auto callback = [&] { ++done; };
   EXPECT_THROW(LoadingScreenProgress::Show(callback, {{0.5f, &a}, {0.4f, &b}}), std::logic_error);
   world.Step();
-  EXPECT_EQ(LoadingScreenProgress::State(), LoadingScreenProgress::States::Show) << "covers from the start";
+  EXPECT_EQ(LoadingScreenProgress::State(), LoadingScreenProgress::States::Show)
+      << "the loading screen must cover the game from the start";
 
   LoadingScreenProgress::Show(callback, {{0.25f, &a}, {0.75f, &b}});
   world.Step();
@@ -182,7 +183,7 @@ TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   EXPECT_EQ(b.started, 1);
   world.Step();
   EXPECT_EQ(text("Percent"), "100%");
-  EXPECT_EQ(done, 0) << "the second one still works";
+  EXPECT_EQ(done, 0) << "the callback must wait for the second part";
 
   a.Fail("No bundles");
   b.Fail("No connection");

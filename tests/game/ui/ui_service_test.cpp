@@ -40,7 +40,7 @@ TEST_F(ScreensTest, APopupTellsOfEachStepAndTakesHitsOnlyWhileItIsOpen) {
   EXPECT_EQ(popup.CurrentState(), State::Initialized);
   EXPECT_TRUE(popup.Open());
   world.Play(0.2);
-  EXPECT_FALSE(TakesHits(popup)) << "still moves";
+  EXPECT_FALSE(TakesHits(popup)) << "a popup that is still opening must not take hits";
   world.Play(0.2);
   EXPECT_EQ(steps.Said(), "opened ");
   EXPECT_TRUE(TakesHits(popup));
@@ -49,12 +49,12 @@ TEST_F(ScreensTest, APopupTellsOfEachStepAndTakesHitsOnlyWhileItIsOpen) {
   EXPECT_EQ(steps.Said(), "close ");
   EXPECT_FALSE(TakesHits(popup));
   EXPECT_EQ(service.PopupCount(), 0);
-  EXPECT_EQ(OverlaysOut(), 1) << "fades out";
+  EXPECT_EQ(OverlaysOut(), 1) << "the backdrop must still be fading out";
   const Engine::Ref<Notice> gone = &popup;
   world.Play(0.3);
   EXPECT_EQ(steps.Said(), "closed ");
   EXPECT_EQ(OverlaysOut(), 0);
-  EXPECT_FALSE(gone) << "a standard one is destroyed";
+  EXPECT_FALSE(gone) << "a standard popup must be destroyed after it has closed";
 }
 
 TEST_F(ScreensTest, ClosesEvenBeforeAnybodySawIt) {
@@ -121,7 +121,7 @@ TEST_F(ScreensTest, TheScreenBelowTakesHitsAsSoonAsThePopupHasGone) {
     }
     world.Step();
     EXPECT_FALSE(overlayIsHit());
-    EXPECT_EQ(OverlaysOut(), 1) << "still fades";
+    EXPECT_EQ(OverlaysOut(), 1) << "the backdrop must still be fading out";
     world.Play(0.3);
   }
 }
@@ -165,7 +165,7 @@ TEST_F(ScreensTest, SortsPopupsAndTheirBackdrops) {
   EXPECT_EQ(service.GetTopUIContainer(), &second);
   auto& third = service.GetUIContainer<Notice>();
   third.Show();
-  EXPECT_EQ(third.SortingOrder(), 40) << "above one that is still open";
+  EXPECT_EQ(third.SortingOrder(), 40) << "a new popup must be above one that is still open";
   second.Close();
   third.Close();
   EXPECT_EQ(service.PopupCount(), 0);
@@ -187,13 +187,13 @@ TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
   auto& above = service.GetUIContainer<Notice>();
   above.Show();
   start.Close();
-  EXPECT_EQ(service.PopupCount(), 1) << "the old one has no say any more";
+  EXPECT_EQ(service.PopupCount(), 1) << "closing the old main screen must not close newer popups";
 
   auto& island = service.GetCachedUIContainer<Island>();
   service.ShowLetterBox();
   EXPECT_FALSE(island.Object().Active());
   service.GetUIContainer<StartScreen>().Show();
-  EXPECT_EQ(island.CurrentState(), State::Cached) << "closes though nobody sees it";
+  EXPECT_EQ(island.CurrentState(), State::Cached) << "a main screen must close even if it is invisible";
   service.HideLetterBox();
   island.Show();
   EXPECT_EQ(island.CurrentState(), State::Open);
@@ -209,7 +209,7 @@ TEST_F(ScreensTest, TheLetterboxFollowsItsLastCall) {
   service.HideLetterBox();
   EXPECT_FALSE(covers());
   service.ShowLetterBox();
-  EXPECT_TRUE(covers()) << "though it was hidden before it was ever shown";
+  EXPECT_TRUE(covers()) << "hiding the letterbox before its first showing must not suppress it";
   service.ShowLetterBox();
   EXPECT_TRUE(covers());
   for (int i = 0; i < 2; ++i) {
@@ -237,7 +237,7 @@ class Queue : public ScreensTest {
 TEST_F(Queue, ShowsTheSmallestPriorityFirstAndEqualOnesAsTheyCame) {
   service.GetUIContainer<StartScreen>().Show();
   UIContainer &a = Ask(5), &b = Ask(1), &c = Ask(5);
-  EXPECT_EQ(service.PopupCount(), 0) << "none over the start screen";
+  EXPECT_EQ(service.PopupCount(), 0) << "no queued popup may open over the start screen";
   service.GetUIContainer<Notice>().Show();
   CloseTop();
   EXPECT_EQ(service.PopupCount(), 0);
@@ -256,7 +256,7 @@ TEST_F(Queue, AskedForAgainWhileItIsOpenItComesUpOnceMore) {
   service.GetUIContainer<KeptOffer>().Show();
   UIContainer& other = Ask(7);
   offer.Close();
-  EXPECT_EQ(service.PopupCount(), 0) << "its first showing fades";
+  EXPECT_EQ(service.PopupCount(), 0) << "the popup must not open again while it fades out";
   world.Play(0.2);
   EXPECT_EQ(service.GetTopUIContainer(), &offer);
   CloseTop();
@@ -318,7 +318,7 @@ TEST_F(ScreensTest, TheBackKeyReachesWhatIsOpenOnTop) {
   auto& popup = service.GetUIContainer<Shop>();
   popup.Show();
   service.BackButtonPressed();
-  EXPECT_EQ(service.PopupCount(), 1) << "still opens";
+  EXPECT_EQ(service.PopupCount(), 1) << "the back key must not close a popup that is still opening";
   world.Play(0.4);
   BackKey other;
   service.OnBackButtonRedirect.RegisterListener(Engine::Listen<&BackKey::Press>(&other));
@@ -340,7 +340,7 @@ TEST_F(ScreensTest, AllPopupsCloseOneAfterTheOther) {
   service.OnPostponedFTUE.RegisterListener(Engine::Listen<&BackKey::Press>(&tutorial));
   service.PostponeFTUE();
   service.CloseAllPopups(false);
-  EXPECT_EQ(tutorial.count, 1) << "goes on at the first closing";
+  EXPECT_EQ(tutorial.count, 1) << "the postponed tutorial must go on when the first popup closes";
   EXPECT_EQ(lower.CurrentState(), State::Open);
   world.Play(0.2);
   EXPECT_EQ(lower.CurrentState(), State::Closing);
@@ -385,19 +385,19 @@ TEST_F(ScreensTest, OnlyABackdropThatCoversAllSparesTheWorldBelow) {
   for (const bool withHole : {true, false}) {
     shop.Show();
     world.Play(0.1);
-    EXPECT_FALSE(isHidden()) << "fades in";
+    EXPECT_FALSE(isHidden()) << "the world must be drawn while the backdrop fades in";
     world.Play(0.2);
     EXPECT_TRUE(isHidden());
     if (withHole) {
       shop.AddUIMaskToOverlay(&mask);
-      EXPECT_FALSE(isHidden()) << "shows through the hole";
+      EXPECT_FALSE(isHidden()) << "the world must be drawn if the backdrop has a hole";
       world.Step();
       EXPECT_FALSE(isHidden());
     }
     shop.Close();
     world.Play(0.1);
     EXPECT_EQ(OverlaysOut(), 1);
-    EXPECT_FALSE(isHidden()) << "fades out";
+    EXPECT_FALSE(isHidden()) << "the world must be drawn while the backdrop fades out";
     world.Play(0.3);
   }
 }
@@ -417,7 +417,8 @@ TEST_F(ScreensTest, ABackdropShowsTheWorldAndThePetsOfPopupsBelow) {
   for (auto* object : {&firefly, &petBelow, &pet}) object->SetActive(false);
   world.Step();
   const Engine::Bitmap seen = Engine::Graphics::ReadScreen();
-  EXPECT_GT(seen.At(22, 90).r, seen.At(86, 90).r + 50) << "nearer than the popup, but no part of it";
+  EXPECT_GT(seen.At(22, 90).r, seen.At(86, 90).r + 50)
+      << "the backdrop must show a world object that is nearer than the popup";
   EXPECT_GT(seen.At(54, 90).r, seen.At(86, 90).r + 50);
 }
 

@@ -20,8 +20,8 @@ TEST(EnumService, NamesValuesInThePlayersLanguage) {
   Engine::Terms::SetLanguage("German", "de", false);
   const auto before = Engine::Memory::Allocations();
   EXPECT_EQ(ToTranslation(Rarity::Mythic), "sagenhaft");
-  EXPECT_EQ(ToTranslation(Rarity::None), "") << "no term";
-  EXPECT_EQ(ToTranslation(Rarity(7)), "") << "no such value";
+  EXPECT_EQ(ToTranslation(Rarity::None), "") << "a value without a term must have no translation";
+  EXPECT_EQ(ToTranslation(Rarity(7)), "") << "an unknown value must have no translation";
   EXPECT_EQ(Engine::Memory::Allocations(), before);
   EXPECT_EQ(ToName(Rarity::None), "None");
   EXPECT_EQ(ToName(Rarity(7)), "");

@@ -62,7 +62,7 @@ TEST_F(SaveFiles, ReportWhatIsDamagedAndNotWhatIsMissing) {
   Put("");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
   Put(std::string(salt.size(), 'x') + "AAAA");
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt)) << "another kind of file";
+  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt)) << "another kind of file must not be read";
   EXPECT_THAT(reports.Take(), IsEmpty());
 
   Put("short");
@@ -94,10 +94,11 @@ TEST_F(SaveFiles, FallBackOnTheSaveBeforeADamagedOne) {
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "second");
 
   Engine::Files::Delete(path);
-  EXPECT_FALSE(ReadEncryptedJsonFile(path, password)) << "deleted is deleted";
+  EXPECT_FALSE(ReadEncryptedJsonFile(path, password))
+      << "a deleted file must not come back from an older copy";
   ASSERT_TRUE(WriteEncryptedJsonFile("new player", password, path));
   Put("damaged");
-  EXPECT_FALSE(ReadEncryptedJsonFile(path, password)) << "not the state that was deleted";
+  EXPECT_FALSE(ReadEncryptedJsonFile(path, password)) << "the save that was deleted must not come back";
 }
 
 TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
@@ -130,7 +131,8 @@ TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
     const auto found = ReadSaltedBase64JsonFile(path, salt);
     ASSERT_TRUE(found);
     const int last = std::stoi(*found);
-    ASSERT_TRUE(last == known || last == known + 1) << last << " after " << known;
+    ASSERT_TRUE(last == known || last == known + 1)
+        << "read save " << last << ", but " << known << " was complete";
     ASSERT_EQ(found->size(), std::to_string(last).size() + padding.size());
     known = last;
     ASSERT_THAT(reports.Take(), IsEmpty());
@@ -142,7 +144,7 @@ TEST_F(SaveFiles, MayBePlainText) {
   EXPECT_FALSE(WriteToFile(path, ""));
   EXPECT_FALSE(WriteToFile("", "text"));
   EXPECT_EQ(ReadFromFile(path, true), "plain");
-  EXPECT_FALSE(ReadFromFile(path, false)) << "read once";
+  EXPECT_FALSE(ReadFromFile(path, false)) << "the file must be deleted after it was read";
   Put("");
   EXPECT_EQ(ReadFromFile(path, true), "");
   EXPECT_TRUE(Engine::Files::Exists(path));

@@ -38,7 +38,7 @@ TEST_F(FreshTest, TellsTheCurrentValueAtOnceAndThenEachThatIsSet) {
   s.a.Watch(lives);
   EXPECT_FALSE(lives.HasValue());
   EXPECT_EQ(Heard(), "");
-  EXPECT_EQ(lives.Set(3, false), 3) << "the first value is always told";
+  EXPECT_EQ(lives.Set(3, false), 3) << "the first value must always be reported";
   s.b.Watch(lives);
   EXPECT_EQ(Heard(), "A3 B3 ");
   lives.Set(3);
@@ -78,7 +78,8 @@ TEST_F(FreshTest, BearsChangesWhileItTells) {
     if (value == 1) s.c.Watch(score), score.Set(2);
   };
   score.Set(1);
-  EXPECT_EQ(Heard(), "A1 C1 A2 B2 C2 B1 ") << "who is due hears what was set, the newcomer not again";
+  EXPECT_EQ(Heard(), "A1 C1 A2 B2 C2 B1 ")
+      << "each watcher must hear each value once, also if added during a call";
   s.a.act = [](int) { throw 1; };
   EXPECT_THROW(score.Set(5), int);
   EXPECT_EQ(score, 5);

@@ -26,7 +26,7 @@ TEST(MathExtensions, RoundsAwayFromZeroAndCutsTowardsIt) {
 }
 
 TEST(MathExtensions, TurnsByQuarters) {
-  EXPECT_EQ(SwitchAxes({1, 2}, true, false), Vec2(-2, 1)) << "to the left";
+  EXPECT_EQ(SwitchAxes({1, 2}, true, false), Vec2(-2, 1)) << "the vector must turn to the left";
   EXPECT_EQ(SwitchAxesXZ({1, 2, 3}, false, true), Vec3(3, 2, -1));
   EXPECT_EQ(SwitchAxesYZ({1, 2, 3}, true, false), Vec3(1, -3, 2));
   EXPECT_EQ(Rotated({1, 2, 3}, Engine::FromEuler({0, 0, 90})), IntVector3(2, 1, 3));

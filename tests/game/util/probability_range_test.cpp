@@ -62,7 +62,8 @@ TEST(ProbabilityRange, DrawsByWeight) {
   Random::Rules().Seed(1), Random::Visuals().Seed(1);
   EXPECT_EQ(range.GetRandomElement(Random::Rules()), 0);
   Random::Visuals().Next();
-  EXPECT_EQ(Random::Rules().Next(), Random::Visuals().Next()) << "a draw in vain is a draw";
+  EXPECT_EQ(Random::Rules().Next(), Random::Visuals().Next())
+      << "a draw without a result must use one random number, too";
 }
 
 TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
@@ -73,7 +74,7 @@ TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
     return all;
   };
   range.Initialize();
-  EXPECT_THAT(drawn(), ElementsAre(7, 8)) << "through the second of the same value";
+  EXPECT_THAT(drawn(), ElementsAre(7, 8)) << "a value must be drawn if one of its elements is active";
   range.SwitchActiveStateForElement(2, false);
   range.SwitchActiveStateForElement(1, 0);
   EXPECT_THAT(drawn(), ElementsAre(7));
@@ -128,7 +129,7 @@ TEST(ProbabilityRange, CarriesTheChangeOfASharedElementToTheOtherRange) {
   ProbabilityRange<int> third;
   third.AddSharedElement(first, 2);
   third.RecalculateAllProbabilities();
-  EXPECT_TRUE(third.ElementsAvailable()) << "an element that comes switched off is on from then on";
+  EXPECT_TRUE(third.ElementsAvailable()) << "adding a shared element must switch it on";
 }
 
 }  // namespace

@@ -28,14 +28,15 @@ TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
   RandomIndexRangeGenerator indices;
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
-  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0) << "there are enough";
+  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0)
+      << "nothing must be drawn if there are enough elements";
   EXPECT_TRUE(indices.Remove(3));
   indices.Set(0, 9);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9}));
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0);
   EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
   indices.GenerateRandomElements(std::array{10, 20, 30}, 3);
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{0, 1, 2})) << "positions, not values";
+  EXPECT_TRUE(std::ranges::equal(indices, std::array{0, 1, 2})) << "the result must be positions, not values";
 }
 
 TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {

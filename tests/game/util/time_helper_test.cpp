@@ -25,7 +25,7 @@ TEST(TimeHelper, FindsTheNextMoment) {
   const vo::MomentVO halfPastTen{10, 30};
   const auto next = [&](auto time) { return TimeHelper::GetNextDate(halfPastTen, day + time) - day; };
   EXPECT_EQ(next(9h), 10h + 30min);
-  EXPECT_EQ(next(10h + 30min + 45s), 10h + 30min) << "the same minute is not over";
+  EXPECT_EQ(next(10h + 30min + 45s), 10h + 30min) << "the moment must count until its minute is over";
   EXPECT_EQ(next(10h + 31min), 34h + 30min);
   EXPECT_EQ(TimeHelper::GetNextIntervalByHours(8, day + 9h + 15min), day + 16h);
   EXPECT_EQ(TimeHelper::GetNextIntervalByHours(8, day + 16h), day + 16h);

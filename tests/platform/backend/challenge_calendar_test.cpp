@@ -33,8 +33,10 @@ TEST(ChallengeCalendar, HasANewChallengeEachDayAndKeepsWhatItHasAnnounced) {
       themes.insert(theme);
       const std::string id = today.value("id", "") + ':' + theme, item = "DailyChallengeReward" + theme;
       EXPECT_TRUE(calendar.HasReward(id, item, now));
-      EXPECT_TRUE(calendar.HasReward(id, item, now + 30 * millisecondsPerDay)) << "won offline";
-      EXPECT_FALSE(calendar.HasReward(id, item, now - millisecondsPerDay)) << "before its day";
+      EXPECT_TRUE(calendar.HasReward(id, item, now + 30 * millisecondsPerDay))
+          << "a reward that was won offline must be accepted later";
+      EXPECT_FALSE(calendar.HasReward(id, item, now - millisecondsPerDay))
+          << "a reward must not be accepted before its day";
       EXPECT_FALSE(calendar.HasReward(id + '2', item, now));
       EXPECT_FALSE(calendar.HasReward(id, "DailyChallengeTutorialReward", now));
     }

@@ -151,10 +151,10 @@ TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted
   ada.Buy("RefillLivesBundle", 15);
   EXPECT_EQ(setLives(1, 300), 5);
   EXPECT_EQ(setLives(4, 0), 4);
-  EXPECT_EQ(setLives(3, 20), 3) << "counted while the one before was on its way";
+  EXPECT_EQ(setLives(3, 20), 3) << "a count must be accepted if only another count has arrived since";
   Clock::Skip(600);
-  EXPECT_EQ(setLives(2, 600), 2) << "nothing has changed since";
-  EXPECT_EQ(setLives(3, 600), 3) << "the same count, corrected";
+  EXPECT_EQ(setLives(2, 600), 2) << "a count must be accepted if nothing has changed since";
+  EXPECT_EQ(setLives(3, 600), 3) << "a correction of the same count must be accepted";
 }
 
 TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
@@ -293,13 +293,13 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
       {"deleted", [&] { std::filesystem::remove(path); }, false},
       {"emptied", [&] { std::filesystem::resize_file(path, 0); }},
       {"cut in half", [&] { std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2); }},
-      {"none at all", [&] { std::ofstream(path) << std::string(10'000, 'x'); }},
+      {"not a database", [&] { std::ofstream(path) << std::string(10'000, 'x'); }},
       {"garbled inside",
        [&] {
          std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
          file.seekp(5000) << std::string(8000, 'x');
        }},
-      {"an index that no longer fits", [&] { GarbleIndex(path); }}};
+      {"an index that doesn't match its table", [&] { GarbleIndex(path); }}};
   std::set<std::string> seen;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -321,7 +321,7 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
     const Json fireball = ada.Instance("Fireball");
     const std::string id = fireball["ItemInstanceId"];
     ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireball["RemainingUses"]}});
-    EXPECT_TRUE(seen.insert(id).second) << "an id came twice";
+    EXPECT_TRUE(seen.insert(id).second) << "ids must be unique";
   }
 }
 
@@ -363,7 +363,7 @@ TEST_F(EmbeddedBackendTest, KeepsACopyNowAndThenHoweverTheDeviceIsSet) {
   const std::string copy = Options().databasePath + ".before";
   std::filesystem::remove(copy);
   ada.Balance("CO");
-  EXPECT_FALSE(std::filesystem::exists(copy)) << "each call would write the whole file";
+  EXPECT_FALSE(std::filesystem::exists(copy)) << "the copy must not be written again with each call";
   Clock::Skip(11 * 60);
   ada.Balance("CO");
   EXPECT_TRUE(std::filesystem::exists(copy));

@@ -145,7 +145,7 @@ TEST_F(GroupHandlers, TheFinishGrantsWhatIsLeftOnceAndTakesNothingFromTheOthers)
   EXPECT_EQ(Others(bob), "");
   Submit(bob, 200);
   EXPECT_TRUE(Claims(bob, 1));
-  EXPECT_EQ(bob.Balance("GE"), 110) << "the fallback, since he has the pet";
+  EXPECT_EQ(bob.Balance("GE"), 110) << "a player who has the pet already must get gems instead";
 }
 
 TEST_F(GroupHandlers, BadInputIsRefusedAndChangesNothing) {

@@ -77,7 +77,7 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
     text.replace(text.find(c.sound), std::string_view(c.sound).size(), c.wrong);
     try {
       Title::Read(files);
-      ADD_FAILURE() << "taken: " << c.wrong;
+      ADD_FAILURE() << "accepted despite a mistake: " << c.wrong;
     } catch (const Engine::ContentError& mistake) {
       EXPECT_STREQ(mistake.what(), c.mistake);
     }

@@ -38,7 +38,7 @@ TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
   queue.EnqueueAction(AddCoins(15));
   queue.EnqueueAction(SaveOf("second"));
   backend.world.Play(1);
-  EXPECT_EQ(backend.Open(), Names{}) << "nobody is logged in";
+  EXPECT_EQ(backend.Open(), Names{}) << "nothing must be sent before the login";
   EXPECT_EQ(queue.ActionQueueCount(), 3);
 
   backend.LogIn();
@@ -47,8 +47,10 @@ TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
   const auto save = backend.Answer();
   EXPECT_EQ(save.Body()["Data"]["UserData"], "second");
   EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
-  EXPECT_FALSE(save.call.followsRedirects) << "else another server might get the ticket";
-  EXPECT_EQ(backend.Open(), (Names{"addCurrencyV2 25", "GetCatalogItems"})) << "in the frame of the answer";
+  EXPECT_FALSE(save.call.followsRedirects)
+      << "requests with a ticket must not follow redirects: another server might get it";
+  EXPECT_EQ(backend.Open(), (Names{"addCurrencyV2 25", "GetCatalogItems"}))
+      << "the next requests must be sent in the frame of the answer";
   EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
   EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
   backend.world.Play(0.3);
@@ -86,7 +88,8 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
   backend.Queue().ExecuteImmediate(purchase);
   backend.Refuse(400);
   EXPECT_EQ(errors, 1);
-  EXPECT_EQ(backend.Queue().ActionQueueCount(), 0) << "a reported error is final";
+  EXPECT_EQ(backend.Queue().ActionQueueCount(), 0)
+      << "an action that has reported an error must leave the queue";
 }
 
 TEST(ActionService, WritesItsFileOnceTheDiskAllowsItAgain) {
@@ -119,7 +122,8 @@ TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
   backend.Queue().ExecuteImmediate(AddCoins(5));
   const std::string id = backend.Refuse(401, 1074).ActionId();
   backend.LogIn(/*playFabId=*/"");
-  EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn()) << "a ticket for nobody";
+  EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn())
+      << "a login without a player id must be refused";
   backend.WaitForRequest();
   EXPECT_EQ(backend.Open(), Names{});
   backend.LogIn();
@@ -167,9 +171,9 @@ TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
   std::optional<bool> flushed;
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
   ASSERT_EQ(backend.Open(), Names{"subtractCurrency 3"});
-  EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the purchase of nothing";
+  EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the purchase without an item must be reported";
   backend.AnswerScript("no balance");
-  EXPECT_EQ(flushed, true) << "an answer that can't be read ends its action too";
+  EXPECT_EQ(flushed, true) << "an answer that can't be read must end its action, too";
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
   EXPECT_EQ(flushed, false);
 }
@@ -300,12 +304,14 @@ TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
   EXPECT_EQ(pulls + paid, 0);
 
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Open(), Names{"GetPlayerCombinedInfo"}) << "once more, for the new one";
+  EXPECT_EQ(backend.Open(), Names{"GetPlayerCombinedInfo"})
+      << "the request must be repeated for the new account";
   backend.Answer(info);
   EXPECT_EQ(pulls, 1);
   backend.LogIn("A1");
   backend.WaitForRequest();
-  EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins) << "the backend knows that it is done";
+  EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins)
+      << "the repeated action must keep its id, so that the backend doesn't run it twice";
 }
 
 TEST(ActionService, BuysNoContinueForAnAccountThatComesBackAndOnlyAsksWhetherItWasPaid) {
@@ -376,7 +382,7 @@ TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
   Engine::Files::Write(Engine::Files::OlderCopy(path), whole);
   EXPECT_EQ(restore(richer), 3);
   EXPECT_EQ(Engine::Files::Read(path + ".broken"), richer);
-  EXPECT_EQ(Engine::Files::Read(path), whole) << "it becomes the older copy of the next save";
+  EXPECT_EQ(Engine::Files::Read(path), whole) << "the older copy must replace the damaged file";
   crashes.Take();
 
   Engine::Random random;

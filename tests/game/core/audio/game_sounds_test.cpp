@@ -92,7 +92,7 @@ TEST_F(GameSounds, MusicLastsAMinuteAndGoesRoundWithoutAClick) {
     EXPECT_GE(piece.size() / 2 / Samples::rate, 60u);
     EXPECT_LT(Peak(piece), softened);
     const std::vector<double> loudness = Loudness(piece);
-    EXPECT_GT(loudness.back(), -50) << "no hole in it";
+    EXPECT_GT(loudness.back(), -50) << "the music must not have a silent gap";
     // Where the loop's end meets its beginning, the waveform has no sharp bend.
     Heard seam(piece.end() - 8, piece.end());
     seam.insert(seam.end(), piece.begin(), piece.begin() + 8);

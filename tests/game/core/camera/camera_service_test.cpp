@@ -46,7 +46,8 @@ TEST_F(Cameras, FliesToAPetAndBack) {
   States states;
   service.OnStateChanged.RegisterListener(Engine::Listen<&States::Note>(&states));
   service.AnimateOut();
-  EXPECT_EQ(service.AnimationState(), CameraService::State::Idle) << "nothing to go back to yet";
+  EXPECT_EQ(service.AnimationState(), CameraService::State::Idle)
+      << "AnimateOut must do nothing before AnimateIn";
 
   service.AnimateIn(20, 0.5f, 40, 90, {5, 0, 5});
   world.Play(8);
@@ -62,7 +63,8 @@ TEST_F(Cameras, FliesToAPetAndBack) {
   EXPECT_EQ(states.seen, (std::vector<int>{10, 20, 30, 0}));
   EXPECT_NEAR(FromMiddle(), 40, 0.1);
   EXPECT_GT(std::fabs(glm::dot(orbit.GetTransform().Rotation(), before)), 0.999f);
-  EXPECT_EQ(orbit.MinDistance(), nearest) << "else fingers could zoom into the island";
+  EXPECT_EQ(orbit.MinDistance(), nearest)
+      << "the zoom limit must be restored, or fingers can zoom into the island";
   EXPECT_TRUE(Engine::UIEvents::Enabled());
 }
 
@@ -83,7 +85,7 @@ TEST_F(Cameras, AFlightTakesTheSameTimeAtEveryFrameRate) {
   }
   ASSERT_TRUE(service.AnimateIn(40, 0.25f, 40, 0, {8, 0, 0}));
   EXPECT_GT(secondsUntil(CameraService::State::OnTarget, 1 / 60.), 1)
-      << "at the same distance, but elsewhere";
+      << "the camera must fly to a target at the same distance, too";
 }
 
 TEST_F(Cameras, TheWheelZoomsUnlessAScreenLiesUnderTheMouse) {
@@ -114,13 +116,13 @@ TEST_F(Cameras, FingersTurnTheIslandAndBringItNearer) {
   world.Step();
   Engine::InputScript::Start("turn", "1 down 300,900\n2 move 400,900\n3 move 500,900\n4 up 500,900");
   world.Play(3);
-  EXPECT_GT(orbit.GetTransform().Angles().y, 30) << "with the finger";
+  EXPECT_GT(orbit.GetTransform().Angles().y, 30) << "the island must turn with the finger";
   EXPECT_NEAR(orbit.GetTransform().Angles().x, 30, 0.1);
   Engine::InputScript::Start("pinch",
                              "1 down 400,900\n2 down 600,900 finger=1\n3 move 800,900 finger=1\n"
                              "4 up 800,900 finger=1\n5 up 400,900");
   world.Play(3);
-  EXPECT_NEAR(orbit.Distance(), 20, 0.01) << "twice as far apart: half as far away";
+  EXPECT_NEAR(orbit.Distance(), 20, 0.01) << "doubling the distance of the fingers must halve the camera's";
   EXPECT_NEAR(FromMiddle(), 20, 0.1);
 }
 

@@ -108,12 +108,13 @@ TEST_F(TouchInput, HoldsItsPauseUntilTheLastRequesterIsGone) {
   input.UnPause(&rack);
   EXPECT_TRUE(input.IsPaused());
   dialog.reset();
-  EXPECT_EQ(Play("2 tap 540,960"), "began updated tap gone") << "who is gone holds nothing";
+  EXPECT_EQ(Play("2 tap 540,960"), "began updated tap gone") << "a destroyed requester must no longer pause";
   EXPECT_TRUE(free());
 
   input.Pause(&rack, {});
   EXPECT_FALSE(orbit.Usable());
-  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone") << "only the camera was locked";
+  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone")
+      << "a pause of the camera alone must not block taps";
 }
 
 TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
@@ -124,7 +125,7 @@ TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
   input.UnPause(&flight);
   EXPECT_FALSE(Engine::UIEvents::Enabled());
   input.UnPause(&rack);
-  EXPECT_TRUE(Engine::UIEvents::Enabled()) << "or the shop could never be closed";
+  EXPECT_TRUE(Engine::UIEvents::Enabled()) << "buttons must work again, or the shop can't be closed";
 }
 
 TEST_F(TouchInput, FollowsAPressAcrossAPause) {
@@ -141,7 +142,8 @@ TEST_F(TouchInput, KeepsStillBehindTheCurtain) {
   curtain.active = true;
   EXPECT_EQ(Play("1 tap 540,960\n5 key Escape\n9 down 540,960", 20), "");
   curtain.active = false;
-  EXPECT_EQ(Play("1 up 540,960"), "tap gone") << "its beginning was not told";
+  EXPECT_EQ(Play("1 up 540,960"), "tap gone")
+      << "a touch that began behind the curtain must not be reported as begun";
   curtain.spinner = true;
   EXPECT_EQ(Play("1 tap 540,960"), "gone");
 }

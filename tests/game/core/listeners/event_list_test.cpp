@@ -46,7 +46,7 @@ TEST(EventList, CallsEachListenerOnceNewestFirst) {
   EventList<> outer, copy(list);
   outer.RegisterListener(e.d.Listener());
   outer.RegisterListener(list.CachedAction_CallListeners());
-  EXPECT_EQ(Call(outer), "CAD") << "a list can listen to another";
+  EXPECT_EQ(Call(outer), "CAD") << "an event list must be able to listen to another one";
   outer.DeregisterListener(list.CachedAction_CallListeners());
   list.Clear();
   EXPECT_EQ(Call(outer), "D");
@@ -59,23 +59,24 @@ TEST(EventList, BearsChangesDuringACall) {
     std::function<void(EventList<>&, Ears&)> act;  // what C does when it is called, as the first of three
     const char *first, *second;
   } cases[] = {
-      {"takes itself out", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA", "BA"},
-      {"takes out one to come", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA", "CA"},
-      {"brings a new one", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener()); }, "CBA", "DCBA"},
-      {"takes itself out and comes again",
+      {"removes itself", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA", "BA"},
+      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA",
+       "CA"},
+      {"adds a listener", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener()); }, "CBA", "DCBA"},
+      {"removes itself and registers again",
        [](auto& l, Ears& e) {
          l.DeregisterListener(e.c.Listener());
          l.RegisterListener(e.c.Listener());
        },
        "CBA", "BA"},
       {"clears the list", [](auto& l, Ears&) { l.Clear(); }, "C", ""},
-      {"clears the list and brings a new one",
+      {"clears the list and adds a listener",
        [](auto& l, Ears& e) {
          l.Clear();
          l.RegisterListener(e.d.Listener());
        },
        "CD", "D"},
-      {"calls again, then takes one out",
+      {"calls again, then removes a listener",
        [](auto& l, Ears& e) {
          e.c.act = nullptr;
          l.CallListeners();
@@ -83,13 +84,13 @@ TEST(EventList, BearsChangesDuringACall) {
        },
        "CCBABA", "BA"},
       {"throws", [](auto&, Ears&) { throw 1; }, "C!", "C!"},
-      {"takes itself out and throws",
+      {"removes itself and throws",
        [](auto& l, Ears& e) {
          l.DeregisterListener(e.c.Listener());
          throw 1;
        },
        "C!", "BA"},
-      {"loses a listener", [](auto&, Ears& e) { e.b.Retire(); }, "CA", "CA"},
+      {"destroys another listener's object", [](auto&, Ears& e) { e.b.Retire(); }, "CA", "CA"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -112,8 +113,9 @@ TEST(EventList, CallsOnceWhatWasRegisteredOnce) {
       {"registers itself again", [](auto& l, Ears& e) { l.RegisterOnce(e.c.Listener()); }, "CBA", "CA"},
       {"registers itself for good", [](auto& l, Ears& e) { l.RegisterListener(e.c.Listener()); }, "CBA",
        "CA"},
-      {"brings a new one", [](auto& l, Ears& e) { l.RegisterOnce(e.d.Listener()); }, "CBA", "DA"},
-      {"takes out one to come", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA", "A"},
+      {"adds a listener", [](auto& l, Ears& e) { l.RegisterOnce(e.d.Listener()); }, "CBA", "DA"},
+      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA",
+       "A"},
       {"calls again", [](auto& l, Ears&) { l.CallListeners(); }, "CBAA", "A"},
       {"throws", [](auto&, Ears&) { throw 1; }, "C!", "BA"},
       {"destroys its own object", [](auto&, Ears& e) { e.c.Retire(); }, "CBA", "A"},
@@ -142,7 +144,7 @@ TEST(EventList, OwnsFunctionsUntilTheyHaveReturned) {
   list->CallListeners("a");
   list->CallListeners("b");
   EXPECT_EQ(heard, "a2a1b1");
-  EXPECT_EQ(held.use_count(), 2) << "the second has gone";
+  EXPECT_EQ(held.use_count(), 2) << "a RegisterOnce listener must be freed after its call";
 
   list->RegisterListener([&list, held](const std::string&) {
     list.reset();
@@ -193,7 +195,7 @@ TEST(EventList, CallsWithoutTheHeap) {
     list.DeregisterListener(e.a.Listener());
     proxy.AssignActualEventList(nullptr);
   }
-  EXPECT_LE(Engine::Memory::Allocations(), before + 1) << "the one for the text";
+  EXPECT_LE(Engine::Memory::Allocations(), before + 1) << "only the test's own reserve() may allocate";
 }
 
 TEST(OrderedEventList, CallsTheHighestOrderFirstUntilSomebodyHalts) {
@@ -214,7 +216,7 @@ TEST(OrderedEventList, CallsTheHighestOrderFirstUntilSomebodyHalts) {
     e.d.act = nullptr;
     list.CallListeners();
   };
-  EXPECT_EQ(Call(list), "DDB") << "halting a call from inside ends the outer one too";
+  EXPECT_EQ(Call(list), "DDB") << "halting an inner call must end the outer one, too";
 }
 
 TEST(OrderedEventList, CallsNobodyTwiceAndSkipsNobodyWhenItChanges) {
@@ -223,7 +225,7 @@ TEST(OrderedEventList, CallsNobodyTwiceAndSkipsNobodyWhenItChanges) {
     std::function<void(OrderedEventList<>&, Ears&)> act;  // what B does, between C and A
     const char *first, *second;
   } cases[] = {
-      {"takes itself out", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CBA", "CA"},
+      {"removes itself", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CBA", "CA"},
       {"was registered once",
        [](auto& l, Ears& e) {
          l.DeregisterListener(e.b.Listener());
@@ -231,10 +233,14 @@ TEST(OrderedEventList, CallsNobodyTwiceAndSkipsNobodyWhenItChanges) {
          e.b.act = nullptr;
        },
        "CBA", "CBA"},
-      {"takes out the next", [](auto& l, Ears& e) { l.DeregisterListener(e.a.Listener()); }, "CB", "CB"},
-      {"takes out the last", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA", "BA"},
-      {"brings a lower one", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 0); }, "CBAD", "CBAD"},
-      {"brings a higher one", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 9); }, "CBA", "DCBA"},
+      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.a.Listener()); }, "CB",
+       "CB"},
+      {"removes the previous listener", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA",
+       "BA"},
+      {"adds a listener of lower order", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 0); },
+       "CBAD", "CBAD"},
+      {"adds a listener of higher order", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 9); },
+       "CBA", "DCBA"},
       {"changes its order",
        [](auto& l, Ears& e) {
          l.DeregisterListener(e.b.Listener());
@@ -300,7 +306,7 @@ TEST(OrderedProxyEventList, HaltsBothLists) {
   EXPECT_EQ(Call(proxy), "AD");
   EXPECT_TRUE(list.PropagationHalted() && proxy.PropagationHalted());
   proxy.Clear();
-  EXPECT_TRUE(proxy.PropagationHalted()) << "as the actual list, which it leaves alone";
+  EXPECT_TRUE(proxy.PropagationHalted()) << "Clear must leave the actual list halted";
 }
 
 }  // namespace

@@ -93,7 +93,8 @@ TEST_F(AssetBundles, AreReadOnceAndThoseOfAllIslandsStay) {
   EXPECT_EQ(first.GetAssetBundleVersion("commons_leveldata"), 7);
   EXPECT_EQ(first.GetAssetBundleVersion("island_nowhere"), 0);
   Engine::Files::Delete(folder + "island_zen");
-  EXPECT_EQ(Start().ProgressState(), States::Done) << "the island is known and not read again";
+  EXPECT_EQ(Start().ProgressState(), States::Done)
+      << "an island that was checked before must not be read again at the start";
   EXPECT_TRUE(reports.Take().empty());
 }
 
@@ -148,7 +149,7 @@ TEST_F(AssetBundles, OpenForATravellerAndCloseBehindHim) {
   world.Play(0.1);
   EXPECT_EQ(traveller.Heard(), "island_zen ");
   load("island_zen");
-  EXPECT_EQ(traveller.Heard(), "island_zen ") << "open, so at once";
+  EXPECT_EQ(traveller.Heard(), "island_zen ") << "a bundle that is open must be reported at once";
   const auto open = Engine::Assets::Bundles().size();
   service.UnloadAssetBundleAssets("island_zen");
   service.UnloadAssetBundleAssets("island_zen");
@@ -158,7 +159,7 @@ TEST_F(AssetBundles, OpenForATravellerAndCloseBehindHim) {
   load("island_zen");
   load("island_zen", true);
   world.Play(0.1);
-  EXPECT_EQ(traveller.Heard(), "nothing failed ") << "nobody waits for ever";
+  EXPECT_EQ(traveller.Heard(), "nothing failed ") << "requests for a missing bundle must be answered, too";
   EXPECT_THROW(service.LoadAssetBundle("island_zen", {}), std::logic_error);
 }
 

@@ -58,7 +58,7 @@ TEST_F(WebRequests, EndWithATextOrOneError) {
   const Engine::HttpRoute good("http://good", Says(200, "hello")), empty("http://empty", Says(200, "")),
       bad("http://bad", Says(503, "no"));
   EXPECT_EQ(Answer("http://good"), "done hello ");
-  EXPECT_EQ(caller.progress.at(0), 0) << "said inside the call";
+  EXPECT_EQ(caller.progress.at(0), 0) << "progress 0 must be reported inside the call";
   EXPECT_EQ(Answer("http://empty"), "DownloadedResultIsNull  ");
   EXPECT_EQ(Answer("http://bad"), "WebRequestError 503 Service Unavailable ");
 }
@@ -72,7 +72,7 @@ TEST_F(WebRequests, GiveUpAStandstillOnceAndCanBeTriedAgain) {
   Wait(0.1);
   world.Play(20, 0.5);
   EXPECT_EQ(std::exchange(caller.heard, ""), "ConnectionTimeOut  ");
-  EXPECT_EQ(request.OnError.ListenerCount(), 0) << "it is free again";
+  EXPECT_EQ(request.OnError.ListenerCount(), 0) << "a request that has ended must drop its listeners";
   EXPECT_EQ(Answer("http://slow"), "done at last ");
 }
 

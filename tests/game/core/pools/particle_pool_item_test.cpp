@@ -27,7 +27,8 @@ TEST(ParticlePoolItem, GivesItselfBackByTheClockOfAnimations) {
     world.Play(0.2);
     Time::Animation::Pause();
     world.Play(2);
-    EXPECT_EQ(item.CurrentState(), ParticlePoolItem::State::Playing) << "nothing moves during a pause";
+    EXPECT_EQ(item.CurrentState(), ParticlePoolItem::State::Playing)
+        << "an effect must not end while the animation clock is paused";
     Time::Animation::Resume();
     world.Play(0.5);
     EXPECT_EQ(item.CurrentState(), ParticlePoolItem::State::Despawned);

@@ -45,10 +45,10 @@ TEST_F(ScenePoolTest, ItemsComeAndGoInTheirOrder) {
   EXPECT_EQ(a.GetTransform().Position(), Engine::Vec3(1, 2, 0));
   EXPECT_EQ(a.Object().Parent(), nullptr);
   a.Despawn();
-  EXPECT_EQ(Said(), "despawned off ") << "listeners hear it while the item is still there";
+  EXPECT_EQ(Said(), "despawned off ") << "listeners must be called before the item is deactivated";
   EXPECT_EQ(a.Object().Parent(), &pool.Object());
   a.Despawn();
-  EXPECT_EQ(pool.InactiveItemCount(), 1) << "giving back twice leaves it free once";
+  EXPECT_EQ(pool.InactiveItemCount(), 1) << "despawning an item twice must return it to the pool once";
   EXPECT_EQ(&pool.SpawnAsleep(), &a);
   EXPECT_FALSE(a.Object().Active());
   EXPECT_EQ(pool.ActiveItemCount(), 1);
@@ -97,7 +97,7 @@ TEST_F(ScenePoolTest, ForgetsItemsThatAreDestroyedWithTheirParent) {
     EXPECT_EQ(&pool.GetActiveItemByIndex(0), &survivor);
     pool.DespawnAll();
   }
-  EXPECT_LE(pool.InactiveItemCount(), 2) << "what was lost is replaced, and no more";
+  EXPECT_LE(pool.InactiveItemCount(), 2) << "the pool must replace lost items, but add no more";
 }
 
 TEST(PlainPool, TellsAPoolableItemOfItsComingAndGoing) {

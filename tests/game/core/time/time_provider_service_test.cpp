@@ -60,10 +60,10 @@ class ServerTime : public testing::Test {
     auto& service = TimeProviderService::Instance();
     bool called = false;
     service.Initialize([&] { called = true; });
-    EXPECT_TRUE(called) << "inside the call";
+    EXPECT_TRUE(called) << "Initialize must call back before it returns";
     play(service);
     EXPECT_EQ(service.ServerTimeUtc(), DateTime(milliseconds(Clock::ServerUtcMilliseconds())))
-        << "the embedded services have another";
+        << "the embedded services must have the same time";
     if (!killed) Engine::App::SetPaused(true);
     disk = Engine::Files::Read(file).value();
     bootNote = Engine::Settings::Text("TimeProviderService/Boot");
@@ -91,9 +91,11 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
   utcError = -7000;
   Run([&](auto& service) {
     EXPECT_TRUE(AwaitServerTime(service));
-    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the device is wrong from the start";
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
+        << "the time must be right although the device's clock is wrong";
     Clock::SetDeviceError(90'000'000, 0);
-    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "and the player sets it";
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
+        << "the time must stay right when the player sets the device's clock";
   });
   port = 1;  // from here on no server answers
   for (const bool killed : {false, true, false}) {
@@ -102,14 +104,17 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
     Run(
         [&](auto& service) {
           EXPECT_FALSE(service.IsServerTimeAvailable());
-          EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "set again before a restart";
+          EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
+              << "the time must stay right when the clock was set before a restart";
         },
         killed);
   }
   for (const int sinceBoot : {20, 50}) {
     passed += 1000;
     bootError = -(uptime + passed) + sinceBoot;
-    Run([&](auto& service) { EXPECT_NEAR(ErrorInSeconds(service), 0, 2.5) << "after a reboot"; });
+    Run([&](auto& service) {
+      EXPECT_NEAR(ErrorInSeconds(service), 0, 2.5) << "the time must stay right after a reboot";
+    });
   }
 }
 
@@ -127,7 +132,7 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
     unsetenv("TZ");
     port = server.Port();
     AskServerAt(port);
-    EXPECT_TRUE(AwaitServerTime(service)) << "10 s later it asks again";
+    EXPECT_TRUE(AwaitServerTime(service)) << "the service must ask the server again after 10 s";
   });
 }
 
@@ -139,7 +144,7 @@ TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
       world->Play(160, 1);  // once, except on busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
-    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the last sound time goes on";
+    EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the last good server time must go on";
   });
 }
 
@@ -189,12 +194,12 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
     std::int64_t seconds;  // -1: the reply is rejected
   } cases[] = {
       {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
-      {"after the seconds began anew", [&](auto r) { return changed(r, 40, 0x10); }, 0x110000000},
+      {"after the seconds have overflowed", [&](auto r) { return changed(r, 40, 0x10); }, 0x110000000},
       {"zeros", [&](auto) { return std::string(48, '\0'); }, -1},
       {"short", [&](auto r) { return Reply(r, time).substr(0, 47); }, -1},
       {"from a client", [&](auto r) { return changed(r, 0, 0x1b); }, -1},
       {"kiss of death", [&](auto r) { return changed(r, 1, 0); }, -1},
-      {"out of step", [&](auto r) { return changed(r, 1, 16); }, -1},
+      {"unsynchronised server", [&](auto r) { return changed(r, 1, 16); }, -1},
       {"to another question", [&](auto r) { return changed(r, 24, static_cast<char>(r[40] + 1)); }, -1},
   };
   std::vector<std::unique_ptr<Engine::UdpServer>> servers;

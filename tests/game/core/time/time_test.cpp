@@ -24,10 +24,10 @@ TEST(Durations, RunOnTheirClock) {
   Frame(0.5);
   EXPECT_FLOAT_EQ(two.TimeRemaining(), 1.5f);
   EXPECT_FLOAT_EQ(two.PercentagePassed(), 0.25f);
-  EXPECT_FLOAT_EQ(other.TimeRemaining(), 2) << "a paused clock stands still";
+  EXPECT_FLOAT_EQ(other.TimeRemaining(), 2) << "a paused clock must not advance";
   EXPECT_TRUE(two.Running());
   Frame(2);
-  EXPECT_FALSE(two.Running()) << "asked first, it does not swallow the end";
+  EXPECT_FALSE(two.Running()) << "Running() must not use up JustEnded()";
   EXPECT_TRUE(two.JustEnded() && two.JustEnded());
   EXPECT_FLOAT_EQ(two.TimeRemaining(), -0.5f);
   Frame(0.1);
@@ -35,7 +35,8 @@ TEST(Durations, RunOnTheirClock) {
   two.Restart();
   two.SetRunning(false);
   Frame(3);
-  EXPECT_TRUE(two.Ended() && !two.JustEnded()) << "switched off, it ends unheard";
+  EXPECT_TRUE(two.Ended() && !two.JustEnded())
+      << "a duration that is switched off must end without JustEnded()";
   Duration never(0);
   EXPECT_TRUE(never.Ended());
   EXPECT_FALSE(never.JustEnded());

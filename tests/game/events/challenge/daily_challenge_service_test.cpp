@@ -205,7 +205,7 @@ TEST(DailyChallenge, ThemesFollowEachOtherOverARestartAndOneLossEndsIt) {
   EXPECT_EQ(game.User().CurrentLevel, 20);
 
   Engine::App::Away(2 * hour);
-  EXPECT_EQ(game.PlayLevel(true), 1006) << "the override was for one day";
+  EXPECT_EQ(game.PlayLevel(true), 1006) << "the override must last only one day";
 }
 
 TEST(DailyChallenge, FollowsTheServersClockAlone) {
@@ -246,8 +246,8 @@ TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
   for (const bool isOnBackend : {false, true})
     for (const bool isKilled : {false, true})   // before the time server has answered
       for (const double nextStart : {2, 10}) {  // by the wrong clock, the next one has begun or not
-        SCOPED_TRACE(testing::Message()
-                     << "on backend: " << isOnBackend << ", killed: " << isKilled << ", next: " << nextStart);
+        SCOPED_TRACE(testing::Message() << "on backend: " << isOnBackend << ", killed: " << isKilled
+                                        << ", next challenge in " << nextStart << " h");
         ChallengeRules game;
         ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("next", nextStart, 20)}));
         game.PlayLevel(/*won=*/true);
@@ -340,7 +340,8 @@ TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
     EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Bees);
   }
   game.Service().SetCurrentThemeIntroductionDone();
-  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None) << "no farewell after the next welcome";
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None)
+      << "the old theme must not say farewell after the introduction of the new one";
 }
 
 TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
@@ -442,7 +443,7 @@ TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
                {R"({"Id": "today", "LevelIndex": 2})", false},
                {R"({"Id": "tomorrow"})", false}};
   for (const auto& [remote, sends] : steps) {
-    SCOPED_TRACE(remote ? remote : "end");
+    SCOPED_TRACE(remote ? remote : "the challenge ends");
     game.SetOnline(true);
     ASSERT_TRUE(game.EmptyQueue());
     game.SetOnline(false);

@@ -86,7 +86,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
     EXPECT_EQ(reports.Take(), c.report ? std::vector<std::string>{c.report} : std::vector<std::string>{});
   }
   EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
-  EXPECT_EQ(game.Event().CurrentLevelId(), 0) << "it lists no levels";
+  EXPECT_EQ(game.Event().CurrentLevelId(), 0) << "an event without levels must not have a current level";
 
   for (const char* broken : {"", "null", R"({"activated":false,"collectionEvents":7})"}) {
     game.Event().DeserializeConfig(broken);
@@ -94,7 +94,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
     EXPECT_EQ(game.Event().Id(), "a");
   }
   game.Event().DeserializeConfig(Json{{"collectionEvents", {EventOfDays("a", 1, 3)}}}.dump());
-  EXPECT_EQ(game.Event().Id(), "") << "not activated";
+  EXPECT_EQ(game.Event().Id(), "") << "events must be ignored unless \"activated\" is set";
 }
 
 TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
@@ -123,7 +123,7 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
   }
 
   App::Away(Game::untilTheEnd);
-  EXPECT_FALSE(game.Event().IsAllowedToPlay()) << "at once on the return";
+  EXPECT_FALSE(game.Event().IsAllowedToPlay()) << "the event must be closed as soon as the player returns";
   game.Event().SubmitItems(5);
   game.Play(2);
   EXPECT_EQ(game.Event().EventTimeLeft(), -1);
@@ -322,7 +322,8 @@ TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
   game.Quit();
   game.Wait(Game::day);
   ASSERT_TRUE(game.Open());
-  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{104}) << "after a restart between two events";
+  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{104})
+      << "a restart between two events must schedule the notification again";
 }
 
 }  // namespace

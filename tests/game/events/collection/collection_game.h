@@ -43,7 +43,7 @@ notification EndOfEventNotification secondsBeforeEnd=21600
   }
   testing::AssertionResult Join(const std::string& profile = "player") {
     if (auto opened = OpenAt(firstLevelIndex, profile); !opened) return opened;
-    return testing::AssertionResult(Event().IsAllowedToPlay()) << "not in a group";
+    return testing::AssertionResult(Event().IsAllowedToPlay()) << "the player has joined no group";
   }
   void Pull() {
     Backend().UpdateCombinedPlayerInfo();

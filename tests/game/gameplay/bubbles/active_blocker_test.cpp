@@ -28,7 +28,7 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
         {4, {9, 1}, "4 . . . t101 1 1 . . 4"},
         {3, {8, 1}, "4 . . . t101 1 1 . 3 4"},
         {1, {7, 1}, "4 . . . t101 . . . 3 4"}}},
-      {"what it joins on opening pops with the next shot",
+      {"bubbles that it matches on opening pop with the next shot",
        "def S 101 ActiveBlocker a=1",
        {{1, {5, 1}, "4 . . . t101 1 . . . ."},
         {3, {8, 1}, "4 . . . t101 1 . . 3 ."},

@@ -20,7 +20,7 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
     . . . . . . . . . .
     . . . 2 t231 . . . . . .
     . . 4 . . . . . . .)"))
-      << "nothing leads to the top any more";
+      << "the anchor must hold bubbles that are cut off from the top";
   level.Shoot(2, {4, 3});
   level.Shoot(1, {5, 2});
   EXPECT_EQ(level.Rack(), Rows(R"(
@@ -28,9 +28,10 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
     . . . . . . . . . .
     . . . 2 t231 1 . . . . .
     . . 4 . 2 . . . . .)"))
-      << "newcomers hang on it, too";
+      << "the anchor must also hold bubbles that are added later";
   level.Shoot(1, {5, 3});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1")) << "all that it held falls with it";
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
+      << "the bubbles that the anchor held must fall with it";
 }
 
 TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {

@@ -33,7 +33,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
   EXPECT_EQ(barrier(0)->CurrentPlacement(), BubbleComponentBarrier::Placements::LeftHandBorder);
   EXPECT_EQ(barrier(4)->CurrentPlacement(), BubbleComponentBarrier::Placements::InTheField);
   EXPECT_EQ(barrier(9)->CurrentPlacement(), BubbleComponentBarrier::Placements::RightHandBorder);
-  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3) << "what is above stays out of view";
+  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3) << "rows above the barrier must stay out of view";
 
   struct Refusals : Engine::Tracked {
     int count = 0;
@@ -65,7 +65,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
 
   Build(level, piece, 3);
   EXPECT_EQ(level.Field(4, 3).CurrentBubble()->BubbleObject().Layer(), layer)
-      << "used again, it is a barrier for shots and aim lines as before";
+      << "a reused barrier must still stop shots and aim lines";
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

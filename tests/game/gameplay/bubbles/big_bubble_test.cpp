@@ -22,7 +22,7 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
     PlayedLevel::Place blast{-1, -1};
   };
   const Case cases[] = {
-      {"seven fields fall with what held them",
+      {"a bubble of seven fields falls with the bubbles that held it",
        "def A AnimalBubbleR2",
        R"(
         1 1 2 2 4 4 4 3 1 1 2
@@ -33,7 +33,7 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
        R"(
         1 1 2 2 4 4 4 3 1 1 2)",
        {3, 1}},
-      {"nineteen fields",
+      {"a bubble of nineteen fields",
        "def A AnimalBubbleR3",
        R"(
         1 1 2 2 4 4 4 3 1 1 2
@@ -66,7 +66,7 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
        R"(
         1 1 2 2 4 4 4 3 1 1 2)",
        {3, 1}},
-      {"blown up through a part of it",
+      {"blown up through one of its parts",
        "def A AnimalBubbleR2",
        R"(
         1 1 2 2 4 4 4 3 1 1 2
@@ -126,7 +126,7 @@ TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
      . . . . 1 . . . . .)",
                     {emptyCover});
   auto* part = dynamic_cast<IColoredBubble*>(level.Field(4, 3).CurrentBubble());
-  ASSERT_TRUE(part) << "its parts have its colour";
+  ASSERT_TRUE(part) << "a big bubble's parts must have its colour";
   EXPECT_EQ(part->Color(), BubbleColor::Green);
   level.Shoot(3, {3, 3});
   EXPECT_EQ(level.Rack(), Rows(R"(

@@ -123,7 +123,7 @@ TEST(Boss, FloatsAndCanStillBeBeaten) {
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   const int colour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3})));
   level.Shoot(colour % 4 + 1, {4, 4});
-  EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "he holds nobody";
+  EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "a floating boss must not hold other bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);

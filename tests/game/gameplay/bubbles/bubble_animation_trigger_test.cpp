@@ -72,7 +72,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
       level.world.Play(0.3);
       EXPECT_TRUE(rack.IsReadyForNextMove());
       level.world.Play(0.1);
-      EXPECT_TRUE(figure.State("sleep").enabled) << "and back to idling";
+      EXPECT_TRUE(figure.State("sleep").enabled) << "the figure must return to its idle animation";
     }
     level.Start("def W Wheel", R"(
       1 1 2 2 3 3 4 4 1 1 2

@@ -55,23 +55,24 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   auto component = [&level](int column) -> BubbleComponentWaiter& {
     return *level.Field(column, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentWaiter>();
   };
-  EXPECT_EQ(component(7).Data().frames, 5) << "the last record counts";
+  EXPECT_EQ(component(7).Data().frames, 5) << "the last of several data records must be used";
   EXPECT_TRUE(component(7).Data().eager);
-  EXPECT_EQ(component(2).Data().frames, 1) << "the template's own record";
+  EXPECT_EQ(component(2).Data().frames, 1) << "without data in the level, the template's must be used";
   EXPECT_EQ(component(2).used, 1);
 
   BubbleComponentWaiter::order.clear();
   level.Shoot(1, {5, 2});
   level.Shoot(1, {6, 2});
   EXPECT_EQ(component(2).turns, 2);
-  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2})) << "from the last field to the first";
+  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
+      << "components must act from the last field to the first";
   EXPECT_EQ(level.Rack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     1 1 t137 2 3 3 4 t137 1 1
     . . . . 3 1 1 . . . .)"));
 
   level.Start("def V Wheel\ndef W 137", rack);
-  EXPECT_EQ(component(7).Data().frames, 1) << "nothing is left of the level before";
+  EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
 }
 TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
   const struct {

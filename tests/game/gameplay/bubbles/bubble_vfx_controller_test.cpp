@@ -47,9 +47,9 @@ TEST(BubbleVFXController, LightsABubbleFromTheLauncherToItsImpact) {
     EXPECT_FALSE(lights.ParticeOfKindIsRunning(SpecialPFX::ClusterBombIdle));
     level.world.Play(0.3);
     EXPECT_TRUE(pictures.Active());
-    EXPECT_EQ(playing(), "**") << "each once";
+    EXPECT_EQ(playing(), "**") << "each effect must play once";
     bubble.OnLaunched().CallListeners({0, 1}, 3);
-    EXPECT_EQ(playing(), "*") << "only the trail";
+    EXPECT_EQ(playing(), "*") << "only the trail must play after the launch";
     if (use == 0) bubble.OnBubbleWasPlacedInRackAfterCollision().CallListeners();
     bubble.Despawn();
     EXPECT_EQ(playing(), "");

@@ -32,7 +32,7 @@ TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
     SCOPED_TRACE(shot);
     most = 0, moved = 0;
     IBubble& bubble = level.Service().LauncherOfLevel().ActiveBubble()->AsBubble();
-    EXPECT_GT(layerOf(bubble), rackLayer) << "over the rack";
+    EXPECT_GT(layerOf(bubble), rackLayer) << "the shot must be drawn over the rack";
     level.ShootAt(1 + shot % 2, 0);
     EXPECT_EQ(most, 1);
     EXPECT_EQ(trails.Count(), 0);
@@ -55,7 +55,7 @@ TEST(BubbleVisuals, GiveWayOnSoManySidesOfAHit) {
       if (glm::length(pictures->GetTransform().LocalPosition()) > 0.05f) moved.insert(column);
     }
   }
-  EXPECT_EQ(moved, (std::set{3, 4})) << "to the left, but not to the right";
+  EXPECT_EQ(moved, (std::set{3, 4})) << "neighbours must move on the left, but not on the right";
 }
 
 TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
@@ -76,12 +76,13 @@ TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
     return figure->Object().Find("Part")->GetTransform().LocalScale().x;
   };
   auto& ghost = dynamic_cast<IColoredBubble&>(*level.Field(4, 2).CurrentBubble());
-  EXPECT_EQ(size(4, 2), 3) << "blue";
+  EXPECT_EQ(size(4, 2), 3) << "a blue bubble must wear the blue skin";
   ghost.SwitchColor(BubbleColor::Red);
   EXPECT_EQ(size(4, 2), 2);
   ghost.SwitchColor(BubbleColor::Random);
-  EXPECT_EQ(size(4, 2), 2) << "keeps it";
-  for (int column : {2, 4, 6, 8}) EXPECT_GT(size(column, 1), 1) << "never the default";
+  EXPECT_EQ(size(4, 2), 2) << "a random colour must keep the last skin";
+  for (int column : {2, 4, 6, 8})
+    EXPECT_GT(size(column, 1), 1) << "a random skin must not be the default one";
 }
 
 TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {

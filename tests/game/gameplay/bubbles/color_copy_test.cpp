@@ -18,7 +18,7 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
     std::vector<Shot> shots;
   };
   const Case cases[] = {
-      {"whatever colour the level gives it, and for good",
+      {"takes the shot's colour whatever the level gives it, and keeps it",
        "def C ColorCopyColor3",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -27,21 +27,21 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
        {{1, {5, 1}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . t221 1 . . . .\n3 . . . . . . . . . ."},
         {2, {4, 2}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . t221 1 . . . .\n3 . . . 2 . . . . . ."},
         {1, {5, 2}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
-      {"two touched by one shot match with it",
+      {"two copies touched by one shot match with it",
        "def C 220",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          4 . . C . C . . . .
         3 . . . . . . . . . .)",
        {{1, {4, 1}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
-      {"in its new colour it joins what lies around it",
+      {"matches its neighbours in its new colour",
        "def C 220",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          4 . . . C . . . . .
         3 . . . . . . . . . .)",
        {{3, {3, 1}, "1 1 2 2 . . 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
-      {"one that lies farther off sleeps on",
+      {"a copy that lies farther away stays asleep",
        "def C 220",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -95,7 +95,8 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
   ASSERT_EQ(opened.size(), 3u);
   EXPECT_NEAR(opened[1] - opened[0], 0.15, 0.02);
   EXPECT_NEAR(opened[2] - opened[0], 0.3, 0.02);
-  EXPECT_EQ(level.Rack(), Rows("2 2 . . 3 3 4 4 2 2 1")) << "the turn waits for all, then they match";
+  EXPECT_EQ(level.Rack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
+      << "the turn must wait until all have opened, and then match them";
 }
 
 TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
@@ -112,7 +113,7 @@ TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
   EXPECT_EQ(level.Field(3, 1).CurrentBubbleStatus(), BubbleStatus::Blocker);
   level.Shoot(3, {4, 1});
   EXPECT_EQ(level.Rack(), Rows("2 2 1 1 . . 4 4 2 2 1\n4 . ." + (" ." + end)))
-      << "asleep again, it opens again";
+      << "a bubble that sleeps again must be able to open again";
 }
 
 TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
@@ -144,7 +145,8 @@ TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
   component().ChangeColor(BubbleColor::Random);
   EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor()));
   level.Start("def S 67 FakeColor", rack);
-  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor())) << "drawn when the level says none";
+  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor()))
+      << "without a colour in the level, a random one must be used";
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

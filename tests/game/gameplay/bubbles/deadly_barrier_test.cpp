@@ -45,7 +45,7 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
   }
   level.Shoot(1, {4, 4});
   EXPECT_EQ(level.Rack(), Rows(above + ". . . . . t258 t258 t258 t258 t258"))
-      << "what hangs on nothing has fallen";
+      << "bubbles that nothing holds must have fallen";
 }
 
 TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {

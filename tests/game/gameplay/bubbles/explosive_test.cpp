@@ -13,7 +13,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
     PlayedLevel::Place shot;
     const char* after;
   } cases[] = {
-      {"a fireball takes its neighbours, and what lost its hold falls",
+      {"a fireball destroys its neighbours, and bubbles without a hold fall",
        "def F 37 FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -24,7 +24,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 . . 3 4 4 1 1 2
         1 1 . . . 3 4 4 1 1)"},
-      {"one sets off the next, which the shot has not touched",
+      {"a fireball sets off another one, which the shot has not touched",
        "def F 37 FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -212,9 +212,9 @@ TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
   judge.Watch(level.Service().Rack(), nullptr);
   RackHexField& center = level.Field(5, 2);
   center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
-  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "nothing has gone";
+  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a blast that destroys nothing must count as incomplete";
   level.ShootAt(2, 0);
-  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "that one took all";
+  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a complete blast must not be counted";
 }
 
 }  // namespace

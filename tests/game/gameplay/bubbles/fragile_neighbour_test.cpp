@@ -31,7 +31,7 @@ void Play(const std::vector<Case>& cases) {
 }
 
 TEST(FragileNeighbour, BreaksUnderShotsThatLandBesideIt) {
-  Play({{"two hits, by a match and by a miss; what hangs on it falls",
+  Play({{"broken by a match and a miss, and the bubble that hangs on it falls",
          "def W WoodBubbleLevel2",
          R"(
         2 2 4 4 1 2 3 3 2 2 1
@@ -69,21 +69,21 @@ TEST(Spikes, LeaveNothingBesideThem) {
   const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . t187 . t187 . . 1 ." + end;
   const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . t187 . . 1 ." + end;
   const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . t177 . . . 1 ." + end;
-  Play({{"thorns burst it, unless it has matched",
+  Play({{"thorns burst the shot, unless it has matched",
          "def S SpikeBubble",
          R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . S . . . 1 .
         . . . . . . . . 4 . .)",
          {{2, {3, 1}, thorn.c_str()}, {1, {4, 2}, thorn.c_str()}, {3, {5, 1}, matched.c_str()}}},
-        {"a hungry one bursts when it has had two",
+        {"a hungry bubble bursts after eating two shots",
          "def B BadBubble",
          R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . B . . . 1 .
         . . . . . . . . 4 . .)",
          {{2, {3, 1}, hungry.c_str()}, {1, {4, 2}, burst.c_str()}}},
-        {"two of them share a bubble, and only one gets it",
+        {"of two hungry bubbles, only one gets the shot between them",
          "def B BadBubble",
          R"(
         2 2 4 4 1 2 3 3 2 2 1

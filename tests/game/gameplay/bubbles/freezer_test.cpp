@@ -28,7 +28,8 @@ void ExpectSoundClusters(Rack& rack) {
           (field->CurrentBubbleStatus() == BubbleStatus::Frozen ||
            BubbleColorTypeConverter::EqualColors(field->CurrentBubbleType(), other->CurrentBubbleType()));
       EXPECT_TRUE(!alike || field->ClusterID() == other->ClusterID())
-          << field->Column() << ',' << field->Row() << " and " << other->Column() << ',' << other->Row();
+          << "equal neighbours in different clusters: " << field->Column() << ',' << field->Row() << " and "
+          << other->Column() << ',' << other->Row();
     }
   }
   for (auto [id, size] : counted) EXPECT_EQ(rack.Clusters().GetClusterSize(id), size);
@@ -56,8 +57,8 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
   level.Shoot(1, {3, 1});
   EXPECT_EQ(heard.count, 1);
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
-      << "ice matches with nobody";
-  EXPECT_EQ(CountIce(level), 1) << "the next turn's";
+      << "frozen bubbles must not match";
+  EXPECT_EQ(CountIce(level), 1) << "the next turn must freeze one bubble again";
 }
 
 TEST(FrozenBubble, FreezesAndThawsWhereAnotherRuleAsksForIt) {

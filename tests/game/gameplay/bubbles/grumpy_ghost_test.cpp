@@ -16,16 +16,18 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
     const char *name, *definition;
     std::vector<Shot> shots;
   } cases[] = {
-      {"awake at first: the third one is faded and doesn't match, until the ghost sleeps",
+      {"awake at first: its neighbour is faded and doesn't match until the ghost sleeps",
        "def G 52",
        {{1, {1, 1}, "4 1 1 1 t52 . . . . ."},
         {3, {8, 1}, "4 1 1 1 t52 . . . 3 ."},
         {1, {1, 2}, "4 . . . t52 . . . 3 ."}}},
-      {"shots pass what is faded and may take its place", "def G 52", {{2, {3, 1}, "4 . 1 2 t52 . . . . ."}}},
-      {"asleep at first, it leaves them alone",
+      {"shots pass faded bubbles and may take their place",
+       "def G 52",
+       {{2, {3, 1}, "4 . 1 2 t52 . . . . ."}}},
+      {"asleep at first, the ghost fades nothing",
        "def G 52 Ethereal f=1",
        {{1, {1, 1}, "4 . . . t52 . . . . ."}}},
-      {"a newcomer starts like the first ones, and follows from the next change on",
+      {"a bubble that is added later fades only from the next change on",
        "def G 52",
        {{3, {8, 1}, "4 . 1 1 t52 . . . 3 ."},
         {4, {9, 1}, "4 . 1 1 t52 . . . 3 4"},
@@ -52,7 +54,7 @@ TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   level.Field(3, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
   level.Settle();
-  EXPECT_EQ(shared(), BubbleStatus::FadedOut) << "the other one is still there";
+  EXPECT_EQ(shared(), BubbleStatus::FadedOut) << "a bubble must stay faded while another ghost is beside it";
   level.Field(5, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
   level.Settle();
@@ -60,11 +62,12 @@ TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   level.Shoot(1, {5, 1});
   level.Shoot(1, {3, 1});
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
-      << "free again, it matches";
+      << "a bubble that is no longer faded must match";
 
   level.Start("", "2 2 4 4 3 3 4 4 2 2 1\n 4 . . 1 1 1 . . . .\n3 . . . . . . . . . .");
   for (const RackHexField* field : level.Service().Rack().Fields())
-    EXPECT_EQ(field->CurrentBubbleStatus(), BubbleStatus::Default) << "nothing is left of the level before";
+    EXPECT_EQ(field->CurrentBubbleStatus(), BubbleStatus::Default)
+        << "no field may keep its status from the previous level";
 }
 
 TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
@@ -76,9 +79,9 @@ TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
   EXPECT_EQ(status(), BubbleStatus::FadedOut);
   level.Shoot(2, {4, 1});
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
-      << "a shot takes its place";
+      << "a shot must be able to replace a faded bubble";
   level.Start("", rack);
-  EXPECT_EQ(status(), BubbleStatus::Default) << "nothing is left of the level before";
+  EXPECT_EQ(status(), BubbleStatus::Default) << "no field may keep its status from the previous level";
 }
 
 // Each change triggers the animator of the ghost's current colour.
@@ -108,7 +111,7 @@ TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
         names += std::string(name) + ' ';
     return names;
   };
-  EXPECT_EQ(changed(), "Appears ") << "it starts awake";
+  EXPECT_EQ(changed(), "Appears ") << "a ghost that starts awake must play its transparent animation";
   for (int i = 0; i < 3; ++i) level.Shoot(3, {i, 1});
   EXPECT_EQ(changed(), "Fades Appears ");
 }

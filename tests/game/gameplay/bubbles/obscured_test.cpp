@@ -78,7 +78,7 @@ TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . . t263 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
   EXPECT_GT(matchedClears, 0);
   EXPECT_GT(besideClears, matchedClears);
-  EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "0.3 seconds";
+  EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "clearing must take 0.3 seconds";
   EXPECT_GE(pops, besideIsClear);
 }
 
@@ -138,7 +138,7 @@ TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
   level.Shoot(2, {4, 1});
   EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
   const auto* film = Oil(level, 5, 0).Object().Find("Graphics/Oil/Film")->Get<Engine::SpriteRenderer>();
-  EXPECT_EQ(film->GetColour().a, 0) << "and nothing of it is seen";
+  EXPECT_EQ(film->GetColour().a, 0) << "the oil must be invisible after clearing";
 }
 
 TEST(Oil, StopsListeningToABigNeighbourWhenTheLevelIsCleared) {
@@ -150,7 +150,7 @@ TEST(Oil, StopsListeningToABigNeighbourWhenTheLevelIsCleared) {
     . . . . . . . . . . .)");
   auto& listeners = level.Field(3, 3).CurrentBubble()->OnPreparingForMatching();
   level.Service().Clear();
-  EXPECT_EQ(listeners.ListenerCount(), 1) << "that of its own component";
+  EXPECT_EQ(listeners.ListenerCount(), 1) << "only the bubble's own component may still listen";
 }
 
 }  // namespace

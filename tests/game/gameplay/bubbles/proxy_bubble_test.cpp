@@ -18,7 +18,8 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   RackHexField& covered = level.Field(1, 3);
   auto& proxy = dynamic_cast<ProxyBubble&>(*covered.CurrentBubble());
   EXPECT_EQ(proxy.ActualBubble(), &first);
-  EXPECT_EQ(proxy.ParentHexField(), &level.Field(2, 3)) << "the centre, not the field that it lies in";
+  EXPECT_EQ(proxy.ParentHexField(), &level.Field(2, 3))
+      << "the parent must be the big bubble's centre, not the covered field";
   EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &first);
   EXPECT_EQ(proxy.GetBubbleComponents<IBubble>(), std::vector{&first});
 
@@ -35,7 +36,7 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   covered.DestroyBubble(false);
   EXPECT_EQ(ears.destroyed, std::vector{&level.Field(2, 3)});
   EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
-  EXPECT_EQ(proxy.ActualBubble(), nullptr) << "it lies in its pool";
+  EXPECT_EQ(proxy.ActualBubble(), nullptr) << "a proxy in its pool must not refer to a bubble";
 
   // The proxy is reused for another bubble, and keeps its listeners.
   proxy.AssignActualBubble(&second);

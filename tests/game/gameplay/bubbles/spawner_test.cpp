@@ -59,7 +59,8 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
     int turns = 1;
   };
   const Case cases[] = {
-      {"beside it, where somebody holds them", "spawnerTurnAmount=1 spawnerSpawnRadius=2",
+      {"spawns beside itself, where other bubbles hold the new ones",
+       "spawnerTurnAmount=1 spawnerSpawnRadius=2",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          . . . . 1 2 . . . .
@@ -71,7 +72,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
          o . . . o o . . . .
         . . . . o t97 o . . . .
          . . . . o o . . . .)"},
-      {"never", "spawnerTurnAmount=0",
+      {"never spawns", "spawnerTurnAmount=0",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          . . . . 1 2 . . . .
@@ -81,7 +82,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
          o . . . o o . . . o
         o . . . . t97 . . . . .)",
        3},
-      {"the turn waits when it takes a breath first",
+      {"the turn waits for the delay before spawning",
        "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -188,7 +189,7 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
          . . . . o o o . . .
         . . . . . o o . . . .)",
        {}},
-      {"it falls with what held it",
+      {"falls with the bubbles that held it",
        "CoverBubbleR2Color3",
        R"(
         1 1 2 2 4 4 4 2 1 1 2

@@ -9,7 +9,7 @@ namespace {
 TEST(SpecialBubbles, PlayWithoutAllocating) {
   const struct {
     const char *name, *kinds, *rack;
-  } mixes[] = {{"large, holding, turning and biting ones",
+  } mixes[] = {{"large, holding, turning and biting bubbles",
                 "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\n"
                 "def W 137 Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
                 "def D WoodBubbleLevel2\ndef E BadBubble\ndef O OilBubbleRandom\ndef F FreezerBubble",
@@ -22,7 +22,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
                  1 2 H 3 1 2 2 W 3 4
                 . P T . . 2 . 1 . E .
                  . . . . . . . . . .)"},
-               {"changing ones",
+               {"bubbles that change",
                 "def B BlowfishBubble\ndef C ColorCopyRandom\ndef E EtherealColor1\ndef G GhostColor2\n"
                 "def S ActiveBlockerColor3",
                 R"(

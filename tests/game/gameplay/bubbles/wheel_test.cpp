@@ -13,7 +13,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
     std::vector<const char*> after;  // each turn; the shots land in the corner
   };
   const Case cases[] = {
-      {"clockwise, gaps too",
+      {"turns clockwise, with the gaps",
        "def W 137 Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
@@ -29,7 +29,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . . 4 . . 4 3
         . . . . . t137 1 . . . .
         . . . . 3 2 . . . .)"}},
-      {"the other way",
+      {"turns anticlockwise",
        "def W 137",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
@@ -40,7 +40,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . 2 3 . . . 3
         . . . . 1 t137 . . . . .
         . . . . 4 . . . . .)"}},
-      {"what is turned off the rack falls",
+      {"bubbles that are turned off the rack fall",
        "def W 137 Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
@@ -48,7 +48,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . . W . . . . .
          . . . . . 4 . . . .)",
        {"2 2 4 4 3 3 2 4 2 2 1\n. . . . . . . . . 3"}},
-      {"what one cuts off and the next takes up again stays",
+      {"bubbles that one wheel cuts off and the next one connects again stay",
        "def W 137",
        R"(
         2 2 4 . 4 . . . 1 1 4
@@ -62,7 +62,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . t137 . 1 4 . . .
         . . . 4 . 3 . t137 . .
         . . . . . . . 2 2 . .)"}},
-      {"one that another has brought beside a big bubble waits",
+      {"a wheel that another one has moved beside a big bubble waits",
        "def W 137 Wheel r=1\ndef B AnimalBubbleR2",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
@@ -114,7 +114,7 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
                         {"0", small, {false, false}},
                         {"1", tall, {false, false}}};
   for (const Case& c : cases) {
-    SCOPED_TRACE(std::string("every ") + c.period + (&c.rack == &tall ? ", out of view" : ""));
+    SCOPED_TRACE(std::string("period ") + c.period + (&c.rack == &tall ? ", out of view" : ""));
     PlayedLevel level("def W 137 Wheel r=1", c.rack,
                       {{"gameplay/BubbleSettings.tree",
                         std::string("+GlobalBubbleComponentSettings wheelTurnAmount=") + c.period + "\n"}});

@@ -37,7 +37,8 @@ TEST(HexMath, ConvertsThereAndBack) {
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.1f, 0.4f, -0.5f}), IntVector3(0, 0, 0));
   const AxialBasicVectors steps(GetWidth(2 * 47));
-  EXPECT_FLOAT_EQ(AxialHex(steps.q.x, 94, 1, 2).SideLength(), 47) << "as far as from the middle to a corner";
+  EXPECT_FLOAT_EQ(AxialHex(steps.q.x, 94, 1, 2).SideLength(), 47)
+      << "a side must be as long as the distance from the centre to a corner";
   int index = 0;
   for (int row = 0; row < 20; ++row)
     for (int column = 0; column < ColumnsOf(row); ++column, ++index) {

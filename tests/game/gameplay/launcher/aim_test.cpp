@@ -37,7 +37,7 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
 
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.AimAt(74);
-  EXPECT_EQ(points.size(), 6u) << "a fireball shows as much of its way as a line holds";
+  EXPECT_EQ(points.size(), 6u) << "a fireball's aim line must use all its points";
 
   std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";  // its top row lies above the screen
   for (int i = 0; i < 12; ++i) tall += "3 . . . . . . . . .\n4 . . . . . . . . . .\n";
@@ -71,12 +71,12 @@ TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
       const auto& marks = level.Service().LauncherOfLevel().Visualizer()->Marked();
       const Debug::RobotPlayer::Shot shot = level.Foresee(degrees);
       if (shot.bounces > 0) {
-        EXPECT_TRUE(marks.empty()) << degrees << " degrees, " << height
-                                   << " high: nobody sees where it lands";
+        EXPECT_TRUE(marks.empty()) << degrees << " degrees, screen height " << height
+                                   << ": a shot that bounces must not be marked";
       } else {
         ++marked;
-        ASSERT_FALSE(marks.empty()) << degrees << " degrees, " << height << " high";
-        EXPECT_EQ(marks[0], shot.field) << degrees << " degrees, " << height << " high";
+        ASSERT_FALSE(marks.empty()) << degrees << " degrees, screen height " << height;
+        EXPECT_EQ(marks[0], shot.field) << degrees << " degrees, screen height " << height;
       }
     }
     EXPECT_GT(marked, 15);
@@ -107,8 +107,8 @@ TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
         const bool struck =
             std::find(line.begin(), line.end(), IntVector2{field->Column(), field->Row()}) != line.end();
         if (beside < 0.9f || beside > 1.6f) {
-          EXPECT_EQ(struck, beside < 1)
-              << field->Column() << "," << field->Row() << " at " << degrees << " on " << height;
+          EXPECT_EQ(struck, beside < 1) << "column " << field->Column() << ", row " << field->Row() << ", "
+                                        << degrees << " degrees, screen height " << height;
         }
       }
     }
@@ -141,7 +141,7 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
     EXPECT_TRUE(sign.ActiveSelf());
     EXPECT_TRUE(aim.shows);
     level.LetGo(nothing);
-    EXPECT_FALSE(aim.shows) << "the counters stay faded";
+    EXPECT_FALSE(aim.shows) << "an aim without a shot must be cancelled, or the counters stay faded";
     EXPECT_EQ(level.Rack(), before);
     EXPECT_EQ(launcher.ActiveBubble()->Type(), BubbleType::RainbowBlastBubble);
   }

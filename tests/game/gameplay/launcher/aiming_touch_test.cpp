@@ -19,9 +19,9 @@ TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
     const char* name;
     Finger end;
     Answer answer;
-  } cases[] = {{"it stays", onBubble, Answer::LoadBubble},
-               {"it slips onto the HUD", onHud, Answer::Nothing},
-               {"it leaves it", onRack, Answer::Shoot}};
+  } cases[] = {{"the finger stays on the bubble", onBubble, Answer::LoadBubble},
+               {"the finger slips onto the HUD", onHud, Answer::Nothing},
+               {"the finger leaves the bubble", onRack, Answer::Shoot}};
   for (const auto& c : cases)
     for (const bool isTap : {true, false}) {
       SCOPED_TRACE(c.name + std::string(isTap ? ", a tap" : ""));
@@ -52,12 +52,13 @@ TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
     double seconds;
     Finger end;
     Answer ready, lifted;  // if the launcher is ready by then, and if the finger is lifted before that
-  } cases[] = {{"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
-               {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
-               {"a quick aim", onRack, 0.1, onBubble, Answer::Aim, Answer::Nothing},
-               {"one on a waiting bubble", onBubble, 0.3, onBubble, Answer::Nothing, Answer::LoadBubble},
-               {"one that leaves it", onBubble, 0.3, onRack, Answer::Nothing, Answer::Nothing},
-               {"one on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
+  } cases[] = {
+      {"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
+      {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
+      {"a quick aim", onRack, 0.1, onBubble, Answer::Aim, Answer::Nothing},
+      {"a finger on a waiting bubble", onBubble, 0.3, onBubble, Answer::Nothing, Answer::LoadBubble},
+      {"a finger that leaves a waiting bubble", onBubble, 0.3, onRack, Answer::Nothing, Answer::Nothing},
+      {"a finger on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;

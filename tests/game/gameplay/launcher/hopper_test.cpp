@@ -35,7 +35,8 @@ TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndDropOneThatHasLeftTheRac
   for (int i = 0; i < 50; ++i) {
     EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, {Blue, Green, Yellow}, Red),
               BubbleType::Color1);
-    EXPECT_LE(chances->Weight(Red), 5) << "no more than its share of this one draw";
+    EXPECT_LE(chances->Weight(Red), 5)
+        << "a colour that is not on the rack may only gain its share of one draw";
   }
 }
 
@@ -96,7 +97,7 @@ TEST(LauncherBubbleHolder, ChecksTheColoursAfterEachStepOfAReload) {
     holder.Dequeue()->Despawn();
     holder.RefillSlots(0);
   }
-  EXPECT_EQ(hopper.draws, 3 + 2) << "for the bubble that moves forward, and for the new one";
+  EXPECT_EQ(hopper.draws, 3 + 2) << "a reload must check the bubble that moves forward and the new one";
 }
 
 TEST(LauncherBubbleHolder, RecoloursAWaitingBubbleWhenItsColourGoes) {
@@ -114,7 +115,7 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
   EXPECT_EQ(Loaded(level), "39 1");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
   level.Service().LauncherOfLevel().SwapButtonPressed();
-  EXPECT_EQ(Loaded(level), "39 1") << "a power-up stays in front";
+  EXPECT_EQ(Loaded(level), "39 1") << "a power-up must stay in the front slot";
   level.Service().LauncherOfLevel().SpecialBubbleAbort();
   level.Settle();
   EXPECT_EQ(Loaded(level), "1 2");
@@ -122,7 +123,7 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
 
   level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", allColors);
   level.ShootAt(20);
-  EXPECT_EQ(Loaded(level), "39 .") << "a level may plan one, too";
+  EXPECT_EQ(Loaded(level), "39 .") << "a power-up planned by the level must be loaded, too";
   level.ShootAt(20);
   EXPECT_EQ(Loaded(level), "2 3");
 }
@@ -146,7 +147,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "38 2 3 1");
-  EXPECT_GT(second(), ofThree) << "it makes room";
+  EXPECT_GT(second(), ofThree) << "the second bubble must make room for the fourth";
   level.ShootAt(20);
   level.world.Play(0.5);
   EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
@@ -157,11 +158,12 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 . . .") << "the last bubble has filled the charge bar";
-  EXPECT_GT(second(), ofThree) << "empty, it makes room too";
+  EXPECT_EQ(Loaded(level), "38 . . .") << "only the special bubble must be loaded";
+  EXPECT_GT(second(), ofThree) << "an empty second slot must make room, too";
   service.BoostAditionalBubbles(2);
   level.world.Play(2);
-  EXPECT_TRUE(service.LauncherOfLevel().AllowInput()) << "also when more bubbles come now";
+  EXPECT_TRUE(service.LauncherOfLevel().AllowInput())
+      << "the launcher must allow input after more bubbles have come";
   EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 3);
 
   level.Start("shots 3 next 1 2 3", allColors);
@@ -171,7 +173,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.ShootAt(20);
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "2 3 .");
-  EXPECT_FLOAT_EQ(second(), ofThree) << "the last bubbles close up again, too";
+  EXPECT_FLOAT_EQ(second(), ofThree) << "the last bubbles must close up again";
   const ILaunchableBubble& last = *service.LauncherOfLevel().BubbleHolder().Slots()[1].Bubble();
   EXPECT_FLOAT_EQ(last.BubbleObject().GetTransform().Position().x, ofThree);
 

@@ -65,7 +65,8 @@ TEST_F(LauncherByHand, AThumbAtTheEdgeDoesNotDisturbTheAim) {
   EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &first->BubbleObject());
   level->Clear();
   Play("1 down 700,1200\n2 down 200,1300 finger=1");
-  EXPECT_EQ(Engine::Input::Touches().size(), 2u) << "islands are zoomed with two fingers";
+  EXPECT_EQ(Engine::Input::Touches().size(), 2u)
+      << "outside a level, both fingers must count: they zoom the island";
 }
 
 TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
@@ -76,7 +77,7 @@ TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
   EXPECT_EQ(Second(), first);
   EXPECT_TRUE(watcher.shots.empty());
   Play("30 move 700,1200\n31 up 700,1200");
-  ASSERT_EQ(watcher.shots.size(), 1u) << "the first finger went on aiming";
+  ASSERT_EQ(watcher.shots.size(), 1u) << "the first finger must go on aiming, and shoot";
   EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &second->BubbleObject());
 }
 
@@ -85,7 +86,7 @@ TEST_F(LauncherByHand, OnlyTheFingerThatAimedShoots) {
   Play("1 down 700,1200\n20 down 300,1300 finger=1\n60 up 700,1200\n90 up 300,1300 finger=1");
   EXPECT_TRUE(watcher.shots.empty());
   Play("1 tap 540,1200");
-  EXPECT_EQ(watcher.shots.size(), 1u) << "the next press counts again";
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the next press must shoot again";
 }
 
 TEST_F(LauncherByHand, SwapsOnceForEachFingerOrRightClickOnTheGame) {
@@ -148,7 +149,7 @@ TEST_F(LauncherByHand, ShootsWithinItsCones) {
                {"on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
                {"a pull that begins above the loaded bubble's rim", {0.2f, 1.2f}, {0.4f, -3}, true},
                {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
-               {"a quick one from the bubble onto it", {0, 0}, {-2, -2.2f}, true},
+               {"a quick pull from the loaded bubble onto the swap button", {0, 0}, {-2, -2.2f}, true},
                {"a pull from the basket", {-4.6f, -2}, {-3.4f, -3}, true},
                {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false},
                {"a tap that slips to the charge bar", {-2.2f, -2.7f}, {-2.2f, -3.48f}, false}};
@@ -178,7 +179,7 @@ TEST_F(LauncherByHand, ShootsWithQuickPullsAndFlicksThatEndOnTheHud) {
   using enum Engine::InputEvent::Kind;
   for (const int height : {1920, 2400})
     for (const auto& c : cases) {
-      SCOPED_TRACE(c.name + std::string(", on a screen ") + std::to_string(height) + " high");
+      SCOPED_TRACE(c.name + std::string(", screen height ") + std::to_string(height));
       Engine::Screen::SetSize(1080, height);
       WaitForShot();
       watcher.shots.clear();
@@ -217,7 +218,7 @@ TEST_F(LauncherByHand, ATapOnTheSwapButtonNeverShoots) {
   take(MouseDown, pull, /*button=*/1);  // swaps
   take(MouseUp, pull, /*button=*/1);
   take(MouseUp, pull);
-  ASSERT_FALSE(launcher->AllowInput()) << "the bubbles are still on their way";
+  ASSERT_FALSE(launcher->AllowInput()) << "the launcher must block input while the bubbles move";
   WaitForShot();
   level->LauncherOfLevel().BubbleHolder().AllowSwapping = false;  // as with a power-up
   take(MouseDown, swapButton);
@@ -243,7 +244,7 @@ TEST_F(LauncherByHand, ATapBelowTheLauncherShootsNothing) {
   } cases[] = {{"the basket", {-4.6f, -2.1f}}, {"the pet's feet", {4.6f, -2.2f}}, {"the foot", {0, -1.5f}}};
   for (const auto& c : cases)
     for (const double seconds : {0.05, 0.5}) {
-      SCOPED_TRACE(c.on + std::string(", for ") + std::to_string(seconds));
+      SCOPED_TRACE(c.on + std::string(", for ") + std::to_string(seconds) + " s");
       tap(c.fromBubble, seconds);
       EXPECT_TRUE(watcher.shots.empty());
     }
@@ -272,7 +273,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
   for (const auto& c : cases)
     for (const double seconds : {0.05, 0.5}) {
       SCOPED_TRACE(std::string(c.before) + " to " + std::string(c.after) + ", for " +
-                   std::to_string(seconds));
+                   std::to_string(seconds) + " s");
       while (holder.Slots().size() < c.before.size()) {
         holder.AddBubbleSlot({.refill = true, .showVisuals = true});
         world.Play(0.5);
@@ -306,7 +307,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
   input.UnPause(level);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
   world.Play(0.5);
-  EXPECT_EQ(launcher->ActiveBubble(), fourth) << "pressed during a pause";
+  EXPECT_EQ(launcher->ActiveBubble(), fourth) << "a tap that began during a pause must not load a bubble";
 }
 
 TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
@@ -339,7 +340,7 @@ TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
   Play("1 down 540,1200");  // while the last shot's turn runs
   WaitForShot();
   Play("1 up 540,1200\n4 tap 540,1200");
-  EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause is no screen";
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause must not count as a screen";
 }
 
 TEST_F(LauncherByHand, ATapForTheBannerOfTheLevelShootsNothing) {
@@ -385,15 +386,15 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleMeansTheOneThatWasSeenThere) {
     int taps;
     char loaded;  // of A, B, C, … as they stood at first
   } cases[] = {{"a double tap", 2, false, 0, 1, 2, 'B'},
-               {"a double tap with three", 3, false, 0, 1, 2, 'B'},
-               {"a double tap on the third", 3, false, 0, 2, 2, 'C'},
-               {"a double tap on the fourth", 4, false, 0, 3, 2, 'D'},
-               {"as soon as they have moved", 3, true, 0, 2, 1, 'C'},
-               {"before anybody has seen it", 3, true, 0.2, 2, 1, 'C'},
-               {"when it has been seen", 3, true, 0.5, 1, 1, 'C'},
-               {"the one that has moved into the launcher", 3, true, 0, 1, 1, 'B'},
-               {"during the turn", 3, true, -1, 2, 1, 'C'},
-               {"the arrows, again and again", 3, false, 0, arrows, 2, 'C'}};
+               {"a double tap with three bubbles", 3, false, 0, 1, 2, 'B'},
+               {"a double tap on the third bubble", 3, false, 0, 2, 2, 'C'},
+               {"a double tap on the fourth bubble", 4, false, 0, 3, 2, 'D'},
+               {"a tap as soon as the bubbles have moved", 3, true, 0, 2, 1, 'C'},
+               {"a tap before the player has seen the bubbles move", 3, true, 0.2, 2, 1, 'C'},
+               {"a tap after the player has seen the bubbles move", 3, true, 0.5, 1, 1, 'C'},
+               {"a tap on the bubble that has moved into the launcher", 3, true, 0, 1, 1, 'B'},
+               {"a tap during the turn", 3, true, -1, 2, 1, 'C'},
+               {"a double tap on the swap button", 3, false, 0, arrows, 2, 'C'}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     while (holder.Slots().size() < c.slots) holder.AddBubbleSlot({.refill = true, .showVisuals = true});
@@ -429,11 +430,11 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
     std::string down, release;
     bool shoots;
   } cases[] = {{"a finger that rests", "1 down 540,1200", "10 up 540,1200", true},
-               {"one that aims", "1 down 540,1200\n8 move 300,1200", "2 up 310,1200", true},
+               {"a finger that aims", "1 down 540,1200\n8 move 300,1200", "2 up 310,1200", true},
                {"a pull", "1 down 540,360\n8 move 560,200", "10 up 560,200", true},
                {"a pull across the swap button", "1 down 540,360\n8 move 400,330", "10 up 400,330", true},
                {"a tap", "1 down 540,1200\n6 up 540,1200", "1 wheel 0,0", false},
-               {"one on a button", "1 down 1014,1858\n8 move 540,1200", "10 up 540,1200", false}};
+               {"a finger on a button", "1 down 1014,1858\n8 move 540,1200", "10 up 540,1200", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     WaitForShot();
@@ -455,7 +456,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
   Play("1 down 540,1200\n40 move 300,1200");
   input.UnPause(level);
   Play("30 up 300,1200");
-  EXPECT_TRUE(watcher.shots.empty()) << "it came down on a screen";
+  EXPECT_TRUE(watcher.shots.empty()) << "a finger that came down on a screen must not shoot";
 }
 
 TEST_F(LauncherByHand, ATapBeforeTheChargedBubbleCameDoesNotPutItBack) {
@@ -496,15 +497,16 @@ TEST_F(LauncherByHand, AnEarlyFingerAimsOnceTheBubbleThatWasTappedBeforeIsLoaded
     EXPECT_EQ(launcher->ActiveBubble(), tapped);
     touch(Kind::TouchUp, {300, 1200});
     EXPECT_EQ(watcher.shots.size(), isLifted ? 0u : 1u);
-    EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle) << "no present would come";
+    EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle)
+        << "the launcher must be idle, or the pet's present never comes";
   }
 }
 
 TEST_F(LauncherByHand, AFingerThatIsLiftedWhileTheBubblesMoveAimsNoLonger) {
   Play("1 mousedown 700,1200\n20 mousedown 700,1200 button=1\n22 mouseup 700,1200");
-  ASSERT_FALSE(launcher->AllowInput()) << "the bubbles are still on their way";
+  ASSERT_FALSE(launcher->AllowInput()) << "the launcher must block input while the bubbles move";
   WaitForShot();
-  EXPECT_TRUE(launcher->ReadyForUsage()) << "no present would come";
+  EXPECT_TRUE(launcher->ReadyForUsage()) << "the launcher must be idle, or the pet's present never comes";
 }
 
 TEST_F(LauncherByHand, AHurriedTapDoesNotFireTheChargedBubbleThatHasJustCome) {
@@ -518,7 +520,7 @@ TEST_F(LauncherByHand, AHurriedTapDoesNotFireTheChargedBubbleThatHasJustCome) {
   watcher.shots.clear();
   world.Play(0.1);
   Play("1 tap 540,1200");
-  EXPECT_TRUE(watcher.shots.empty()) << "nobody has seen it yet";
+  EXPECT_TRUE(watcher.shots.empty()) << "a charged bubble must not be shot before the player has seen it";
   world.Play(0.6);
   Play("1 tap 540,1200");
   EXPECT_EQ(watcher.shots.size(), 1u);
@@ -543,7 +545,7 @@ TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   input.UnPause(level);
   world.Play(0.2);
   take(TouchUp, basket);
-  EXPECT_TRUE(watcher.shots.empty()) << "the second finger has pulled nothing";
+  EXPECT_TRUE(watcher.shots.empty()) << "the second finger must not shoot with the first one's pull";
 
   take(TouchDown, start);
   take(TouchMove, end);
@@ -551,7 +553,7 @@ TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   take(TouchUp, basket, 1);
   EXPECT_TRUE(watcher.shots.empty());
   take(TouchUp, end);
-  EXPECT_EQ(watcher.shots.size(), 1u) << "the pull went on";
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the first finger's pull must go on after the swap";
 
   take(TouchDown, basket);  // while the turn runs
   WaitForShot();

@@ -47,8 +47,8 @@ TEST(GameplayService, SaysAfterEachTurnHowTheLevelStands) {
   EXPECT_EQ(turn(0), "");
   EXPECT_EQ(turn(1), "goes on ");
   static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker()).TopRowClearedValueChanged(11);
-  EXPECT_EQ(turn(2), "won ") << "whatever the launcher still holds";
-  EXPECT_EQ(turn(3), "") << "once is enough";
+  EXPECT_EQ(turn(2), "won ") << "a cleared top row must win, whatever the launcher still has";
+  EXPECT_EQ(turn(3), "") << "the win must be reported only once";
 }
 
 TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFillsTheBar) {
@@ -62,11 +62,11 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
   const struct {
     const char *name, *bar;
     bool special;
-  } cases[] = {
-      {"by what pops", "fullChargeAmount=4 chargePerSecond=400", true},
-      {"by what drops, after the turn's check", "fullChargeAmount=7 chargePerSecond=400", true},
-      {"by what drops, and the bar is slower than the offer", "fullChargeAmount=7 chargePerSecond=2", true},
-      {"not quite", "fullChargeAmount=8 chargePerSecond=400", false}};
+  } cases[] = {{"charged by pops", "fullChargeAmount=4 chargePerSecond=400", true},
+               {"charged by drops, after the turn's check", "fullChargeAmount=7 chargePerSecond=400", true},
+               {"charged by drops, and the bar is slower than the offer",
+                "fullChargeAmount=7 chargePerSecond=2", true},
+               {"not quite charged", "fullChargeAmount=8 chargePerSecond=400", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level("shots 1", rack, {{"gameplay/ChargerSettings.tree", "+ChargerSettings "s + c.bar}});
@@ -94,9 +94,9 @@ TEST(GameplayService, AsksForTheSpecialBubbleAtOnceWhenTheLauncherIsEmptyAndTheB
   ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());
   level.Field(0, 2).DestroyBubble(false);
   service.CurrentTurn().Set(1);
-  EXPECT_FALSE(holder.ContainsSpecialPower()) << "the charge still flies";
+  EXPECT_FALSE(holder.ContainsSpecialPower()) << "the special bubble must wait for the charge in flight";
   level.world.Play(0.3);
-  EXPECT_TRUE(holder.ContainsSpecialPower()) << "long before the bar shows it";
+  EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must not wait for the bar's animation";
 
   service.LauncherOfLevel().SpecialBubbleAbort();
   service.CurrentTurn().Set(2);
@@ -159,7 +159,7 @@ TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
 
   service.RestartLevel();
   service.OnLevelEnded().CallListeners(false);
-  EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try counts for itself";
+  EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try must be counted separately";
 }
 
 TEST(GameplayService, DrawsTheColoursOfALevelByItsSeed) {
@@ -198,7 +198,7 @@ TEST(GameplayService, SizesTheHopperAsItsHostSays) {
   service.RestartLevel();
   EXPECT_EQ(service.Hopper().RemainingBubbles(), 27);
   service.StartLevel(level.host.LevelToPlay(GameplayMode::DailyChallenge), GameplayMode::DailyChallenge);
-  EXPECT_EQ(service.Hopper().RemainingBubbles(), 32) << "event levels are not tuned";
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 32) << "event levels must ignore the tuned hopper size";
   EXPECT_EQ(level.host.heard, "began restarted began ");
 }
 
@@ -222,7 +222,7 @@ TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
 
 TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
   for (const bool quits : {false, true}) {
-    SCOPED_TRACE(quits ? "quit at once" : "watched to the end");
+    SCOPED_TRACE(quits ? "celebration quit at once" : "celebration watched to the end");
     PlayedLevel level("shots 7", small);
     GameplayService& service = level.Service();
     constexpr int perBubble = 100;
@@ -230,7 +230,7 @@ TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
     level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
     service.OnLevelEnded().CallListeners(true);
     EXPECT_EQ(service.State(), States::Won);
-    EXPECT_EQ(reportedScore, 9 * perBubble) << "the two in the launcher count twice";
+    EXPECT_EQ(reportedScore, 9 * perBubble) << "the two bubbles in the launcher must count twice";
     EXPECT_EQ(level.host.heard, "began won ");
     if (quits) {
       Vexo::App::OnApplicationQuitEvent().CallListeners();
@@ -243,7 +243,7 @@ TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
 
     for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
     ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
-    EXPECT_EQ(Rows(level.Rack()), "") << "all have fallen";
+    EXPECT_EQ(Rows(level.Rack()), "") << "all bubbles must have fallen";
     level.world.Play(5);
     EXPECT_EQ(level.host.heard, "began won granted result ");
     EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
@@ -334,7 +334,7 @@ TEST(GameplayService, MayLeaveALevelInEachFrameOfATurn) {
     heard.cleared = 0;
     level.Shoot(3, {9, 2});  // a miss: its turn ends only when no pop is pending
     level.Shoot(1, {5, 2});
-    EXPECT_EQ(heard.cleared, 2) << "only those of this level";
+    EXPECT_EQ(heard.cleared, 2) << "fields cleared in the level that was left must not be counted";
   }
 }
 

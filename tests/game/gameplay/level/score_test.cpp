@@ -60,7 +60,7 @@ TEST(Score, AddsTheMatchOfATurnWhenTheTurnIsOver) {
     int matched, bounces, combo, points, banner;
   } cases[] = {{"first match", 3, 0, 1, 30, 0},
                {"bounces first, then rounded up", 3, 3, 2, 15 + 38, 1},
-               {"the last multiplier goes on", 4, 0, 7, 50, -1},
+               {"longer chains keep the last multiplier", 4, 0, 7, 50, -1},
                {"a great match without a small chain", 5, 0, 6, 63, 4},
                {"nothing matched: the match before doesn't count again", -1, 1, 4, 5, -1}};
   for (auto& c : cases) {

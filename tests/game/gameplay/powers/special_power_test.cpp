@@ -32,7 +32,8 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
     level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
   }
   level.Service().InstantLose();
-  EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled) << "also after a special bubble";
+  EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled)
+      << "a lost level must disable the launcher after a special bubble, too";
 
   level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
   level.Shoot(3, {4, 3});

@@ -58,7 +58,7 @@ TEST(Rack, PopsThreeAndDropsWhatHungOnThem) {
   EXPECT_EQ(level.Text(), "22222222222/....332222/.......4444/........4");
   RackHexField& far = *level.rack->Item(8, 3);
   level.Shoot(BubbleType::Color1, far, Beside(far, Direction::DownLeft));
-  EXPECT_EQ(level.combo, 0) << "a miss breaks the chain";
+  EXPECT_EQ(level.combo, 0) << "a miss must reset the combo";
   ExpectSoundRack(level);
 }
 
@@ -75,10 +75,10 @@ TEST(Rack, PlacesAShotWhereItTouchesAndNearABorderWhereItFlies) {
     Direction place;
   } cases[] = {{"low on the left", 200, 40, Direction::DownLeft},
                {"just left of its lowest point, to the left", 185, -40, Direction::DownLeft},
-               {"there, to the right", 185, 40, Direction::DownRight},
-               {"just right of it, to the left", 175, -40, Direction::DownLeft},
+               {"just left of its lowest point, to the right", 185, 40, Direction::DownRight},
+               {"just right of its lowest point, to the left", 175, -40, Direction::DownLeft},
                {"below its right side", 135, 0, Direction::DownRight},
-               {"there, but nearly past it", 125, 0, Direction::Right}};
+               {"below its right side, but nearly past it", 125, 0, Direction::Right}};
   for (const auto& c : cases) {
     const Engine::Vec3 from = hit.GetTransform().Position() + Engine::Vec3(way(c.touch), 0) * 0.9f;
     EXPECT_EQ(FieldForShot(*level.rack, from, &hit, way(c.flight)), hit.Neighbour(c.place)) << c.name;
@@ -228,7 +228,8 @@ TEST(HexCircle, WalksInItsOrderAndCountsInIt) {
   // Two neighbours are occupied, both in the middle's own row.
   EXPECT_EQ(HexCircle::Ring(middle, 2).SelectRandomFieldsInRange(3, true), 2);
   HexCircle around = HexCircle::Ring(middle, 2);
-  EXPECT_FALSE(around.MoveToNextSelectedRandomField()) << "another walk's";
+  EXPECT_FALSE(around.MoveToNextSelectedRandomField())
+      << "fields that another HexCircle has selected must not be visited";
   ASSERT_EQ(around.SelectRandomFieldsInRange(3, true), 2);
   std::vector<int> drawn;
   while (around.MoveToNextSelectedRandomField()) drawn.push_back(around.IndexOfCurrent());
@@ -258,7 +259,7 @@ TEST(HexCircle, FindsEachFieldInReachOnceWhereverItStands) {
     std::size_t all = 0;
     for (RackHexField& field : HexCircle::Filled(*center, 1'000'000))
       for (RackHexField& same : HexCircle::Filled(field, 1)) all += &same == &field;
-    EXPECT_EQ(all, level.rack->Fields().size()) << "however far it may go, with other walks on its way";
+    EXPECT_EQ(all, level.rack->Fields().size()) << "a circle larger than the rack must visit each field once";
   }
 }
 

@@ -57,7 +57,7 @@ TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   settings.BackButtonPressed();
   EXPECT_FALSE(language.IsOpen());
   level.world.Play(1);
-  ASSERT_TRUE(settings.Active()) << "the back key closes only the list";
+  ASSERT_TRUE(settings.Active()) << "the back key must close only the language list";
   toggle("Music")->Set(false);
   toggle("Saver")->Set(true);
   language.Set(1);

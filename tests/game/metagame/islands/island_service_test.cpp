@@ -124,9 +124,9 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Play(2);
   const auto opened = [this] { return Play(0.5), Reaches("ColorPickerDialogView/Apply"); };
   Press(CottagePixel(), 0.4);
-  EXPECT_FALSE(opened()) << "released early";
+  EXPECT_FALSE(opened()) << "a short press must not open the picker";
   Press(sky, 1);
-  EXPECT_FALSE(opened()) << "beside it";
+  EXPECT_FALSE(opened()) << "a press beside the building must not open the picker";
 
   const Engine::Vec2 start = CottagePixel();
   const Engine::Vec2 alongArc = start + 14.f * glm::normalize(Engine::Vec2(start.y, -start.x));
@@ -135,7 +135,7 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Engine::Input::Take({Engine::InputEvent::Kind::TouchMove, 0, alongArc});
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, alongArc});
-  EXPECT_FALSE(opened()) << "moved, but no further from the screen's corner";
+  EXPECT_FALSE(opened()) << "a press that moves must not open the picker";
   EXPECT_FALSE(BuiltLook(cottage).Get<Engine::Volume>()->IsEnabled());
 
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
@@ -143,21 +143,21 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, start});
-  EXPECT_FALSE(opened()) << "a dialog has come up above the bar";
+  EXPECT_FALSE(opened()) << "the picker must not open when a dialog has come up meanwhile";
   Screens().CloseAllPopups();
   Play(1);
 
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
-  EXPECT_TRUE(Wears(cottage, 2)) << "the last of those offered";
+  EXPECT_TRUE(Wears(cottage, 2)) << "an unknown colour must become the last one offered";
   ASSERT_TRUE(ComesToRest());
 
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(opened());
   Screens().CloseAllPopups();
   EXPECT_TRUE(Until([] { return Reaches("MetagameUI/Play"); }, 2))
-      << "however it closes, the buttons are back";
+      << "the buttons must come back however the picker closes";
 }
 
 TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
@@ -167,7 +167,8 @@ TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
   ASSERT_TRUE(EndsAfterToaster());
   Play(2);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, CottagePixel()});
-  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1)) << "the bar that fills";
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1))
+      << "a long press must show the bar that fills";
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, CottagePixel()});
   EXPECT_TRUE(ComesToRest());
@@ -225,18 +226,19 @@ TEST_F(IslandLifeTest, ATappedPetPaysOnce) {
 
 TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "nobody is there";
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "without pets, feeding must not move the camera";
   BuyPet();
   ASSERT_TRUE(Reload());
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "the dialog's button must stay free";
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "feeding must not begin while a dialog is open";
   Screens().CloseAllPopups();
   for (const bool online : {true, false}) {
     SCOPED_TRACE(online ? "online" : "offline");
     Island().FeedPets();
     Play(10);
-    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget) << "longer than a bought pet's arrival takes";
+    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget)
+        << "feeding must wait for a tap, longer than a new pet's arrival takes";
     SetOnline(online);
     Press(sky, 0.4);
     EXPECT_EQ(QIV::Backend::DooberingService::Instance().LatestGrants().size(), online ? 1u : 0u);
@@ -263,13 +265,13 @@ TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
     ASSERT_TRUE(dialogComes());
   }
   Island().FeedPets();
-  EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets are still hungry";
+  EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets must still be hungry";
   ASSERT_TRUE(Reload());
 
   BuyUpgrade("major1", true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  ASSERT_GT(Screens().PopupCount(), 0) << "the toaster";
+  ASSERT_GT(Screens().PopupCount(), 0) << "the building's toaster must be open";
   ASSERT_TRUE(dialogComes());
 }
 
@@ -331,7 +333,7 @@ TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
   Island().SpawnLatestPurchasedPet();
   Island().SpawnLatestPurchasedPet();
   Island().FeedPets();
-  EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "the camera is taken";
+  EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "feeding must not begin while the camera shows a new pet";
   EXPECT_EQ(Island().Pets().size(), 1u);
   ASSERT_TRUE(ComesToRest());
   ASSERT_EQ(Island().Pets().size(), 2u);
@@ -346,7 +348,7 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
          Island().IslandData()->TotalSpawnPoints())
     ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
-  ASSERT_TRUE(Tap("Dialog/Confirm")) << "one pet is missing";
+  ASSERT_TRUE(Tap("Dialog/Confirm")) << "a dialog must say that a pet is missing";
   ASSERT_TRUE(ComesToRest());
   EXPECT_EQ(ChestState(), "Locked");
   BuyPet();
@@ -354,7 +356,7 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   EXPECT_EQ(ChestState(), "Ready");
   SetOnline(false);
   ASSERT_TRUE(Tap("Chest"));
-  ASSERT_TRUE(Tap("Confirm")) << "offline";
+  ASSERT_TRUE(Tap("Confirm")) << "a dialog must say that the game is offline";
   ASSERT_TRUE(ComesToRest());
   SetOnline(true);
   EXPECT_FALSE(Upgrades().WasTreasureChestGranted());
@@ -443,7 +445,7 @@ TEST_F(IslandLifeTest, ATravelClosesWhatIsSaidAboutABuilding) {
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   ASSERT_EQ(Screens().PopupCount(), 1);
   Metagame().ReloadIsland();
-  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "nobody taps";
+  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the travel must not wait for a tap";
 }
 
 }  // namespace

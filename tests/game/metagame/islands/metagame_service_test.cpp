@@ -143,7 +143,7 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
     EXPECT_TRUE(Backend().IsOnlineAndLoggedIn());
     EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
   }
-  EXPECT_TRUE(model) << "it was destroyed with its island";
+  EXPECT_TRUE(model) << "the pet's model must survive its island";
 }
 
 TEST(IslandBehindAPopup, ShowsAlsoWhenThePopupCameBeforeIt) {

@@ -118,7 +118,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
       {"an offer waits while offline", 12, Offer | Offline | OptIn, optIn},
       {"a new pet comes before an offer", 12, NewPet | Offer | OptIn, nothing},
       {"an offer", 12, Offer | Invitation | NoLives, "PromotionUI"},
-      {"but only once", 12, Offer | OptIn, optIn},
+      {"an offer only once", 12, Offer | OptIn, optIn},
       {"an invitation", 7, Invitation | LevelTooLow | NoLives, Terms::Error::HeaderAttention()},
       {"an invitation below the event", 7, LevelTooLow | NoLives, Terms::Misc::TooLowLevelPopupHeader()},
       {"no lives", 7, NoLives | OptIn, "OutOfLivesUI"},
@@ -160,7 +160,7 @@ TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
   Platform::Faults::Of(Platform::Service::Backend).FailNext(1);
   game.Metagame().OnMetagameReadyForInteraction().CallListeners();
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
-  EXPECT_EQ(game.Top(), "MetagameUI") << "a claim that fails ends this run";
+  EXPECT_EQ(game.Top(), "MetagameUI") << "a failed claim must end this run of the chain";
   // A pull checks whether the reward was paid after all, and brings promotions and lives.
   ASSERT_TRUE(game.EmptyQueue());
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
@@ -192,9 +192,14 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
   } cases[] = {
       {"the event", 6, CollectionEvent | CollectedItems | NoLives, {tutorialEnd}, {event}},
       {"the event waits for the first lessons", 6, CollectionEvent | NoLives, {}, {}, "MetagameUI", {event}},
-      {"its shop", 6, CollectionEvent | CollectedItems | NoLives, {tutorialEnd, event}, {shop}},
-      {"not before the first item", 6, CollectionEvent | NoLives, {tutorialEnd, event}, {}, "OutOfLivesUI"},
-      {"nor when its present is taken",
+      {"the event's shop", 6, CollectionEvent | CollectedItems | NoLives, {tutorialEnd, event}, {shop}},
+      {"the event's shop, not before the first item",
+       6,
+       CollectionEvent | NoLives,
+       {tutorialEnd, event},
+       {},
+       "OutOfLivesUI"},
+      {"the event's shop, not when its present is taken",
        6,
        CollectionEvent | CollectedItems | NoFreeGems | NoLives,
        {tutorialEnd, event},
@@ -206,8 +211,8 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
        {tutorialEnd, event, shop},
        {bar},
        "MetagameBarToaster"},
-      {"only once", 6, 0, {tutorialEnd, bar}, {}, "MetagameUI"},
-      {"and on no other level", 7, 0, {tutorialEnd}, {}, "MetagameUI"},
+      {"the progress bar, only once", 6, 0, {tutorialEnd, bar}, {}, "MetagameUI"},
+      {"the progress bar, on no other level", 7, 0, {tutorialEnd}, {}, "MetagameUI"},
   };
   ScreensGame game;
   ScriptedEvents events;

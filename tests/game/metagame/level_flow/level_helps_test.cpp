@@ -68,7 +68,7 @@ class GameWithHelps : public AccountGame {
     Play(0.3);
     Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
     if (auto shot = Until([&] { return Level().CurrentTurn().Value() > turn; }, 10); !shot)
-      return shot << "no shot";
+      return shot << "no shot was fired";
     Play(1.5);
     return testing::AssertionSuccess();
   }
@@ -262,7 +262,7 @@ TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   ASSERT_TRUE(game.LeaveAndComeBack());
   EXPECT_FALSE(game.Reaches("Boost2/Button"));
   ASSERT_TRUE(game.Tap("Boost1/Button"));
-  EXPECT_FALSE(game.Reaches("Boost1/Button")) << "a tutorial's boost can't be put back";
+  EXPECT_FALSE(game.Reaches("Boost1/Button")) << "the player must not be able to remove a tutorial's boost";
   ASSERT_TRUE(game.Settle());
 
   EXPECT_FALSE(game.Reaches("ClusterBomb/Button"));
@@ -396,7 +396,7 @@ TEST(PowerUps, OfTheContinueOfferAndOfARestedPetCostNothing) {
   const int bubbles = game.Bubbles();
   game.Level().DesperateAction(5, ItemType::PowerUpClusterBomb);
   ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 10));
-  EXPECT_EQ(game.Bubbles(), bubbles + 5) << "it waits for the bubbles";
+  EXPECT_EQ(game.Bubbles(), bubbles + 5) << "the power-up must wait for the bought bubbles";
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1);
 
@@ -483,7 +483,8 @@ TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToThe
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.Play(2);
   if (game.Reaches("PutBack")) game.Tap("PutBack");
-  EXPECT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }, 5)) << "nothing is left";
+  EXPECT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }, 5))
+      << "the offer must open when no bubble is left";
 }
 
 TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
@@ -516,7 +517,8 @@ TEST(ContinueOffer, TellsToWaitWhileItsAnswerIsLateAndIsPaidOnce) {
   Platform::Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.Settle());
-  EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0) << "the answer closes the offer and the notice";
+  EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0)
+      << "the answer must close the offer and the notice";
   EXPECT_EQ(game.Bubbles(), bubbles + 5);
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
 }
@@ -546,7 +548,8 @@ TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
     EXPECT_EQ(game.Bubbles(), bubbles + 5);
     EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
     game.Level().CheatDesperateBuy();
-    EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PurchaseConfirmUI/Continue"); }, 5)) << "once";
+    EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PurchaseConfirmUI/Continue"); }, 5))
+        << "the late answer must pay for only one offer";
   }
 }
 
@@ -570,7 +573,7 @@ TEST(ContinueOffer, WhoseGameEndedBeforeItsAnswerPaysForTheNextOne) {
     game.Level().CheatDesperateBuy();
     if (isAnswerStillLate) {
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-      ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player is told to wait";
+      ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player must be told to wait";
       failure.reset();
       ASSERT_TRUE(game.EmptyQueue());
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
@@ -589,7 +592,8 @@ TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
   Vexo::UIService& screens = *ServiceLocator::GetUIService();
   game.Level().InstantWin();
   ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 1; }));
-  ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 0; })) << "between banner and result";
+  ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 0; }))
+      << "the banner must close before the result opens";
   screens.BackButtonPressed();
   EXPECT_EQ(screens.PopupCount(), 0);
 }
@@ -696,7 +700,7 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Tap("PromotionUI/Close"));
   ASSERT_TRUE(game.Settle());
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); })) << "it was not shot";
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); })) << "a fireball that was not shot must be kept";
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
@@ -729,7 +733,7 @@ TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
   ASSERT_TRUE(game.LeaveAndComeBack());
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
   ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
-  ASSERT_TRUE(game.LeaveAndComeBack()) << "before its banner has closed";
+  ASSERT_TRUE(game.LeaveAndComeBack()) << "leaving must work before the banner has closed";
 
   using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
   auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
@@ -746,7 +750,7 @@ TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.LeaveAndComeBack());
   ASSERT_TRUE(game.Settle());
-  EXPECT_FALSE(game.Armed()) << "it has been shot";
+  EXPECT_FALSE(game.Armed()) << "a fireball that was shot must be gone";
 }
 
 TEST(PreGameUI, KeepsAnAdsFireballForAStandardLevelWhenThereIsNoLifeForTheNextTry) {
@@ -872,7 +876,7 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     const std::int64_t left = rest.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
     EXPECT_GT(left, 0);
     EXPECT_LE(left, day);
-    EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "what the pet shop says";
+    EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "the pet shop must show the same time";
     EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
   }
 }

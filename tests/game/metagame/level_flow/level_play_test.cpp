@@ -126,7 +126,8 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
   game.User().CurrentLevel = count;
   EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).level->LevelId(), count);
   HostOfLevels().GrantWin({*game.Level().Level(), Mode::Standard, /*won=*/true, 0});
-  EXPECT_EQ(game.User().CurrentLevel, count) << "levels that come later are not skipped";
+  EXPECT_EQ(game.User().CurrentLevel, count)
+      << "winning the last level must not skip levels that are added later";
 }
 
 // Some players get the same levels in another order.
@@ -163,7 +164,7 @@ TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
   EXPECT_EQ(game.Lives(), 3);
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  EXPECT_EQ(game.Lives(), 4) << "left before the first shot, and given back once";
+  EXPECT_EQ(game.Lives(), 4) << "a level left before the first shot must return its life, but only once";
   ASSERT_TRUE(game.EmptyQueue());
 
   for (const auto& [seconds, lives] : {std::pair{1750, 4}, {50, 5}}) {
@@ -199,14 +200,14 @@ TEST(LevelPlay, ReturnsTheLifeOfALevelInWhichNothingWasShotBeforeTheGameWasClose
   LevelPlay::Current().LevelBegan(
       {.level = LevelPlay::Current().GetCurrentLevelData(mode), .mode = mode, .restart = false});
   ASSERT_TRUE(startAgain(/*killed=*/true));
-  EXPECT_EQ(game.Lives(), 5) << "killed in the frame that took it";
+  EXPECT_EQ(game.Lives(), 5) << "a kill in the frame that takes the life must return it";
 
   ASSERT_TRUE(game.EnterLevel());
   game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
   ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
   ASSERT_TRUE(startAgain(/*killed=*/false));
-  EXPECT_EQ(game.Lives(), 4) << "a level that was played";
+  EXPECT_EQ(game.Lives(), 4) << "a level that was played must cost a life";
 }
 
 TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
@@ -284,12 +285,12 @@ TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
   ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
-  EXPECT_EQ(game.Lives(), 4) << "as the dialog says";
+  EXPECT_EQ(game.Lives(), 4) << "giving up must cost a life, as the dialog says";
 }
 
 TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
   for (const double secondsAway : {0., 4000.}) {
-    SCOPED_TRACE(secondsAway > 0 ? "they end during the level" : "they last");
+    SCOPED_TRACE(secondsAway > 0 ? "unlimited lives end during the level" : "unlimited lives last");
     AccountGame game;
     ASSERT_TRUE(game.Start());
     game.User().CurrentLevel = 17;

@@ -82,7 +82,8 @@ TEST(UIHelper, EndsAnAimWithTheBackKey) {
   play(aim);
   EXPECT_FALSE(line.PreviewPoints().empty());
   play("1 key Escape");
-  ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }, 5)) << "nothing was shot: the key leaves it";
+  ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }, 5))
+      << "before the first shot, the back key must leave the level";
   play("1 up 720,1200");
   EXPECT_TRUE(line.PreviewPoints().empty());
 
@@ -94,7 +95,7 @@ TEST(UIHelper, EndsAnAimWithTheBackKey) {
   play("1 key Escape");
   EXPECT_TRUE(line.PreviewPoints().empty());
   play("1 up 720,1200");
-  EXPECT_EQ(game.Level().CurrentTurn(), 1) << "a shot beneath the dialog";
+  EXPECT_EQ(game.Level().CurrentTurn(), 1) << "no shot may be fired beneath the dialog";
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   EXPECT_TRUE(game.Until([&] { return launcher.AllowInput(); }));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());

@@ -83,13 +83,14 @@ TEST_F(Pets, APetListedTwiceGetsOnePoolAndAnUnlistedOneNoModel) {
   Engine::Assets::AddText(
       {{"Twice.tree", "+PetConfiguration\n  table\n    Pet1 level=4\n    Pet1 level=9\n    Pet20\n"}});
   auto& other = *world.Place("Other from=pets/Pools").Get<Metagame::PetGraphicsPools>();
-  EXPECT_FALSE(other.Spawn(biscuit)) << "before Initialize";
+  EXPECT_FALSE(other.Spawn(biscuit)) << "Spawn must return nothing before Initialize";
   other.Initialize(Engine::Load<PetConfiguration>("Twice"));
   other.Initialize(Engine::Load<PetConfiguration>("Few"));
   EXPECT_EQ(other.Configuration().GetPetConfig(biscuit).unlockLevel, 4);
   EXPECT_TRUE(other.Spawn(sprout));
   EXPECT_FALSE(other.Spawn(crumble));
-  EXPECT_EQ(other.Object().Children().size(), 3u) << "the holders, and one model of each pet";
+  EXPECT_EQ(other.Object().Children().size(), 3u)
+      << "besides the holders, there must be only one model of each pet";
 }
 
 TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
@@ -239,7 +240,7 @@ TEST_F(Pets, ADisplayShowsItsPetBeforeTheMarkerAndShrinksItWhenTheScreenCloses) 
   world.Play(0.3);
   screen->OnClosed.CallListeners(screen);
   EXPECT_EQ(display->CurrentPetId(), PetId::None);
-  ASSERT_EQ(pools->Spawn(sprout, {1, 2, 3}), model) << "it is back in its pool";
+  ASSERT_EQ(pools->Spawn(sprout, {1, 2, 3}), model) << "a closing display must return the model to its pool";
   EXPECT_LT(glm::distance(model->GetTransform().PointToWorld({0, 1, 0}), Engine::Vec3(1, 3, 3)), 1e-3f);
 }
 

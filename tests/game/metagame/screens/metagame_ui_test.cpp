@@ -32,7 +32,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   ASSERT_TRUE(game.Arrive());
   const int before = game.User().Coins;
   ASSERT_TRUE(ComesBackWithCoins(game));
-  EXPECT_EQ(TimesCoinsRang(), 0) << "behind the loading screen";
+  EXPECT_EQ(TimesCoinsRang(), 0) << "the coins must not ring behind the loading screen";
   const int after = game.User().Coins;
   ASSERT_GT(after, before);
   EXPECT_EQ(CoinsShown(), std::to_string(before));
@@ -41,7 +41,8 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
 
   game.Play(1.2);
-  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before)) << "while they fly";
+  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before))
+      << "the banner must keep its amount while the coins fly";
   EXPECT_EQ(TimesCoinsRang(), 1);
   game.Play(0.5);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
@@ -101,7 +102,7 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, sky});
   game.Play(0.6);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
-  EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow finger closes it as well";
+  EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow tap must close the explanation, too";
 
   auto& toaster =
       QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::Metagame::UI::MetagameBarToaster>();
@@ -111,13 +112,13 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   game.Play(0.6);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
   game.Play(0.5);
-  EXPECT_TRUE(toaster.Open()) << "a finger that was down before has not read it";
+  EXPECT_TRUE(toaster.Open()) << "a finger that was down before must not close the toaster";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
   for (const bool onThisDevice : {true, false}) {
-    SCOPED_TRACE(onThisDevice ? "tapped" : "opened on another device");
+    SCOPED_TRACE(onThisDevice ? "opened on this device" : "opened on another device");
     ScreensGame game;
     ASSERT_TRUE(game.Arrive());
     game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
@@ -136,7 +137,7 @@ TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
       ASSERT_TRUE(game.Tap("Chest"));
       ASSERT_TRUE(game.Shows("RewardUIContainer"));
       game.Play(1);
-      EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the reward would hide it";
+      EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the star must wait until the reward is closed";
       game.Screens().BackButtonPressed();
       ASSERT_TRUE(game.ReturnsToIslandScreen());
     } else {
@@ -183,7 +184,7 @@ TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
   ASSERT_TRUE(game.Tap("TakePicture"));
   goBack();
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play")) << "the picture is being taken";
+  EXPECT_FALSE(game.Reaches("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
 }
 
 TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
@@ -210,7 +211,8 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   game.Play(3);
   const float distance = game.Cameras().OrbitCamera()->Distance();
   ASSERT_TRUE(game.Reload());
-  EXPECT_EQ(distance, game.Cameras().OrbitCamera()->Distance()) << "not where the intro zoom begins";
+  EXPECT_EQ(distance, game.Cameras().OrbitCamera()->Distance())
+      << "the camera must not stay where the intro zoom begins";
 }
 
 TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
@@ -289,7 +291,8 @@ TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
 
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   game.Screen().ShowPromotion();
-  EXPECT_TRUE(game.Screen().IsAllowedToShowPromotionPopup()) << "not above a popup";
+  EXPECT_TRUE(game.Screen().IsAllowedToShowPromotionPopup())
+      << "the offer must wait until other popups are closed";
   game.Screens().CloseAllPopups();
   game.Screen().ShowPromotion();
   game.Screens().CloseAllPopups();

@@ -69,7 +69,7 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("NextIsland/Buy"));
   ASSERT_TRUE(game.Until([&] { return game.Metagame().IslandData()->Index() == 1; }));
-  ASSERT_TRUE(game.Shows("ImageToaster")) << "which greets the player there";
+  ASSERT_TRUE(game.Shows("ImageToaster")) << "a toaster must greet the player on the new island";
   ASSERT_TRUE(arrivesAt(1));
   EXPECT_EQ(game.Screen().ProgressBar().StarsGained(nullptr), 0);
 

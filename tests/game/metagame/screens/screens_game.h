@@ -10,7 +10,7 @@ class ScreensGame : public IslandGame {
   /// Returns the class of the top screen: "OrderBoardUI".
   static std::string_view Top() { return Screens().GetTopUIContainer()->Class().name; }
   testing::AssertionResult Shows(std::string_view screen) {
-    return Until([screen] { return Top() == screen; }, 10) << "on top is " << Top();
+    return Until([screen] { return Top() == screen; }, 10) << "top screen: " << Top();
   }
   /// Finds an active object by the same names as Tap.
   static Engine::SceneObject* Find(std::string_view name) {

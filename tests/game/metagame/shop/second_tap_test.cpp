@@ -20,7 +20,8 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
         return true;
       Play(0.05);
     }
-    EXPECT_TRUE(Until([&] { return Reaches(costly); }, 2)) << "it is there";
+    EXPECT_TRUE(Until([&] { return Reaches(costly); }, 2))
+        << "the costly button must appear, or this test proves nothing";
     return false;
   }
 

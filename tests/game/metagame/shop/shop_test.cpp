@@ -130,17 +130,18 @@ TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
     EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(need), gems) << need;
   User().ConvertCoinsGemsTable->Table = {{100, 10}};
-  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(50), 5) << "below the first row";
+  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(50), 5)
+      << "an amount below the first row must cost its share of that row";
   User().ConvertCoinsGemsTable->Table = {{0, 0}, {100, 10}, {100, 10}};
-  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows";
+  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows must not disturb the price";
 }
 
 TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   const struct {
     const char* name;
     std::function<void()> mishap;
-  } cases[] = {{"lost", [] { BackendFaults().LoseNextAnswers(2); }},
-               {"later than the spinner", [] { BackendFaults().SetDelay(12); }}};
+  } cases[] = {{"answer lost", [] { BackendFaults().LoseNextAnswers(2); }},
+               {"answer later than the spinner", [] { BackendFaults().SetDelay(12); }}};
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   Backend::InAppPurchaseService::Instance().BuyProduct("Gems240");  // more than the test spends
   ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
@@ -192,7 +193,7 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
     ASSERT_TRUE(Tap("DiamondShopUI/Close"));
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
-    ASSERT_GT(Queue().ActionQueueCount(), 0u) << "the answer is still to come";
+    ASSERT_GT(Queue().ActionQueueCount(), 0u) << "the backend must not have answered yet";
     Platform::Faults::Clear();
     ASSERT_TRUE(EmptyQueue());
     Play(2);
@@ -235,7 +236,7 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
-    ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the answer is still to come";
+    ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the backend must not have answered yet";
     Platform::Faults::Clear();
     {
       const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : "nothing");
@@ -254,7 +255,7 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
   ASSERT_TRUE(OnTop<PetStatsUI>());
   EXPECT_EQ(Island().Pets().size(), 0u);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
-  EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "it stands there without a flight";
+  EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "the camera must fly to the new pet";
 }
 
 TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
@@ -264,7 +265,7 @@ TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
   Game().StartMetagame(/*levelWon=*/false);
   for (std::size_t i = 0; i < 2; ++i) {
     ASSERT_TRUE(OnTop<PetStatsUI>(20));
-    EXPECT_EQ(Island().Pets().size(), i) << "it stands there before it has come";
+    EXPECT_EQ(Island().Pets().size(), i) << "the pet must not be on the island before it has arrived";
     ASSERT_TRUE(Tap("PetStatsUI/Continue"));
     ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
   }
@@ -276,9 +277,9 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
     bool isKilled;
     std::string refused;
     int lives;
-  } cases[] = {{"late", false, "nothing", 5},
-               {"after a kill", true, "nothing", 5},
-               {"refused", false, "PurchaseItem", 1}};
+  } cases[] = {{"refill answered late", false, "nothing", 5},
+               {"refill answered after a kill", true, "nothing", 5},
+               {"refill refused", false, "PurchaseItem", 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     LoseAllLives();
@@ -325,7 +326,7 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     const char* name;
     bool isContinue, isKilled;
   } cases[] = {
-      {"refill", false, false}, {"refill, and a kill", false, true}, {"continue, and a kill", true, true}};
+      {"refill", false, false}, {"refill, then a kill", false, true}, {"continue, then a kill", true, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     if (c.isContinue) {
@@ -353,7 +354,7 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     }
     ASSERT_TRUE(EmptyQueue());
     Play(1);
-    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "nobody waits for it";
+    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "no notice must open for an order that nobody waits for";
     ExpectBalances(coins, gems);
     EXPECT_EQ(Lives(), 5);
     Screens().CloseAllPopups();
@@ -391,10 +392,10 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
     double secondsAway;
     bool asksForRefill;
     int popupsLeft;
-  } cases[] = {{"one", 0.7 * hour, false, 0},
-               {"one, and a refill still adds four", 0.7 * hour, true, 2},
-               {"all", 3 * hour, false, 0},
-               {"all, and a refill would add none", 3 * hour, true, 0}};
+  } cases[] = {{"one life is back", 0.7 * hour, false, 0},
+               {"one life is back, and a refill adds four", 0.7 * hour, true, 2},
+               {"all lives are back", 3 * hour, false, 0},
+               {"all lives are back, and a refill adds none", 3 * hour, true, 0}};
   std::vector<OutOfLivesUserActionEnum> answers;
   const auto lookAtDialog = [&](bool asksForRefill) {
     LoseAllLives();
@@ -415,7 +416,7 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
 
   const int gems = User().Gems;
   for (const bool isOfUse : {false, true}) {
-    SCOPED_TRACE(isOfUse ? "the refill on its way leads on" : "the refill on its way is not paid");
+    SCOPED_TRACE(isOfUse ? "the refill is still needed" : "the refill is no longer needed");
     lookAtDialog(/*asksForRefill=*/true);
     BackendFaults().SetDelay(3);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
@@ -473,7 +474,7 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
     const char* name;
     int others;  // lives that come back meanwhile
     double secondsUntilAnswer;
-  } cases[] = {{"the only one", 0, 0}, {"the last that was missing, and later than the spinner", 4, 12}};
+  } cases[] = {{"the only life", 0, 0}, {"the last missing life, and later than the spinner", 4, 12}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     LoseAllLives();
@@ -520,7 +521,7 @@ TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
   };
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
   buyFortyGems();
-  EXPECT_EQ(done, 0) << "they are still too few";
+  EXPECT_EQ(done, 0) << "the purchase must wait until there are enough gems";
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
   buyFortyGems();
   EXPECT_EQ(done, 1);
@@ -529,7 +530,7 @@ TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
   ASSERT_TRUE(Tap("DiamondShopUI/Close"));
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   buyFortyGems();
-  EXPECT_EQ(done, 1) << "a wish that was given up";
+  EXPECT_EQ(done, 1) << "a purchase that was given up must not be completed";
   ExpectBalances(User().Coins, gems + 120);
 }
 
@@ -554,7 +555,8 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
   Engine::App::Away(std::chrono::duration<double>(untilTomorrow).count() - 3);
   EXPECT_FALSE(Until([] { return Reaches("Gems0/Buy"); }, 2));
-  EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3)) << "in the shop that is still open";
+  EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3))
+      << "the free gems must return while the shop is open";
 }
 
 TEST_F(Shop, FreeGemsThatAnotherDeviceHasTakenAreOfferedNoMore) {
@@ -601,7 +603,7 @@ TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   ChangeElsewhere("GE", -User().Gems);
   BackendFaults().SetDelay(2);  // the player is quicker than any answer
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
-  ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
+  ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
@@ -612,10 +614,10 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     const char* name;
     int change;
     bool isPulled;
-  } cases[] = {{"earned some", 150, true},
-               {"earned enough just now", 250, false},
-               {"spent some", -90, true},
-               {"spent some just now", -90, false}};
+  } cases[] = {{"coins earned", 150, true},
+               {"enough coins earned just now", 250, false},
+               {"coins spent", -90, true},
+               {"coins spent just now", -90, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     User().ConsumeCoins(User().Coins);
@@ -631,7 +633,7 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     BackendFaults().SetDelay(2);
     ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     if (!c.isPulled) {
-      ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
+      ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
       ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     }
     EXPECT_TRUE(Until([&] { return isDone; }, 10));
@@ -651,7 +653,7 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(Tap("PetListUI/Pet20"));
   Play(0.5);
-  ASSERT_TRUE(OnTop<PetListUI>()) << "a look at the picture buys nothing";
+  ASSERT_TRUE(OnTop<PetListUI>()) << "a tap on the picture must not buy the pet";
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
   Screens().BackButtonPressed();
@@ -689,7 +691,7 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   Platform::Faults::Clear();
   ASSERT_TRUE(OnTop<PetStatsUI>(60));
-  EXPECT_EQ(Screens().PopupCount(), 1) << "the shop would cover the pet's arrival";
+  EXPECT_EQ(Screens().PopupCount(), 1) << "the shop must be closed, or it covers the pet's arrival";
 }
 
 TEST_F(Shop, APetThatIsPresentedAboveTheScreenOfALevelArrivesWithoutTakingIt) {
@@ -727,7 +729,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
 
 TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
   for (const bool stays : {false, true}) {
-    SCOPED_TRACE(stays ? "stays" : "leaves");
+    SCOPED_TRACE(stays ? "the player stays" : "the player leaves");
     Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
     ASSERT_TRUE(Tap("PetStatsUI/Share"));
     Engine::Simulation::FillDisk(true);
@@ -748,7 +750,7 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   const Engine::Vec2 price = Engine::TapTargets::Find("Pet20/Buy")->pixel;
   const float far = static_cast<float>(Engine::Screen::Width()) / 8;
   Swipe(price, far / 3.5f);
-  EXPECT_EQ(level(), 1) << "too short";
+  EXPECT_EQ(level(), 1) << "a short swipe must not turn the page";
   Swipe(price, far);
   EXPECT_EQ(level(), tables.back().UnlockedAt);
   Swipe(price, -far);
@@ -818,7 +820,7 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Cancelled);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   Play(2);
-  ASSERT_TRUE(OnTop<PromotionUI>()) << "who cancels is not told of a failure";
+  ASSERT_TRUE(OnTop<PromotionUI>()) << "cancelling a payment must not show a failure";
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Declined);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
@@ -828,7 +830,7 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
   Play(1);
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_EQ(Screens().PopupCount(), 0) << "it goes together with the thanks";
+  EXPECT_EQ(Screens().PopupCount(), 0) << "the offer must close together with the thanks";
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(ComesToRest());
   ExpectBalances(coins + 1500, gems + 60);
@@ -887,13 +889,13 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   BackendFaults().SetDelay(25);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
-  ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "the notice that it takes longer";
+  ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "a notice must say that the payment takes longer";
   Platform::Faults::Clear();
   ASSERT_TRUE(Until([&] { return User().Coins > coins; }));
   EXPECT_FALSE(User().IsRunningPromotion(offer));
   ASSERT_TRUE(Tap("Dialog/Confirm"));
   Play(4);
-  EXPECT_FALSE(Screen<PromotionUI>().Open()) << "it would sell the offer once more";
+  EXPECT_FALSE(Screen<PromotionUI>().Open()) << "the offer must close, or it is sold again";
 }
 
 TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
@@ -1084,7 +1086,7 @@ TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
     bundle.promotionKind = Promotion::CurrencyOffer;
     Screen<PromotionUI>().Show(Game(), bundle, /*manuallyOpened=*/true);
     prices.insert(TextAt(Screen<PromotionUI>(), "Panel/Front/Buttons/Buy/Label"));
-    ASSERT_TRUE(ComesToRest()) << "its time is over";
+    ASSERT_TRUE(ComesToRest()) << "the offer must close when its time is over";
   }
   EXPECT_EQ(prices.size(), 2u);
 }
@@ -1101,7 +1103,7 @@ TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
   EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
   Screens().BackButtonPressed();
   EXPECT_EQ(cancelled, 1);
-  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Continue")) << "the callback closes it, or nobody";
+  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
 
   screen.Close();
   screen.Show("Buy?", "", {}, item, {});

@@ -41,7 +41,8 @@ class TutorialGame : public ServicesGame {
     for (double past = 0; !holds(); past += frame) {
       if (past > seconds)
         return testing::AssertionFailure()
-               << "still at " << Vexo::EnumService::ToName(Tutorials().CurrentlyActiveFTUEFlowStep()) << '\n'
+               << "timed out in step " << Vexo::EnumService::ToName(Tutorials().CurrentlyActiveFTUEFlowStep())
+               << '\n'
                << robot.LastNotes();
       robot.RunChecks(frame);
       robot.Act(/*errands=*/true);

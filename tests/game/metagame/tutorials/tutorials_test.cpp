@@ -44,7 +44,7 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   ASSERT_TRUE(game.PlayUntil(isOver, 1500));
   for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
   EXPECT_EQ(phyla, expected);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward once, and no gem spent";
+  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward must be paid once, and no gem spent";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -122,7 +122,8 @@ TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
     EXPECT_TRUE(!before.HoldsAnArrow() && before.TargetButton()->IsEnabled());
     if (tapped) {
       ASSERT_TRUE(game.Tap("CoverButton"));
-      EXPECT_TRUE(game.Until([] { return QIV::Debug::Sight::Level() != nullptr; })) << "as that button says";
+      EXPECT_TRUE(game.Until([] { return QIV::Debug::Sight::Level() != nullptr; }))
+          << "the tap must start the level, as the button says";
     } else {
       QIV::FTUE::DurationExtensions::SetAsCompleted(step);
       for (const bool enabled : {false, true}) after.SetEnabled(enabled);
@@ -136,7 +137,7 @@ TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
 TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
   for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
     for (const bool byALoad : {false, true}) {
-      SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", by a load" : ""));
+      SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", ended by a load" : ""));
       TutorialGame game;
       ASSERT_TRUE(game.Start());
       ASSERT_TRUE(game.PlayUntilShown(step));
@@ -148,7 +149,7 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
                          .Find("View/Panel/Speaker")
                          ->Children()
                          .empty())
-            << "nobody speaks";
+            << "the speaker must be gone";
       }
       if (byALoad)
         game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
@@ -272,7 +273,7 @@ TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
     game.Play(1);
     Engine::Input::Take({Kind::TouchUp, 0, middle});
     game.Play(1);
-    EXPECT_TRUE(game.Shows(c.lesson)) << "neither passed nor closed unread";
+    EXPECT_TRUE(game.Shows(c.lesson)) << "the lesson must be neither skipped nor closed unread";
     EXPECT_TRUE(game.PlayUntil([&] { return game.IsComplete(c.lesson); }, 10));
   }
 }
@@ -311,7 +312,7 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   game.Play(1);
   Engine::TapTargets::Tap(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f);
   EXPECT_TRUE(game.Until([&] { return !game.Shows(step) && game.InputIsFree(); }, 3));
-  EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap has shot nothing";
+  EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap must not shoot";
 }
 
 TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
@@ -333,7 +334,8 @@ TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
   ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
   EXPECT_FALSE(told(ChargeBarFull));
   ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(fullChargeBar); }));
-  EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2)) << "whatever becomes of the level";
+  EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2))
+      << "the milestone must be reported whatever becomes of the level";
 }
 
 TEST(Tutorials, AGiftedPowerUpComesAfterTheLessonsOwn) {
@@ -367,7 +369,8 @@ TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   };
   ASSERT_TRUE(isQueued());
   EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
+  EXPECT_FALSE(progress.HasFTUEStepStarted(hint))
+      << "the hint must not count as started, so that it comes again on the island";
 }
 
 TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
@@ -422,7 +425,7 @@ TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   game.StartAsOlderPlayer(2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
   game.Play(1);
-  EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson would ignore it";
+  EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson must block Cancel";
   ASSERT_TRUE(game.Tap("Color2"));
   game.Play(2);
   EXPECT_TRUE(game.Shows(Step::Contextual_CustomizationFirstColorChangeApplyButton));
@@ -481,7 +484,7 @@ TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
   const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
   ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
   ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.Reaches("MetagameUI/Play"); }));
-  EXPECT_FALSE(metagame.HasYetToShow()) << "no level begins before the pet has come";
+  EXPECT_FALSE(metagame.HasYetToShow()) << "no level may begin before the pet has arrived";
   ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
   EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
 }
@@ -501,7 +504,7 @@ TEST(Tutorials, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
 
 TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
   for (const bool comesBack : {true, false}) {
-    SCOPED_TRACE(comesBack ? "until the first shot" : "for good");
+    SCOPED_TRACE(comesBack ? "offline until the first shot" : "offline for good");
     TutorialGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToTheWorld2));
@@ -583,13 +586,15 @@ TEST(Tutorials, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   game.Level().OnLevelEnded().CallListeners(false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(thorns)) << "it waited behind the first";
+  EXPECT_FALSE(progress.HasFTUEStepStarted(thorns))
+      << "a lesson that waited behind another must not count as started";
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
   ASSERT_TRUE(meet(thorns, wheel));
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(thorns));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(wheel)) << "the level was left";
+  EXPECT_FALSE(progress.HasFTUEStepStarted(wheel))
+      << "a lesson must not count as started if its level was left";
   ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
   ASSERT_TRUE(game.PlayUntil(plays));
 
@@ -646,8 +651,9 @@ TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
   const int own = bubbles();
   game.Play(4);
   EXPECT_EQ(bubbles(), own);
-  EXPECT_TRUE(game.User().exhaustedPets.pets.empty()) << "a kill would lose its present";
-  EXPECT_TRUE(readAllUntil([&] { return bubbles() > own; })) << "from the pet";
+  EXPECT_TRUE(game.User().exhaustedPets.pets.empty())
+      << "the pet must not be exhausted yet, or a kill loses its present";
+  EXPECT_TRUE(readAllUntil([&] { return bubbles() > own; })) << "the pet's bubbles must come after the text";
 
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
@@ -656,7 +662,7 @@ TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
   EXPECT_FALSE(fireball());
-  EXPECT_TRUE(readAllUntil(fireball)) << "from the ad";
+  EXPECT_TRUE(readAllUntil(fireball)) << "the ad's fireball must come after the text";
 }
 
 TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
@@ -676,7 +682,7 @@ TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
     game.Play(0.2);
     EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
               QIV::Gameplay::Launcher::LauncherState::PreviewShot)
-        << "the line is back";
+        << "the aim line must come back";
     std::vector<Engine::Vec2> shown;
     for (int i = 0; i < 30; ++i) {
       game.Play(0.1);

@@ -43,7 +43,7 @@ TEST_F(Doobering, TapsEndAtTheDailyLimitsUntilTheNextDay) {
 
 TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
   Pets().CheckPetFeeding();
-  EXPECT_EQ(feedings, 1) << "a player who has never fed is due at once";
+  EXPECT_EQ(feedings, 1) << "a player who has never fed must be due at once";
   EXPECT_TRUE(Pets().LatestGrants().empty());
   Step();
   Restart();

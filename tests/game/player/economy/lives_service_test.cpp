@@ -23,7 +23,7 @@ TEST(LivesOverTime, TheyComeBackAlikeWhetherTheGameRunsOrWasKilled) {
   for (const Case& c : cases)
     for (const bool killed : {false, true}) {
       SCOPED_TRACE(testing::Message()
-                   << c.used << " used, " << c.secondsLater << " s later, killed: " << killed);
+                   << c.used << " lives used, " << c.secondsLater << " s later, killed: " << killed);
       PlayerDevice device;
       device.LogIn();  // no details of the currency yet, and the countdown of full lives is 0
       for (int life = 0; life < c.used; ++life) device.Lives().ConsumeLives(1);
@@ -87,7 +87,7 @@ TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
   Engine::App::SetPaused(true);
   Pass(1900);
   Engine::App::SetPaused(false);
-  EXPECT_EQ(Count(), 3) << "it came back while the player was away";
+  EXPECT_EQ(Count(), 3) << "a life must come back while the player is away";
 }
 
 TEST_F(PlayersLives, ThePeriodFollowsTheDetailsOfTheCurrency) {

@@ -179,10 +179,10 @@ TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
   EXPECT_FALSE(restartAfter(40, 0));
   EXPECT_TRUE(restartAfter(10, 0));
   const std::string facebookId = game.User().PlayFabFacebookId;
-  EXPECT_FALSE(restartAfter(50, 1000)) << "a token that is still good was given up";
+  EXPECT_FALSE(restartAfter(50, 1000)) << "a token that is still valid must be kept";
   game.Pass(10);
   EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
-  EXPECT_FALSE(Platform::Prompts::Current()) << "the player is asked to log in";
+  EXPECT_FALSE(Platform::Prompts::Current()) << "the player must not be asked to log in";
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
@@ -342,7 +342,8 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Continue")) << "one question is enough for two refused links";
+  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Continue"))
+      << "two refused links must cause only one question";
   game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
 
   ASSERT_TRUE(game.ConnectAs("Ann"));
@@ -401,7 +402,7 @@ TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
     game.ExpectAccount(changed ? ann : bob, changed ? 20 : 10, changed);
     outcomes.insert(game.User().PlayFabUserId());
   }
-  EXPECT_EQ(outcomes.size(), 2u) << "one of the kills must come before the change, one within it";
+  EXPECT_EQ(outcomes.size(), 2u) << "one kill must come before the change, and one during it";
 }
 
 TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
@@ -507,7 +508,8 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   Faults::Clear();
   EXPECT_EQ(game.BalanceOnBackend("EN"), annsLives);
   EXPECT_EQ(game.Lives(), annsLives);
-  EXPECT_FALSE(Friend::Reaches("OutOfLivesUI/Refill")) << "it would take Ann's gems for nothing";
+  EXPECT_FALSE(Friend::Reaches("OutOfLivesUI/Refill"))
+      << "the offer must not open: it would spend Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
@@ -608,7 +610,7 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_EQ(game.User().CollectionEventLevelIndex, 0);
   EXPECT_EQ(game.User().LatestUnlockedPet, "");
   game.ExpectAccountAlsoAfterAKill("ann", cleo, 0, true);
-  EXPECT_FALSE(game.User().PlayMusic) << "the device is still to be quiet";
+  EXPECT_FALSE(game.User().PlayMusic) << "the device's music must stay off";
   EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
   // Ann's account still has her own game.
@@ -712,7 +714,7 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   service.ProcessAppLink();
   game.Play(0.2);
   EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0);
-  EXPECT_TRUE(people.FindRequest(honest, me)) << "a broken connection deletes nothing";
+  EXPECT_TRUE(people.FindRequest(honest, me)) << "a failed connection must not delete the request";
 
   Faults::Of(Service::Social).FailNext(1);  // must stay pending, as no call may leave
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");

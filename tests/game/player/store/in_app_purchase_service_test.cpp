@@ -185,7 +185,7 @@ TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   int gems = game.User().Gems.Value(), paid = 0;
   bool reachedTheEnd = false;
   for (int writes = 0; !reachedTheEnd; ++writes) {
-    SCOPED_TRACE("killed after " + std::to_string(writes) + " files");
+    SCOPED_TRACE("killed after " + std::to_string(writes) + " written files");
     ASSERT_LT(writes, 40);
     ASSERT_TRUE(game.EmptyQueue());
     const int ordersBefore = game.CountInFile("store_orders.json", "orderId");
@@ -239,7 +239,8 @@ TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   game.Play(1);
   EXPECT_EQ(hoursLeft(), 24);
   auto& status = ServiceLocator::GetUIService()->GetTopUIContainer()->Object();
-  EXPECT_TRUE(status.Find("Panel/Window/Picture/Heart")->Active()) << "and no chest";
+  EXPECT_TRUE(status.Find("Panel/Window/Picture/Heart")->Active())
+      << "the picture must be a heart, not a chest";
 
   // The store never hears that the second order has arrived.
   const std::string orders = game.Folder() + "/store_orders.json";

@@ -140,10 +140,10 @@ TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
       {"a member of another kind",
        R"({"savedAt":1,"currentLevel":40,"petExhaustionData":[3],"lostLevels":7,"hasRatedUs":true})", 40,
        true},
-      {"its level as text", R"({"savedAt":1,"currentLevel":"40","lostLevels":7,"hasRatedUs":true})", 40,
+      {"the level as text", R"({"savedAt":1,"currentLevel":"40","lostLevels":7,"hasRatedUs":true})", 40,
        true},
-      {"its level is none", R"({"savedAt":1,"currentLevel":[]})", 0, false},
-      {"its level is endless brackets in a text",
+      {"the level is no number", R"({"savedAt":1,"currentLevel":[]})", 0, false},
+      {"the level is a text of endless brackets",
        R"({"savedAt":1,"currentLevel":")" + std::string(300'000, '[') + std::string(300'000, ']') + "\"}", 0,
        false},
       {"no JSON", "currentLevel 40", 0, false}};
@@ -216,7 +216,7 @@ TEST_F(RecordImport, TutorialsAndEventsThatJoinGetTheirData) {
   info.UserData.push_back({"DailyChallenge", {"player"}});
   LogIn(info);
   EXPECT_EQ(joined.imported, (Texts{"challenges", "event", "player"}));
-  EXPECT_EQ(joined.level, 6) << "the last load is with the level that holds";
+  EXPECT_EQ(joined.level, 6) << "the last load must use the player's level, not the older record's";
 }
 
 }  // namespace

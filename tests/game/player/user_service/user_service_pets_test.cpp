@@ -46,7 +46,7 @@ TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   EXPECT_EQ(Waiting("SetCustomItemData"), 3);
 
   Inventory().UpdateItems({});
-  EXPECT_EQ(Waiting("SetCustomItemData"), 3) << "nothing has changed for the pet without an island";
+  EXPECT_EQ(Waiting("SetCustomItemData"), 3) << "a pet that stays without an island must not be saved again";
   Islands().UnlockIsland(3);
   Inventory().UpdateItems({});
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{3}), 3);

@@ -149,7 +149,8 @@ TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
   }
   Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
   EXPECT_TRUE(User().UserDataCacheValid);
-  EXPECT_EQ(User().CurrentLevel, 9) << "the older copy has 8, the save in the queue file 9";
+  EXPECT_EQ(User().CurrentLevel, 9)
+      << "the level must come from the queue file (9), not from the older copy (8)";
 }
 
 TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {
@@ -181,7 +182,7 @@ TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
   User().TodaysCoins = 7;
   User().SaveUserData();
   Restart(60);
-  EXPECT_EQ(User().TodaysCoins, 7) << "they are today's, though the session began yesterday";
+  EXPECT_EQ(User().TodaysCoins, 7) << "today's coins must be kept, though the session began yesterday";
   Restart(day);
   EXPECT_EQ(User().TodaysCoins, 0);
 
@@ -209,7 +210,7 @@ TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
   User().FacebookToken.Clear();
   User().SaveUserData();
   Restart(0, [&] { Engine::Files::Write(Path("facebook_token.dat"), "damaged"); });
-  EXPECT_EQ(User().FacebookToken.tokenString, "") << "an older copy has brought it back";
+  EXPECT_EQ(User().FacebookToken.tokenString, "") << "the token must not come back from an older copy";
 }
 
 TEST_F(SavedRecord, AFacebookTokenComesBackAlsoWhenItsPasswordDidNotFitOnTheDisk) {
@@ -246,7 +247,8 @@ TEST_F(SavedRecord, AKillLeavesNoCoinsThatTheQueueWillTake) {
     Engine::Simulation::Kill(writes);
     User().ConsumeCoins(100);
     Restart();
-    EXPECT_LE(User().Coins, coins - 100 * (Waiting("ConsumeCurrency") - payments)) << writes << " writes";
+    EXPECT_LE(User().Coins, coins - 100 * (Waiting("ConsumeCurrency") - payments))
+        << "killed after " << writes << " writes";
   }
   EXPECT_GT(Waiting("ConsumeCurrency"), 0);
 }

@@ -217,7 +217,8 @@ TEST(Analytics, AChangeOfAccountRepeatsNoMilestone) {
   Drain(game);
   std::string milestones;
   for (const Json& record : Arrived("ftue")) milestones += record.value("phylum", "") + ' ';
-  EXPECT_EQ(milestones, "0100 0200 0100 0200 ") << "once for each account, and in their order";
+  EXPECT_EQ(milestones, "0100 0200 0100 0200 ")
+      << "each account must report its milestones once and in order";
 }
 
 TEST(Analytics, AMilestoneWaitsForNoRecordThatCanNotBeRead) {

@@ -46,7 +46,8 @@ TEST(AnimParameterSetter, DrivesItsMachine) {
     EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
     EXPECT_TRUE(machine.Get<bool>("Happy"));
     world.Step();
-    EXPECT_FALSE(machine.Get<bool>("Happy")) << "as the field says, also after the machine has gone back";
+    EXPECT_FALSE(machine.Get<bool>("Happy"))
+        << "the parameter must get the component's value, also after a restart of the animator";
     EXPECT_EQ(machine.State().name, "Waving");
     EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
     world.Play(0.1);

@@ -74,7 +74,8 @@ TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
   EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f);
   events.OnStateAnimationComplete.Add(Engine::Listen<&StateWatcher::Done>(watcher));
   world.Play(0.35);
-  EXPECT_EQ(watcher->Said(), "done ") << "who comes late is told, but not of each round";
+  EXPECT_EQ(watcher->Said(), "done ")
+      << "a listener that is added late must be called once, not in each loop";
   machine.Set("Open", false);
   world.Play(0.05);
   machine.Set("Open", true);
@@ -168,7 +169,7 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
   EXPECT_LE(first, 0.51f);
   machine.Fire("again");
   world.Play(0.05);
-  EXPECT_LT(machine.State().normalisedTime, 0.01f) << "chance has its say once";
+  EXPECT_LT(machine.State().normalisedTime, 0.01f) << "only the first start may be random";
 
   const auto running = Engine::Routines::Running().Count();
   Animator& gone = Machine(
@@ -178,7 +179,8 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
   EXPECT_GT(Engine::Routines::Running().Count(), running);
   Engine::Destroy(&gone.Object());
   world.Step();
-  EXPECT_EQ(Engine::Routines::Running().Count(), running) << "it no longer waits for a machine that is gone";
+  EXPECT_EQ(Engine::Routines::Running().Count(), running)
+      << "the routine must end when its animator is destroyed";
 }
 
 TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
@@ -200,7 +202,7 @@ TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
   EXPECT_EQ(machine.State().name, "Going");
   EXPECT_EQ(machine.Get<float>("Pace"), 3);
   AnimatorExtensions::SetAnimationFloatCachedIfNeeded(host, machine, "Pace", 4);
-  EXPECT_EQ(machine.Get<float>("Pace"), 4) << "at once when it runs";
+  EXPECT_EQ(machine.Get<float>("Pace"), 4) << "a running animator must get the value at once";
 }
 
 TEST_F(AnimationHelpers, RoutinesWaitForClips) {

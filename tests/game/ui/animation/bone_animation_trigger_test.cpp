@@ -67,7 +67,7 @@ TEST_F(PooledFigure, RestsInItsPoolAndStartsAfreshFromIt) {
     EXPECT_FALSE(figure.State("land").enabled);
     EXPECT_EQ(shell.LocalPosition(), Engine::Vec3(0));
     world.Play(1);
-    EXPECT_FALSE(figure.State("blink").enabled) << "the list does not go on in the pool";
+    EXPECT_FALSE(figure.State("blink").enabled) << "the list of animations must not go on in the pool";
     pool.Spawn();
   }
 }

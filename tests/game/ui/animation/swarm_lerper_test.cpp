@@ -34,7 +34,7 @@ TEST(Swarm, MayBeDespawnedByTheListenerOfItsFirstArrival) {
       arrivals.swarm->AddToSwarmAndLerp(&world.Make("spark"), nullptr, nullptr, &world.Make("target"));
     Engine::Log::OnLine().Add(Engine::Listen<&Arrivals::Logged>(&arrivals));
     byDeactivate ? arrivals.swarm->Deactivate(true) : frames.Step(10);
-    EXPECT_EQ(arrivals.told, "spark-") << "the other flights end without an event";
+    EXPECT_EQ(arrivals.told, "spark-") << "the other flights must end without an event";
     EXPECT_EQ(pool.ActiveItemCount(), 0);
   }
 }
@@ -61,7 +61,7 @@ TEST(Swarm, FliesOutwardAndArrives) {
   EXPECT_NEAR(a.GetTransform().Position().x, 5, 1e-4);
   frames.Step(0.5);
   EXPECT_NEAR(a.GetTransform().Position().x, 10, 1e-4);
-  EXPECT_EQ(arrivals.told, "a+") << "what was destroyed on its way ends without a word";
+  EXPECT_EQ(arrivals.told, "a+") << "the flight of a destroyed object must end without an event";
   EXPECT_EQ(swarm.FlyingCount(), 0);
 
   settings.burst = true;
@@ -69,7 +69,7 @@ TEST(Swarm, FliesOutwardAndArrives) {
   swarm.SwitchSettings(settings);
   swarm.AddToSwarmAndLerp(&b, nullptr, nullptr, &target, {0, -1}, 0);
   frames.Step(0.2);
-  EXPECT_GT(b.GetTransform().Position().y, 2) << "a burst aimed down goes up";
+  EXPECT_GT(b.GetTransform().Position().y, 2) << "a burst that is aimed down must go up";
   frames.Step(0.8);
   EXPECT_NEAR(b.GetTransform().Position().y, 0, 1e-4);
 }

@@ -30,16 +30,16 @@ TEST(ImageFile, IsHandedOverAsSoonAsItIsThere) {
   EXPECT_EQ(ask(5), "");
   Clear();
   world.Play(6, 1);
-  EXPECT_EQ(std::exchange(heard, ""), "") << "nobody waits any longer";
+  EXPECT_EQ(std::exchange(heard, ""), "") << "a caller must not be called after its time-out";
 
   EXPECT_EQ(ask(200), "");
   world.Play(3, 1);
   EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(30, 20)), path));
-  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8")) << "a JPEG";
+  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8")) << "the file must be a JPEG";
   EXPECT_EQ(heard, "");
   world.Step();
   EXPECT_EQ(std::exchange(heard, ""), "30 wide ");
-  EXPECT_EQ(ask(0), "30 wide ") << "inside the call";
+  EXPECT_EQ(ask(0), "30 wide ") << "a file that exists must be delivered inside the call";
 
   const Asset<Sprite> sprite = LoadNewSprite(path, 10);
   EXPECT_EQ(sprite->Pivot(), Engine::Vec2(0));

@@ -35,11 +35,11 @@ TEST(Line2D, JoinsItsPiecesWithMitres) {
         {0.5f, 1, 0},
         {1.5f, 1, 0}},
        3},
-      {"and back",
+      {"there and back",
        {Vec3(0), Vec3(1, 0, 0), Vec3(0)},
        {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {0, -0.5f, 0}, {0, 0.5f, 0}},
        1},
-      {"ends where there is no room for one",
+      {"the second piece is too short for a mitre",
        {Vec3(0), Vec3(1, 0, 0), Vec3(1, 0.2f, 0)},
        {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}},
        0},
@@ -73,7 +73,8 @@ TEST(Line2D, TellsItsMaterialHowFarItHasCome) {
   large.points = {Vec3(0), Vec3(4, 0, 0)};
   large.UpdateCompleteLine();
   EXPECT_NEAR(large.lineMeshBuffer.Vertices()[2].x, 2, 0.001f);
-  EXPECT_NEAR(large.lineMeshBuffer.Colors()[2].r, 2.f / 20, 0.001f) << "measured as its vertices are";
+  EXPECT_NEAR(large.lineMeshBuffer.Colors()[2].r, 2.f / 20, 0.001f)
+      << "the length must be measured in the same space as the vertices";
 }
 
 TEST(Line2D, IsDrawnAnewWithoutAskingTheHeap) {
@@ -99,7 +100,7 @@ TEST(Line2D, KeepsTheChannelsThatAreSwitchedOff) {
   EXPECT_EQ(line.Vertices(), before);
   EXPECT_EQ(line.Uvs().back(), Vec2(1, 3));
   line.UpdateLine(points, {}, nullptr, {.uvs = false});
-  ASSERT_EQ(line.Uvs().size(), 8u) << "one for each corner";
+  ASSERT_EQ(line.Uvs().size(), 8u) << "each vertex must have a UV";
   EXPECT_EQ(line.Uvs()[3], Vec2(1, 3));
   line.UpdateUV2(1, 0.2f, 0.4f, 0, 0.5f);
   line.UpdateLine(points, {}, nullptr, {.uv2 = false});

@@ -33,7 +33,8 @@ TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
     EXPECT_EQ(heard, "21");
     const auto picture = Engine::Bitmap::Decode(*Engine::Files::Read(path));
     EXPECT_EQ(picture->height, 21);
-    for (const Engine::Rgba pixel : picture->pixels) ASSERT_GT(pixel.g, 250) << "nothing from beside it";
+    for (const Engine::Rgba pixel : picture->pixels)
+      ASSERT_GT(pixel.g, 250) << "the picture must not show anything outside its square";
     EXPECT_EQ(camera.Target(), nullptr);
   }
 }

@@ -46,7 +46,7 @@ TEST_F(ProgressBar, TellsOfEachRewardOnItsWay) {
   bar->UpdateBar(0, false, false);
   EXPECT_EQ(bar->UpdateBar(25, true, false), 25);
   world.Play(0.25);
-  EXPECT_NEAR(slider->Value(), 0.25f, 0.05f) << "half of the first area";
+  EXPECT_NEAR(slider->Value(), 0.25f, 0.05f) << "the bar must be halfway through the first area";
   EXPECT_TRUE(sparks->Playing());
   world.Play(0.35);
   EXPECT_EQ(reached, std::vector{1});
@@ -76,7 +76,7 @@ TEST_F(ProgressBar, StopsWhereItShould) {
   } cases[] = {{"exactly on a reward", three, 0, 10, 0.5f, {1}},
                {"exactly at the end", three, 25, 30, 1, {3}},
                {"back into an earlier area", three, 25, 5, 0.25f, {}},
-               {"nowhere", three, 15, 15, 0.625f, {}},
+               {"no change", three, 15, 15, 0.625f, {}},
                {"over an empty area",
                 "        - step=10 targetPercentageInBar=0.5\n        - step=10 targetPercentageInBar=0.25\n"
                 "        - step=20 targetPercentageInBar=0.25\n",
@@ -112,7 +112,7 @@ TEST_F(ProgressBar, KeepsItsAreasWhenTheBackendHasOthers) {
   EXPECT_NEAR(slider->Value(), 0.25f, 0.001f);
   bar->Init({5, 10, 20});
   bar->UpdateBar(5, false, true);
-  EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "ten points now";
+  EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "5 added points must make 10";
 }
 
 TEST_F(ProgressBar, FallsFromFullToALowerValue) {

@@ -95,7 +95,7 @@ TEST(Images, FillTheirRowFromTheLeft) {
   EXPECT_EQ(images.GetFreeImage(), b);
   EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 12);
   b->SetSprite(picture());
-  EXPECT_EQ(images.GetFreeImage(), a) << "the first one changes when all are taken";
+  EXPECT_EQ(images.GetFreeImage(), a) << "without a free image, the first one must be reused";
   images.Add("nobody knows it", 2);
   EXPECT_TRUE(a->HasSprite());
   images.Clear();
@@ -127,12 +127,12 @@ TEST(UIMarketingHider, HidesFromItsLevelOnAndComesBack) {
   constexpr Colour red{1, 0, 0, 1}, clear{0, 0, 0, 0};
   Hider::HideUIForMarketing(Level::HideClutter);
   object.SetActive(true);
-  EXPECT_EQ(image.GetColour(), clear) << "hidden before it was seen";
+  EXPECT_EQ(image.GetColour(), clear) << "an object that is activated while hidden must stay hidden";
   Hider::ToggleUIForMarketing();
   EXPECT_EQ(image.GetColour(), red);
   Hider::ToggleUIForMarketing();
   EXPECT_EQ(Hider::CurrentHidingLevel().Value(), Level::HideCheatButtons);
-  EXPECT_EQ(image.GetColour(), red) << "it stays until clutter goes";
+  EXPECT_EQ(image.GetColour(), red) << "the image must stay visible until clutter is hidden";
   object.SetActive(false), object.SetActive(true);
   Hider::ToggleUIForMarketing();
   EXPECT_EQ(image.GetColour(), clear);

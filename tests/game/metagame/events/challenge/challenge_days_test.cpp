@@ -50,7 +50,7 @@ struct ChallengeDays : ScreensGame {
              if (Top() == "ImageToaster") TapSky();
              return false;
            })
-           << "on top is " << Top();
+           << "top screen: " << Top();
   }
   AssertionResult OpenOverview() {
     if (!Reaches("Overview/Continue") && Metagame().Activated())
@@ -166,7 +166,7 @@ TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   for (const bool inBackground : {false, true}) {
-    SCOPED_TRACE(inBackground ? "in the background" : "in front");
+    SCOPED_TRACE(inBackground ? "in the background" : "in the foreground");
     const int gems = game.User().Gems.Value() + (place.winsTheTheme ? game.GemsOfTheme() : 0);
     ASSERT_TRUE(place.reach(game));
     const std::string ended = game.Record().Id;
@@ -275,7 +275,7 @@ TEST(ChallengeDays, TheDevicesClockAndZoneMoveNoChallengeButItsNotifications) {
   EXPECT_NEAR(double(lastHour->localTime - end), (3 - 1) * hour, 2000);
   EXPECT_TRUE(std::ranges::any_of(scheduled, [&](const auto& next) {
     return std::abs(double(next.localTime - end) - 3 * hour) < 2000;
-  })) << "the next one's start";
+  })) << "a notification must announce the next challenge";
 }
 
 }  // namespace

@@ -85,7 +85,7 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
   game.Play(0.4);
-  EXPECT_EQ(LocksOnChest(), 2) << "as the player last saw it";
+  EXPECT_EQ(LocksOnChest(), 2) << "the chest must first show the locks that the player last saw";
   EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-");
   game.Screens().BackButtonPressed();
   EXPECT_FALSE(game.Reaches("Overview/Continue"));
@@ -187,7 +187,8 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
   game.Play(0.5);
   EXPECT_EQ(Waypoints(), "Complete Failing ");
-  EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active()) << "counts nothing down";
+  EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active())
+      << "the countdown must be hidden after a loss";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
   ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
@@ -255,7 +256,7 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
   ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
   EXPECT_EQ(Waypoints(), "Completing Active ");
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
-  EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level doesn't count";
+  EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -299,7 +300,7 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   game.PressBack();
   ASSERT_TRUE(game.Tap("Overview/Close"));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
-  EXPECT_TRUE(game.Tap("Overview/Close")) << "the welcome comes once";
+  EXPECT_TRUE(game.Tap("Overview/Close")) << "the welcome must come only once";
   game.Play(1);
   EXPECT_FALSE(ServiceLocator::GetInputService()->IsPaused());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -316,7 +317,8 @@ TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
   }
   ASSERT_TRUE(game.Tap("Welcome/Continue"));
   game.Play(1);
-  EXPECT_EQ(game.Open<Game::Overview>(), nullptr) << "the island introduces the next one first";
+  EXPECT_EQ(game.Open<Game::Overview>(), nullptr)
+      << "the overview must wait until the island has introduced the next challenge";
 }
 
 TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
@@ -327,7 +329,8 @@ TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
   game.Challenges().DeserializeRemotePlayerData(R"({"Id": "today", "ThemeIndex": 1})");
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   game.Play(1);
-  EXPECT_EQ(game.Open<Game::Overview>(), nullptr) << "the island introduces it first";
+  EXPECT_EQ(game.Open<Game::Overview>(), nullptr)
+      << "the overview must wait until the island has introduced the new theme";
 }
 
 TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
@@ -340,7 +343,7 @@ TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
   EXPECT_FALSE(IEventScreens::Get().ShowChallengeIntroduction({}));
-  EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island still shows it";
+  EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
 }
 
 TEST(ChallengeEnd, CountsDownToNoLaterChallengeWhileTheNextOneRuns) {
@@ -381,7 +384,7 @@ TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   EXPECT_EQ(panel.Find("Card/Ribbon/Label")->Get<Engine::Text>()->Value(), "Level 2 of 2");
-  EXPECT_EQ(arrowsOnBoosts(), 0) << "a lesson of a standard level has nothing to point at";
+  EXPECT_EQ(arrowsOnBoosts(), 0) << "the arrows of a standard level's lesson must be hidden";
   EXPECT_NE(look().find("bees/leader"), std::string::npos);
   EXPECT_FALSE(panel.Find("Counters/Lives")->Active());
   game.PressBack();
@@ -430,7 +433,7 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
     for (const std::string& language : Engine::Terms::Languages()) {
       Engine::Terms::SetLanguage(language, /*code=*/"", /*remember=*/false);
       EXPECT_TRUE(Engine::Terms::Get(theme->LocalizationPrefix() + "/welcome_body").starts_with("{0}"))
-          << language << ": without a pet it is \"Your pet\", which begins a sentence";
+          << language << ": must begin with {0}, which becomes \"Your pet\" without a pet";
     }
   }
 }

@@ -105,8 +105,10 @@ TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff
   }));
   EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
   EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
-  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15) << "one for each that arrives";
-  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1) << "for the reward";
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15)
+      << "the coin sound must play once for each item that arrives";
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
+      << "the reward's sound must play once";
 
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   game.Collect(10);
@@ -176,7 +178,7 @@ TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
   Platform::Faults::Clear();
   ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
-  ASSERT_TRUE(game.Shows("ConfirmUI")) << "the request to wait";
+  ASSERT_TRUE(game.Shows("ConfirmUI")) << "a notice must ask the player to wait";
   ASSERT_TRUE(game.Tap("Dialog/Confirm"));
   game.Play(30, 0.1);
   EXPECT_EQ(game.Top(), "CollectionEventMainUI");
@@ -247,7 +249,8 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   game.PressBack();
   game.Level().OnLevelEnded().CallListeners(false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
-  EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart")) << "it has cost no life";
+  EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
+      << "the screen must not show a lost life: events cost none";
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
   ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
@@ -353,7 +356,7 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
   EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
-  EXPECT_FALSE(game.Find("MainUI/Crown")) << "for nothing";
+  EXPECT_FALSE(game.Find("MainUI/Crown")) << "no crown must be shown for 0 points";
   EXPECT_TRUE(game.Find("MainUI/Nobody"));
   ASSERT_TRUE(game.InviteCharacters());
   EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
@@ -405,7 +408,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
   using Steps = QIV::FTUE::DurationExtensions;
   using enum QIV::FTUE::FTUEStep;
   for (const bool introducedFirst : {true, false}) {
-    SCOPED_TRACE(introducedFirst ? "by the hint" : "by himself");
+    SCOPED_TRACE(introducedFirst ? "opened by the hint" : "opened by the player");
     EventScreensGame game;
     ASSERT_TRUE(game.Start());
     game.User().ToNextLevel(40);

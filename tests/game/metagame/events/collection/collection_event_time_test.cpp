@@ -116,7 +116,7 @@ TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
   EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
   ASSERT_TRUE(game.Tap("Claim"));
   ASSERT_TRUE(game.Until([] { return Game::Reaches("PetStatsUI/Continue"); }));
-  EXPECT_EQ(Game::Island().Pets().size(), 0u) << "it stands there before it has come";
+  EXPECT_EQ(Game::Island().Pets().size(), 0u) << "the pet must not be on the island before it has arrived";
   ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(
       game.Until([] { return Game::Metagame().IslandLoaded() && Game::Island().Pets().size() == 1; }));
@@ -134,7 +134,7 @@ TEST(CollectionEventTime, TheScreenOfTheLastEventClosesForAPlayerWhoComesBackInT
   App::Away(untilTheNextStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 5));
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
-  EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "on top is " << Game::Top();
+  EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "top screen: " << Game::Top();
 }
 
 struct Place {

@@ -132,12 +132,12 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
   EXPECT_FALSE(Challenges().OldDailyChallenge());
-  ASSERT_TRUE(CloseToaster()) << "of the completion";
+  ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   EXPECT_EQ(Theme(), "Siege");
   Play(3);
-  EXPECT_EQ(ThreatsInSight(), 0) << "before anybody looks";
+  EXPECT_EQ(ThreatsInSight(), 0) << "the threats must not arrive before the camera looks at them";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
-  ASSERT_TRUE(CloseToaster()) << "of the next theme";
+  ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 4);
@@ -178,7 +178,7 @@ INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
   Reach({.introduced = 0, .pet = PetId(170)});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
-      << "for one that isn't here";
+      << "another pet must be held if the chosen one isn't on this island";
   Reach({.theme = 1, .introduced = 1});
   // The pets' holders come back from their pool in another order.
   for (int level = 0; level < 3; ++level) {
@@ -187,7 +187,7 @@ TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
     Island().Activate();
     Play(0.1);
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
-    EXPECT_EQ(ThreatsInSight(), 4) << "without arriving again";
+    EXPECT_EQ(ThreatsInSight(), 4) << "the threats must be back at once, without arriving again";
   }
   Reach({.theme = 1, .introduced = 1, .failed = true});
   EXPECT_EQ(Theme(), "none");
@@ -300,7 +300,7 @@ TEST_F(ThreatsTest, ACancelledIntroductionDoesNotCount) {
     Step();
     Island().Activate();
     Play(3);
-    EXPECT_EQ(ThreatsInSight(), 0) << "it arrives anew";
+    EXPECT_EQ(ThreatsInSight(), 0) << "the threats must wait for a new introduction";
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
   }
 }
@@ -327,7 +327,7 @@ TEST_F(ThreatsTest, WaitForNobodyWhenAnotherDeviceHasIntroducedThem) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  ASSERT_TRUE(CloseToaster()) << "of the completion";
+  ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
   EXPECT_EQ(Theme(), "Siege");
   EXPECT_EQ(ThreatsInSight(), 4);
