@@ -9,15 +9,15 @@ namespace Platform {
 /// - what Set was given,
 /// - the environment variable PUFFLEWICK_BACKEND_ADDRESS,
 /// - a line "backend_address=…" in the file whose path is in the environment variable PUFFLEWICK_SETTINGS,
-///   in services.txt of the data folder, or in services.txt beside the profiles.
+///   in services.txt of the data folder, or in .services/services.txt beside the profiles.
 /// Main thread only. Never log a value.
 class ServiceSettings {
  public:
   static constexpr std::string_view fileName = "services.txt";
 
   static std::string Text(std::string_view name, std::string_view otherwise = {});
-  /// If the secret isn't set, creates a random one of `length` hexadecimal digits. Stores it in services.txt
-  /// beside the profiles.
+  /// If the secret isn't set, creates a random one of `length` hexadecimal digits. Stores it in
+  /// .services/services.txt.
   static std::string Secret(std::string_view name, int length = 32);
   /// Saves new secrets that couldn't be written before. While this returns false, don't encrypt files with
   /// them: the files would be unreadable after a restart.

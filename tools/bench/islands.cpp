@@ -173,8 +173,7 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
-    // An island with a threat may have 200,000 triangles at most, too. The largest island leaves about this
-    // many for the threat.
+    // The largest island with its pets has 158,000 triangles, so with a threat 207,000 at most.
     {"threat on an island: additional triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(

@@ -33,7 +33,8 @@ class SocialCharacters : public Engine::Resource {
   std::vector<std::string> profilePictures;  // each profile has one of these
 };
 
-/// The database social.db beside the profiles, shared by all of them. Times are UTC seconds since 1970.
+/// The database .services/social.db beside the profiles, shared by all of them. Times are UTC seconds since
+/// 1970.
 class SocialGraph {
  public:
   struct Request {
