@@ -49,7 +49,7 @@ void Gallery::Started() {
   pages = Pages();
   const Plan& plan = Plan::Current();
   if (pages.empty()) {
-    Log::Error("There are no pages");
+    Log::Error("the gallery has no pages");
     App::Quit(1);
   } else if (plan.all) {
     StartRoutine(ShowAll());
@@ -58,7 +58,7 @@ void Gallery::Started() {
   } else if (!Open(plan.page)) {
     std::string all;
     for (const std::string& page : pages) all += ' ' + page;
-    Log::Error("There is no page \"" + plan.page + "\". These are there:" + all);
+    Log::Error("unknown page \"" + plan.page + "\", expected one of:" + all);
     App::Quit(1);
   }
 }
@@ -100,7 +100,7 @@ Routine Gallery::ShowAll() {
     const std::string& shots = Plan::Current().shots;
     if (shots.empty()) continue;
     if (!Files::Write(shots + '/' + pages[i] + ".png", Graphics::ReadScreen().ToPng())) {
-      Log::Error("can't write into " + shots);
+      Log::Error("can't write to " + shots);
       App::Quit(1);
       co_return;
     }

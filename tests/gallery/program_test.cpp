@@ -126,7 +126,7 @@ TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {
     const char* words[] = {"test", "--check", "assets"};
     std::exit(Engine::Run({.name = "Test", .firstScene = ""}, 3, words));
   };
-  EXPECT_EXIT(judge(), testing::ExitedWithCode(0), "the shaders go unchecked: ");
+  EXPECT_EXIT(judge(), testing::ExitedWithCode(0), "can't check the shaders: ");
 }
 
 }  // namespace

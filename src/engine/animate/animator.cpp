@@ -95,7 +95,8 @@ void Animator::Step(double seconds) {
     entered = true;
   }
   if (atOnce == mostInstantTransitions)
-    machine->Warn(*this, "runs in a circle through " + machine->Nodes()[state].name);
+    machine->Warn(*this,
+                  "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
   Pose();
   if (AfterPose(&StateBehaviour::Move)) AfterPose(&StateBehaviour::Reach);
 }
@@ -225,7 +226,7 @@ void Animator::Play(std::string_view name, float from) {
   if (to)
     wanted = {to, from, 0};
   else
-    Warn("no state \"" + std::string(name) + '"');
+    Warn("unknown state \"" + std::string(name) + '"');
 }
 
 const std::vector<Machine::Parameter>& Animator::Parameters() const {
@@ -241,7 +242,7 @@ std::vector<double>& Animator::Values() {
 
 int Animator::Find(const ParameterName& name) const {
   const int place = machine ? machine->Find(name) : -1;
-  if (place < 0) Warn("no parameter \"" + std::string(name.Text()) + '"');
+  if (place < 0) Warn("unknown parameter \"" + std::string(name.Text()) + '"');
   return place;
 }
 
@@ -250,7 +251,7 @@ void Animator::SetNumber(const ParameterName& name, double value, Machine::Kind 
   if (place < 0) return;
   const auto known = machine->Parameters()[static_cast<std::size_t>(place)].kind;
   const bool fits = known == kind || (known == Machine::Kind::Float && kind == Machine::Kind::Int);
-  if (!fits) return Warn("the parameter \"" + std::string(name.Text()) + "\" is of another kind");
+  if (!fits) return Warn("wrong type for the parameter \"" + std::string(name.Text()) + '"');
   Values()[static_cast<std::size_t>(place)] = value;
 }
 
@@ -265,7 +266,7 @@ void Animator::Fire(const ParameterName& name) {
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
   const int place = Find(name);
   if (place >= 0 && !std::exchange(machine->Parameters()[static_cast<std::size_t>(place)].lost, true))
-    Warn("is not running: the trigger \"" + std::string(name.Text()) + "\" is lost");
+    Warn("ignored the trigger \"" + std::string(name.Text()) + "\", as the object is inactive");
 }
 
 void Animator::Unfire(const ParameterName& name) { SetNumber(name, 0, Machine::Kind::Trigger); }

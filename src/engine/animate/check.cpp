@@ -33,16 +33,16 @@ void CheckWaiting(const Machine& machine, const IWaitsForClips& waits, const std
   const auto& nodes = machine.Nodes();
   const int parameter = machine.Find(waits.DrivenParameter());
   if (parameter < 0)
-    return report(machine.Clips().Place(nodes[0].line) + who + " sets \"" +
-                  std::string(waits.DrivenParameter()) + "\", which is no parameter here");
+    return report(machine.Clips().Place(nodes[0].line) + who + " sets the parameter \"" +
+                  std::string(waits.DrivenParameter()) + "\", which this machine does not have");
   for (auto& node : nodes)
     for (auto& t : node.transitions) {
       const bool started = std::any_of(t.when.begin(), t.when.end(), [&](auto& c) {
         return c.parameter == static_cast<std::size_t>(parameter);
       });
       if (started && !Calls(machine, t.to, waits.EndOperation(), nodes.size()))
-        report(machine.Clips().Place(t.line) + nodes[t.to].name + " never calls " +
-               std::string(waits.EndOperation()) + ", and " + who + " waits for it");
+        report(machine.Clips().Place(t.line) + who + " waits for " + std::string(waits.EndOperation()) +
+               ", but the state " + nodes[t.to].name + " never calls it");
     }
 }
 

@@ -10,7 +10,7 @@ std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'
 
 std::string_view Word(const Tree::Line& line, std::size_t i, const char* what, const Tree& tree) {
   if (i >= line.pairs.size() || !line.pairs[i].key.empty())
-    tree.Fail(line.number, std::string(what) + " expected");
+    tree.Fail(line.number, "expected " + std::string(what));
   return line.pairs[i].value;
 }
 
@@ -24,7 +24,7 @@ float Seconds(std::string_view text, int line, const Tree& tree) {
 /// Refuses absolute paths, as templates with different object trees may use the same clip.
 void CheckPath(std::string_view path, int line, const Tree& tree) {
   if (path.starts_with('/'))
-    tree.Fail(line, "a path from the object that plays it expected, not " + Quoted(path));
+    tree.Fail(line, "expected a path relative to the object that plays the clip, got " + Quoted(path));
 }
 
 /// Returns the index of x, y, z, w or of r, g, b, a; -1 for any other name.
@@ -90,7 +90,7 @@ const Clip* Clips::Find(std::string_view name) const {
 Clip& Clips::Add(const Tree::Line& line, const Tree& tree) {
   file = tree.File();
   const std::string_view name = Word(line, 0, "a name", tree);
-  if (Find(name)) tree.Fail(line.number, Quoted(name) + " stands there twice");
+  if (Find(name)) tree.Fail(line.number, "duplicate name " + Quoted(name));
   clips.push_back(std::make_unique<Clip>());
   clips.back()->name = name;
   clips.back()->line = line.number;
@@ -109,10 +109,9 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     else if (key == "from")
       clip.from = Find(value);
     else
-      tree.Fail(line.number,
-                "a clip has a length and may loop; what is " + Quoted(key.empty() ? value : key) + '?');
+      tree.Fail(line.number, "expected length, loop or from, got " + Quoted(key.empty() ? value : key));
     if (key == "from" && (!clip.from || clip.from == &clip))
-      tree.Fail(line.number, "no clip " + Quoted(value) + " stands before this one");
+      tree.Fail(line.number, "no clip " + Quoted(value) + " above this one");
   }
   const bool given = clip.length > 0;
   for (auto& child : line.children)
@@ -126,7 +125,8 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
   }
   auto within = [&](float time, int number) {
-    if (given && time > clip.length) tree.Fail(number, "this lies behind the end of " + clip.name);
+    if (given && time > clip.length)
+      tree.Fail(number, "a time is after the end of the clip " + Quoted(clip.name));
     clip.length = std::max(clip.length, time);
   };
   for (auto& track : clip.tracks) within(track.times.back(), track.line);
@@ -144,7 +144,7 @@ std::size_t Clips::ValueOf(std::string_view target, std::string_view field, int 
   const auto dot = std::min(field.find('.'), field.size());
   value.field = field.substr(0, dot);
   if (dot < field.size() && (value.part = PartNamed(field.substr(dot + 1))) < 0)
-    tree.Fail(line, "a part such as .x or .a expected, not " + Quoted(field.substr(dot)));
+    tree.Fail(line, "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(field.substr(dot)));
   value.line = line;
   for (std::size_t i = 0; i < values.size(); ++i)
     if (values[i].Covers(value) && values[i].part == value.part) return i;
@@ -153,7 +153,8 @@ std::size_t Clips::ValueOf(std::string_view target, std::string_view field, int 
 }
 
 void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
-  if (line.head.empty()) tree.Fail(line.number, "the path of what moves expected");
+  if (line.head.empty())
+    tree.Fail(line.number, "expected the path of the animated object at the start of the line");
   Clip::Track track;
   track.line = line.number;
   const std::string_view field = Word(line, 0, "a field", tree);
@@ -165,22 +166,23 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
       });
       continue;
     }
-    if (key.empty()) tree.Fail(line.number, "a time and a value expected, as in 0.2=1");
+    if (key.empty()) tree.Fail(line.number, "expected a time and a value, as in 0.2=1");
     const float time = Seconds(key, line.number, tree);
     if (!track.times.empty() && time <= track.times.back())
-      tree.Fail(line.number, "keys stand in order of their times");
+      tree.Fail(line.number, "keys must be in order of time");
     track.times.push_back(time);
     track.texts.emplace_back(value);
   }
-  if (track.times.empty()) tree.Fail(line.number, "a time and a value expected, as in 0.2=1");
+  if (track.times.empty()) tree.Fail(line.number, "expected a time and a value, as in 0.2=1");
   if (track.eases.empty()) track.eases.push_back(Ease::Linear);
   if (track.eases.size() > 1 && track.eases.size() + 1 != track.times.size())
-    tree.Fail(line.number, "one ease expected, or one for each way between two keys");
+    tree.Fail(line.number, "expected one ease, or one for each interval between keys");
   // A "turn" with a single number is a rotation around the z axis.
   const bool inPlane = field == "turn" && track.texts[0].find(',') == std::string::npos;
   track.value = ValueOf(line.head, inPlane ? "turn.z" : field, line.number, tree);
   for (auto& other : clip.tracks)
-    if (other.value == track.value) tree.Fail(line.number, clip.name + " moves this twice");
+    if (other.value == track.value)
+      tree.Fail(line.number, "duplicate field in the clip " + Quoted(clip.name));
   clip.tracks.push_back(std::move(track));
 }
 
@@ -195,17 +197,17 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   event.operation = call.operation;
   event.argument = call.argument;
   event.hasArgument = call.hasArgument;
-  if (line.pairs.size() > 2) tree.Fail(line.number, "an event has a time and a call");
+  if (line.pairs.size() > 2) tree.Fail(line.number, "expected only a time and a call");
   clip.events.push_back(std::move(event));
 }
 
 void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
   Clip& skin = Add(line, tree);
-  if (line.pairs.size() > 1) tree.Fail(line.number, "a skin has only a name");
+  if (line.pairs.size() > 1) tree.Fail(line.number, "expected only a name");
   for (auto& child : line.children)
     for (auto& [key, value] : child.pairs) {
       if (key.empty() || child.head.empty())
-        tree.Fail(child.number, "a path and a field expected, as in Body sprite=bee");
+        tree.Fail(child.number, "expected a path and a field, as in Body sprite=bee");
       Clip::Track track;
       track.value = ValueOf(child.head, key, child.number, tree);
       track.times = {0};
@@ -220,7 +222,7 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
   Value& value = values[place];
   const Tree tree(file, "");
   if (value.part >= type.floats) {
-    if (value.field != "turn") tree.Fail(value.line, value.field + " has no such part");
+    if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
     // ReadTrack took this for the angles of an object, and stored "turn.z". But this field has no z.
     value.part = -1;
   }
@@ -239,7 +241,8 @@ void Clips::SetType(std::size_t place, const ValueType& type) {
         }
         float parts[4] = {};
         const int count = ReadNumbers(value, type, text, context, parts);
-        if (!track.numbers.empty() && count != track.floats) context.Fail("all keys have as many numbers");
+        if (!track.numbers.empty() && count != track.floats)
+          context.Fail("all keys must have the same count of numbers");
         track.floats = count;
         track.numbers.insert(track.numbers.end(), parts, parts + count);
       }

@@ -69,7 +69,9 @@ std::string ClipBinding::Find(std::size_t place, SceneObject& object) {
     if (!b->Class().FindField(value.field)) continue;
     if (value.component.empty() && rect && b->Class().Is(*rect))
       return Take(place, *b, b->Class(), *b->Class().FindField(value.field));
-    if (found) return object.Name() + " has several: say which, as in +" + std::string(b->Class().name);
+    if (found)
+      return object.Name() + " has several components with the field " + QuotedName(value.field) +
+             ": choose one, as in +" + std::string(b->Class().name);
     found = b.get();
   }
   const Field* own = value.component.empty() ? objects.FindField(value.field) : nullptr;
@@ -111,7 +113,8 @@ std::string ClipBinding::SetType(std::size_t place, const ValueType& type) {
   const ValueType* known = clips->values[place].type;
   if (known == &type) return {};
   if (known)
-    return "this is a " + std::string(known->name) + " elsewhere, and here a " + std::string(type.name);
+    return "this field has the type " + std::string(type.name) + " here, but " + std::string(known->name) +
+           " in another object with the same clips";
   clips->SetType(place, type);
   return {};
 }
@@ -251,7 +254,7 @@ void ClipBinding::Call(const Clip::Event& event, const Report& check) {
     heard = true;
     if (event.hasArgument != (operation->argument != nullptr)) {
       wrong(event.operation +
-            (event.hasArgument ? " takes no value" : " takes a value, as in " + event.operation + "(…)"));
+            (event.hasArgument ? " takes no value" : " needs a value, as in " + event.operation + "(…)"));
       continue;
     }
     if (operation->argument != event.type) try {
@@ -266,7 +269,7 @@ void ClipBinding::Call(const Clip::Event& event, const Report& check) {
       }
     if (!check) Guarded(b, [&] { operation->call(b, event.value.get()); });
   }
-  if (!heard) wrong("nobody on " + object->Name() + " answers to " + QuotedName(event.operation));
+  if (!heard) wrong(object->Name() + " has no operation " + QuotedName(event.operation));
 }
 
 }  // namespace Engine

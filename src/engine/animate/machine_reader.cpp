@@ -7,12 +7,12 @@ namespace {
 std::string InQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 std::string_view Name(const Tree::Line& line, const Tree& tree) {
-  if (line.pairs.empty() || !line.pairs[0].key.empty()) tree.Fail(line.number, "a name expected");
+  if (line.pairs.empty() || !line.pairs[0].key.empty()) tree.Fail(line.number, "expected a name");
   return line.pairs[0].value;
 }
 
 [[noreturn]] void Unknown(const Tree::Pair& pair, int line, const Tree& tree) {
-  tree.Fail(line, "what is " + InQuotes(pair.key.empty() ? pair.value : pair.key) + '?');
+  tree.Fail(line, "unknown keyword " + InQuotes(pair.key.empty() ? pair.value : pair.key));
 }
 
 bool IsNode(const Tree::Line& line) { return line.head == "state" || line.head == "machine"; }
@@ -46,7 +46,7 @@ void MachineReader::Read(const Tree::Line& line) {
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
   Machine::Parameter parameter{std::string(Name(line, tree)), kind, 0, {}};
   if (machine.Find(parameter.name) >= 0)
-    tree.Fail(line.number, InQuotes(parameter.name) + " stands there twice");
+    tree.Fail(line.number, "duplicate parameter " + InQuotes(parameter.name));
   parameter.id = ParameterName::Id(parameter.name);
   const ReadContext context{tree, line.number, nullptr};
   if (line.pairs.size() > 1) {
@@ -54,7 +54,7 @@ void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
     bool flag = false;
     int whole = 0;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
-      Unknown(line.pairs.back(), line.number, tree);
+      tree.Fail(line.number, "unexpected value after " + InQuotes(parameter.name));
     if (kind == Machine::Kind::Float) ReadValue(parameter.value, text, context);
     if (kind == Machine::Kind::Bool) ReadValue(flag, text, context), parameter.value = flag;
     if (kind == Machine::Kind::Int) ReadValue(whole, text, context), parameter.value = whole;
@@ -66,7 +66,7 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
   for (auto& line : lines) {
     if (!IsNode(line)) continue;
     const std::string_view name = Name(line, tree);
-    if (machine.FindNode(name)) tree.Fail(line.number, InQuotes(name) + " stands there twice");
+    if (machine.FindNode(name)) tree.Fail(line.number, "duplicate name " + InQuotes(name));
     const std::size_t place = machine.nodes.size();
     Machine::Node& node = machine.nodes.emplace_back();
     node.name = name;
@@ -85,7 +85,7 @@ void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transition
     } else if (parent && line.head == "enter") {
       const auto entry = ReadTransition(line);
       if (!IsWithin(entry.to, parent) || entry.exit >= 0 || entry.blend > 0)
-        tree.Fail(line.number, "a state of this machine and a condition expected");
+        tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
       machine.nodes[parent].entries.push_back(entry);
     } else if (parent && line.head.starts_with('+')) {
       ReadBehaviour(machine.nodes[parent], line);
@@ -93,7 +93,7 @@ void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transition
       constexpr std::string_view ofTheWhole[] = {"bool", "int", "float", "trigger", "clip"};
       if (parent || std::count(std::begin(ofTheWhole), std::end(ofTheWhole), line.head) == 0)
         tree.Fail(line.number,
-                  "what is " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head) + '?');
+                  "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
     }
   }
   for (auto& line : lines) {
@@ -114,7 +114,7 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
     auto& pair = line.pairs[i];
     if (pair.key == "clip") {
       state.clip = machine.clips.Find(pair.value);
-      if (!state.clip) tree.Fail(line.number, "no clip " + InQuotes(pair.value));
+      if (!state.clip) tree.Fail(line.number, "unknown clip " + InQuotes(pair.value));
     } else if (pair.key == "speed") {
       ReadValue(state.speed, pair.value, context);
       if (state.speed < 0) tree.Fail(line.number, "a speed can't be below 0");
@@ -133,14 +133,14 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
     else if (child.head.starts_with('+'))
       ReadBehaviour(state, child);
     else
-      tree.Fail(child.number, "\"to\" or a state behaviour expected");
+      tree.Fail(child.number, "expected \"to\" or a state behaviour");
   }
 }
 
 void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
   const ClassInfo* info = FindClass(line.head.substr(1));
   if (!info || !info->make || !info->Is(ClassOf<StateBehaviour>()))
-    tree.Fail(line.number, "no state behaviour " + InQuotes(line.head.substr(1)));
+    tree.Fail(line.number, "unknown state behaviour " + InQuotes(line.head.substr(1)));
   std::unique_ptr<StateBehaviour> made(static_cast<StateBehaviour*>(info->make()));
   made->info = info;
   ReadFields(made.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
@@ -151,7 +151,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   Machine::Transition t;
   t.line = line.number;
   t.to = machine.FindNode(Name(line, tree));
-  if (!t.to) tree.Fail(line.number, "no state " + InQuotes(line.pairs[0].value));
+  if (!t.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
   const ReadContext context{tree, line.number, nullptr};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
@@ -166,7 +166,8 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
       Unknown(pair, line.number, tree);
     }
   }
-  if (t.when.empty() && t.exit < 0) context.Fail("a condition or an exit time expected");
+  if (t.when.empty() && t.exit < 0)
+    context.Fail("expected a condition or an exit time, as in when=Open or exit=1");
   return t;
 }
 
@@ -176,7 +177,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
   const auto sign = std::min(text.find_first_of("=<>"), text.size());
   const std::string name(text.substr(0, sign));
   const int place = machine.Find(name);
-  if (place < 0) tree.Fail(line, "no parameter " + InQuotes(name));
+  if (place < 0) tree.Fail(line, "unknown parameter " + InQuotes(name));
   Machine::Condition condition{static_cast<std::size_t>(place), '=', 1, negated};
   const auto kind = machine.parameters[condition.parameter].kind;
   const bool number = kind == Machine::Kind::Int || kind == Machine::Kind::Float;
@@ -210,9 +211,9 @@ void MachineReader::CheckStartSetsAll() const {
         auto sets = [&](auto& own) { return values[own.value].Covers(values[track.value]); };
         if (start->clip && std::any_of(start->clip->tracks.begin(), start->clip->tracks.end(), sets))
           continue;
-        tree.Fail(track.line, "the machine starts with " + start->name + ", which leaves " +
+        tree.Fail(track.line, "the start state " + start->name + " needs a clip that sets " +
                                   values[track.value].path + ' ' + values[track.value].field +
-                                  " as it was: let its clip set it, or write +Machine keep");
+                                  "; to keep the old value instead, write +Machine keep");
       }
 }
 

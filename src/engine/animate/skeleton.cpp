@@ -8,19 +8,20 @@ namespace Engine {
 ENGINE_REGISTER(SkeletonClips, Skeleton);
 
 void SkeletonClips::ReadLine(const Tree::Line& line, const ReadContext& context) {
-  if (!line.pairs.empty()) context.Fail("only clips and skins expected");
+  if (!line.pairs.empty()) context.Fail("expected only clips and skins");
   for (auto& l : line.children) {
     if (l.head == "clip")
       clips.ReadClip(l, context.tree);
     else if (l.head == "skin")
       skins.ReadSkin(l, context.tree);
     else
-      context.tree.Fail(l.number, "clip or skin expected");
+      context.tree.Fail(l.number, "expected a clip or skin");
   }
   for (auto& clip : clips.All())
-    if (clip->loop) context.tree.Fail(clip->line, "who plays " + clip->name + " says whether it loops");
+    if (clip->loop)
+      context.tree.Fail(clip->line, "a skeleton's clip can't have loop: the code that plays it does");
   if (const Clip* own = skins.Find("default"))
-    context.tree.Fail(own->line, "the default skin is what the template shows");
+    context.tree.Fail(own->line, "\"default\" is already the name of the template's own look");
 }
 
 void Skeleton::Bind() {
@@ -46,7 +47,7 @@ float Skeleton::Play(std::string_view name, bool loop) {
   Bind();
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   if (!clip) {
-    Log::Error(Where() + ": no clip \"" + std::string(name) + '"');
+    Log::Error(Where() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
   ++revision;
@@ -71,14 +72,14 @@ void Skeleton::SetupPose() {
 std::size_t Skeleton::SkinCount() const { return clips ? clips->Skins().All().size() + 1 : 1; }
 
 std::string_view Skeleton::SkinName(std::size_t index) const {
-  Require(index < SkinCount(), "no skin of this number");
+  Require(index < SkinCount(), "skin index out of range");
   return index ? std::string_view(clips->Skins().All()[index - 1]->name) : "default";
 }
 
 void Skeleton::SetSkin(std::string_view name) {
   Bind();
   const Clip* other = clips ? clips->Skins().Find(name) : nullptr;
-  if (!other && name != "default") return Log::Error(Where() + ": no skin \"" + std::string(name) + '"');
+  if (!other && name != "default") return Log::Error(Where() + ": unknown skin \"" + std::string(name) + '"');
   worn = other;
   if (!clips) return;
   skin.Restore();

@@ -14,7 +14,7 @@ void ReadNumber(const std::string& text, T& to) {
   const char* end = text.data() + text.size();
   const auto [rest, error] = std::from_chars(text.data(), end, to);
   if (error != std::errc() || rest != end)
-    throw std::invalid_argument("a number expected, not \"" + text + '"');
+    throw std::invalid_argument("expected a number, got \"" + text + '"');
 }
 
 void PrintHelp(const std::vector<Option>& options, const char* program, std::FILE* to) {
@@ -47,12 +47,12 @@ bool ReadCommandLine(const std::vector<Option>& options, int count, const char* 
       PrintHelp(options, words[0], stdout);
       std::exit(0);
     }
-    std::string fault = "there is no such option";
+    std::string fault = "unknown option";
     for (const Option& option : options) {
       if (option.name != words[i]) continue;
       fault.clear();
       if (!option.value.empty() && ++i == count) {
-        fault = "a value is missing";
+        fault = "missing value";
         --i;
         break;
       }

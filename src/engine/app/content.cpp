@@ -69,7 +69,7 @@ void OpenContent(const std::string& toolsBundle) {
     std::string fault;
     const std::string path = Files::Package() + '/' + file;
     auto opened = BundleFile::Open(path, &fault);
-    if (!opened) throw std::runtime_error("No content, which ./dev pack makes: " + fault);
+    if (!opened) throw std::runtime_error("can't open the packed content, which ./dev pack makes: " + fault);
     Assets::Add(
         std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
@@ -100,7 +100,7 @@ void CheckOpenContent() {
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   if (!std::ranges::all_of(packedFolders,
                            [&](auto part) { return fs::is_directory(fs::path(folder) / part); })) {
-    std::fprintf(stderr, "%s holds no packed content, which ./dev pack makes\n", folder.c_str());
+    std::fprintf(stderr, "%s: no packed content in this folder. ./dev pack makes it\n", folder.c_str());
     return false;
   }
   const auto files = FilesOf(folder);
@@ -129,7 +129,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   try {
     if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
   } catch (const std::runtime_error& fault) {  // some drivers can't draw without a window
-    std::fprintf(stderr, "the shaders go unchecked: %s\n", fault.what());
+    std::fprintf(stderr, "can't check the shaders: %s\n", fault.what());
   }
   const auto& languages = Terms::Languages();
   if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language

@@ -133,7 +133,7 @@ void ObjectViewer::ShowTree(SceneObject& object) {
 
 void ObjectViewer::ShowChosen() {
   SceneObject* object = chosen.Get();
-  if (!object) return ImGui::TextDisabled("Nothing is chosen");
+  if (!object) return ImGui::TextDisabled("No object selected");
   ImGui::TextUnformatted(object->Where().c_str());
   bool active = object->ActiveSelf();
   if (ImGui::Checkbox("active", &active)) object->SetActive(active);

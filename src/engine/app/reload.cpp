@@ -22,7 +22,7 @@ bool PackAgain(const std::string& toolsBundle) {
       posix_spawn(&child, packer.c_str(), nullptr, nullptr, const_cast<char* const*>(words), environ);
   if (result == 0) waitpid(child, &result, 0);
   if (result != 0) {
-    Log::Error("the content stays as it was: the packer found mistakes, or isn't there");
+    Log::Error("can't reload the content: the packer found mistakes, or is missing");
     return false;
   }
   while (!Assets::Bundles().empty()) Assets::Bundles().back()->Close();

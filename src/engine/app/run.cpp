@@ -66,7 +66,7 @@ struct Options {
 std::vector<Option> Options::List() {
   auto size = [this](const std::string& text) {
     if (std::sscanf(text.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
-      throw std::invalid_argument("width x height expected, not \"" + text + '"');
+      throw std::invalid_argument("expected a width and height such as 1080x1920, got \"" + text + '"');
   };
   return {
       Takes("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
@@ -107,12 +107,13 @@ void EndShowAlone(int) {
 
 /// Shows the scene or template at this path. For a template, it also creates a camera.
 void ShowAlone(const std::string& path) {
-  notShownAlone = '"' + path + "\" can't be shown alone: it needs the running game. --debug shows where.\n";
+  notShownAlone =
+      '"' + path + "\" can't be shown alone, as it needs the running game. --debug shows where it crashed\n";
   if (!App::DebugBuild()) std::signal(SIGSEGV, EndShowAlone);
   const auto tree = Load<ObjectTree>(path);
   const auto hasScene = [&path](const auto& bundle) { return bundle->Text(path) != nullptr; };
   if (!tree && std::ranges::none_of(Assets::Bundles(), hasScene))
-    throw std::runtime_error("There is no template or scene \"" + path + "\".");
+    throw std::runtime_error("there is no template or scene \"" + path + '"');
   if (!tree) return LoadScene(path);
   SceneObject& eye = World::Current().Make("Camera");
   eye.SetTag(Camera::mainTag);
@@ -169,10 +170,10 @@ void Session::OpenProfile() {
   if (result == Files::ProfileResult::Opened && !options.data.empty())
     KeepLog(Files::DataFolder() + "/log.txt");
   if (result == Files::ProfileResult::BadName)
-    throw std::runtime_error("A profile is named by a plain word, not by \"" + name + "\".");
+    throw std::runtime_error("a profile name can't contain \"/\" or begin with a dot: \"" + name + '"');
   if (result == Files::ProfileResult::InUse)
-    throw std::runtime_error(program.name + " is running already with the profile \"" + name +
-                             "\". Close it first, or take another --profile.");
+    throw std::runtime_error(program.name + " is already running with the profile \"" + name +
+                             "\". Close it, or choose another --profile");
 }
 
 void Session::BeginSimulation() {
@@ -271,7 +272,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
   list.insert(list.end(), program.options.begin(), program.options.end());
   if (!ReadCommandLine(list, count, words)) return 2;
   if (options.headless && (options.offscreen || !options.shot.empty())) {
-    std::fputs("--headless makes no pictures: leave it out with --shot and --offscreen.\n", stderr);
+    std::fputs("--headless can't be combined with --shot or --offscreen\n", stderr);
     return 2;
   }
   if (!options.shot.empty()) {

@@ -33,7 +33,7 @@ std::optional<Vec2> WaitForTarget(const std::string& name) {
   wait.seconds += double(Frame::UnscaledDelta());
   if (wait.seconds < longestScriptWait) return {};
   wait = {};
-  throw std::runtime_error("no finger reaches \"" + name + '"');
+  throw std::runtime_error('"' + name + "\" can't be tapped: it is missing, hidden, covered or still moving");
 }
 
 /// Returns false while the command has to wait.
@@ -65,7 +65,8 @@ void RunScriptCommands() {
 }
 
 void WriteShot(const std::string& file) {
-  if (!Graphics::Drawing()) throw std::runtime_error("no shot without pictures: take --offscreen");
+  if (!Graphics::Drawing())
+    throw std::runtime_error("can't save a picture with --headless: use --offscreen instead");
   Stage::DrawFrame();
   // Doesn't use Files, which can't write while a full disk or a killed game is simulated.
   if (!(std::ofstream(file, std::ios::binary) << Graphics::ReadScreen().ToPng() << std::flush))

@@ -16,7 +16,7 @@ TestWorld::TestWorld(std::initializer_list<std::pair<const std::string, std::str
 TestWorld::TestWorld(const Options& options) {
   if (!options.home.empty())
     Require(Files::UseFolder(options.home, options.profile) == Files::ProfileResult::Opened,
-            "the profile can't be opened: is its last world still there?");
+            "can't open the profile: does another TestWorld still use it?");
   Simulation::Begin(options.simulation);
 }
 

@@ -76,7 +76,8 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if ((driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    throw std::runtime_error("There is no display for the window. --offscreen and --headless need none.");
+    throw std::runtime_error(
+        "no display for the window. To run without a display, use --offscreen or --headless");
   }
   int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
   if (!width || !height) {
@@ -94,10 +95,10 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
   if (!window)
     window = SDL_CreateWindow(title.c_str(), left, top, width, height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-  if (!window) Fail("no window");
+  if (!window) Fail("can't open a window");
   if (icon.width) SetIcon(window, icon);
   context = SDL_GL_CreateContext(window);
-  if (!context) Fail("no OpenGL ES 3.0");
+  if (!context) Fail("can't start OpenGL ES 3.0");
   FollowDisplay(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
   graphics.emplace(driver == "offscreen" ? Graphics::Shown::Offscreen : Graphics::Shown::InWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);

@@ -23,7 +23,8 @@ void Resource::ReadLine(const Tree::Line& line, const ReadContext& context) {
 
 Resource& Detail::ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context) {
   const int number = lines.empty() ? context.line : lines[0].number;
-  if (lines.size() != 1 || !lines[0].head.starts_with('+')) context.tree.Fail(number, "one +Class expected");
+  if (lines.size() != 1 || !lines[0].head.starts_with('+'))
+    context.tree.Fail(number, "expected one line that begins with +Class");
   return *Resource::FromLine(lines[0], context.tree).release();
 }
 
@@ -31,7 +32,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const std::string_view wanted = line.head.substr(1);
   const ClassInfo* info = FindClass(wanted);
   if (!info || !info->make || !info->Is(ClassOf<Resource>()))
-    tree.Fail(line.number, "no asset class \"" + std::string(wanted) + '"');
+    tree.Fail(line.number, "unknown asset class \"" + std::string(wanted) + '"');
   std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
   asset->info = info;
   asset->name = wanted;
@@ -56,7 +57,7 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
   if (!entry) return nullptr;
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
   if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+')) return nullptr;  // a template
-  if (tree.Lines().size() > 1) tree.Fail(tree.Lines()[1].number, "a file holds one asset");
+  if (tree.Lines().size() > 1) tree.Fail(tree.Lines()[1].number, "expected only one asset in this file");
   return Resource::FromLine(tree.Lines()[0], tree);
 }
 
@@ -70,11 +71,11 @@ Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadC
 }
 
 void Detail::WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context) {
-  context.Fail(came.Where() + " is no " + std::string(wanted));
+  context.Fail(came.Where() + " is not of the class " + std::string(wanted));
 }
 
 void Detail::LogWrongAsset(const Resource& came, std::string_view wanted) {
-  Log::Error(came.Where() + " is no " + std::string(wanted));
+  Log::Error(came.Where() + " is not of the class " + std::string(wanted));
 }
 
 }  // namespace Engine

@@ -41,7 +41,7 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
   auto& inWork = All().inWork;
   for (auto& [otherPath, otherMaker] : inWork)
     if (otherPath == path && otherMaker == maker)
-      throw Detail::NeedsItself(std::string(path) + " needs itself");
+      throw Detail::NeedsItself(std::string(path) + " depends on itself");
   Assets::Slice* const slice = All().slice;
   if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
   struct Work {

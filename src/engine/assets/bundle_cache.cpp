@@ -62,7 +62,7 @@ struct Cache {
   void Save() {
     std::string text;
     for (const std::string& one : checked) text += one + '\n';
-    if (!Files::Write(List(), text)) Log::Warning("the list of known bundles can't be written");
+    if (!Files::Write(List(), text)) Log::Warning("can't write the list of checked bundles");
   }
 
   std::vector<std::string> checked;  // a line for each checked bundle: "hash address"
@@ -88,7 +88,7 @@ bool Step(Job& job, double end) {
     } while (job.summed < all.size() && (Simulation::Running() || Clock::RealSeconds() < end));
     if (job.summed < all.size()) return false;
     if (Crypto::Hex(job.sum.Finish()).substr(0, job.hash.size()) != job.hash || job.hash.size() != 32) {
-      job.error = job.address + ": not the bundle that the list of versions means";
+      job.error = job.address + ": the file doesn't match its hash in the list of versions";
       return true;
     }
     TheCache().Add(Cache::Line(job.address, job.hash));

@@ -90,12 +90,12 @@ bool BundleFile::ReadTable(std::string& fault) {
   Header header;
   std::memcpy(&header, start, sizeof header);
   if (std::memcmp(header.magic, magic, sizeof magic) != 0) {
-    fault = "no bundle";
+    fault = "not a bundle";
     return false;
   }
   if (header.version != version) {
     fault =
-        "a bundle of version " + std::to_string(header.version) + " instead of " + std::to_string(version);
+        "expected a bundle of version " + std::to_string(version) + ", got " + std::to_string(header.version);
     return false;
   }
   fault = "damaged";

@@ -171,11 +171,11 @@ class Player {
         else if (key == "duck")
           ReadParts(value, context, event.duckTo, event.duckSeconds);
         else
-          context.Fail("a sound has no \"" + std::string(key) + '"');
+          context.Fail("a sound has no field \"" + std::string(key) + '"');
       }
       event.tag = ++lastTag;
       if (!events.emplace(line.head, std::move(event)).second)
-        tree.Fail(line.number, '"' + std::string(line.head) + "\" stands there twice");
+        tree.Fail(line.number, "duplicate sound \"" + std::string(line.head) + '"');
     }
   }
 

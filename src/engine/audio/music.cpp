@@ -47,7 +47,8 @@ std::vector<std::byte> PackMusic(std::span<const std::int16_t> samples) {
   };
   vorbis_info info;
   vorbis_info_init(&info);
-  if (vorbis_encode_init_vbr(&info, 2, Samples::rate, quality)) throw std::runtime_error("no Vorbis encoder");
+  if (vorbis_encode_init_vbr(&info, 2, Samples::rate, quality))
+    throw std::runtime_error("can't start the Vorbis encoder");
   vorbis_comment comment;
   vorbis_comment_init(&comment);
   vorbis_dsp_state state;

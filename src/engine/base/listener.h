@@ -50,7 +50,8 @@ const Tracked* AsTracked(T* t) {
 }
 template <class V>
 std::uint64_t Pack(const V& value) {
-  static_assert(std::is_trivially_copyable_v<V> && sizeof(V) <= 8, "a bound value has at most 8 plain bytes");
+  static_assert(std::is_trivially_copyable_v<V> && sizeof(V) <= 8,
+                "a bound value must be trivially copyable and have at most 8 bytes");
   std::uint64_t bits = 0;
   std::memcpy(&bits, &value, sizeof value);
   return bits;

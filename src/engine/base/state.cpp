@@ -17,7 +17,7 @@ State::~State() {
 }
 
 State& State::Current() {
-  if (!current) throw std::logic_error("the engine is not running: Run or TestWorld makes its state");
+  if (!current) throw std::logic_error("the engine is not running: start it with Run or TestWorld");
   return *current;
 }
 

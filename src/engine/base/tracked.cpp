@@ -10,7 +10,7 @@ namespace Engine {
 MissingObject::MissingObject(const std::type_info& type)
     : std::runtime_error("a missing " + FullNameOf(type)) {}
 UntrackedObject::UntrackedObject(const std::type_info& type)
-    : std::logic_error(FullNameOf(type) + " needs the base Engine::Tracked") {}
+    : std::logic_error(FullNameOf(type) + " must be derived from Engine::Tracked") {}
 
 // The table of slots must work before the first constructor of a static object runs, and after the last
 // destructor. So it starts as a constant-initialised array, and is never freed.

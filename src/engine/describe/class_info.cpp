@@ -52,7 +52,7 @@ void Detail::AddClass(ClassInfo& info) {
   auto& named = Classes()[info.name];
   if (named && named->Is(info)) return;  // a derived class already has this name
   if (named && !info.Is(*named))
-    throw std::logic_error("two classes with one name: " + std::string(named->fullName) + ", " +
+    throw std::logic_error("two classes have the same name: " + std::string(named->fullName) + ", " +
                            std::string(info.fullName));
   named = &info;
 }
@@ -66,7 +66,9 @@ class FieldReader {
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
     for (auto& pair : pairs)
       Mistakes::Try([&] {
-        if (pair.key.empty()) tree.Fail(line, "what is \"" + std::string(pair.value) + "\"?");
+        if (pair.key.empty())
+          tree.Fail(line,
+                    "expected a field and its value, as in size=3, got \"" + std::string(pair.value) + '"');
         Next(pair.key, line).Read(to, pair.value, {tree, line, paths});
       });
   }
@@ -93,7 +95,7 @@ class FieldReader {
     const Field* field = info.FindField(name);
     if (!field) tree.Fail(line, std::string(info.name) + " has no field \"" + std::string(name) + '"');
     if (std::find(given.begin(), given.end(), field) != given.end())
-      tree.Fail(line, '"' + std::string(name) + "\" stands there twice");
+      tree.Fail(line, "duplicate field \"" + std::string(name) + '"');
     given.push_back(field);
     return *field;
   }

@@ -3,7 +3,9 @@
 namespace Engine::Detail {
 
 void Inherit(ClassInfo& info, const ClassInfo& base, bool first) {
-  if (!first) throw std::logic_error("described base must stand first: " + std::string(info.fullName));
+  if (!first)
+    throw std::logic_error("the base in Describe must be the first base class of " +
+                           std::string(info.fullName));
   info.base = &base;
   info.fields = base.fields;
   info.operations = base.operations;

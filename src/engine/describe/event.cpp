@@ -20,7 +20,7 @@ CallText CallText::Split(std::string_view text, const ReadContext& c) {
 
 void BoundCall::Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
                      const ReadContext& c) {
-  if (!c.paths) c.Fail("no object to start from");
+  if (!c.paths) c.Fail("can't refer to an object here");
   const CallText parts = CallText::Split(text, c);
   const std::string_view name = parts.operation;
   for (auto& [target, operation] : c.paths->WhoCan(parts.path, name, c)) {
@@ -30,7 +30,7 @@ void BoundCall::Read(std::vector<BoundCall>& to, std::string_view text, const Va
       operation->argument->read(value.get(), parts.argument, c);
       call.argument = value;
     } else if (operation->argument && operation->argument != own) {
-      c.Fail(std::string(name) + " takes a value, as in " + std::string(name) + "(…)");
+      c.Fail(std::string(name) + " needs a value, as in " + std::string(name) + "(…)");
     } else if (parts.hasArgument && !operation->argument) {
       c.Fail(std::string(name) + " takes no value");
     }

@@ -5,7 +5,7 @@
 namespace Engine {
 
 namespace {
-// Puts the place before the message of an exception: "items: 2: price: a number expected, not …".
+// Puts the place before the message of an exception: "items: 2: price: expected a number, got …".
 template <class F>
 void At(std::string_view place, F&& call) {
   try {
@@ -34,7 +34,7 @@ void TakeFields(void* to, const ClassInfo& info, const Json& from) {
 }
 
 void WrongJson(std::string_view expected, const Json& came) {
-  throw std::runtime_error(std::string(expected) + " expected, not " +
+  throw std::runtime_error("expected " + std::string(expected) + ", got " +
                            came.dump(-1, ' ', false, Json::error_handler_t::replace).substr(0, 60));
 }
 
@@ -112,7 +112,7 @@ std::string ToJsonText(const void* from, const ValueType& type) {
 void FromJsonText(void* to, const ValueType& type, std::string_view text) {
   constexpr int deepest = 64;  // protects the stack, as copying and writing JSON recurse
   const auto check = [](int depth, Json::parse_event_t, const Json&) {
-    if (depth > deepest) throw std::runtime_error("it is nested too deeply");
+    if (depth > deepest) throw std::runtime_error("the JSON is nested too deeply");
     return true;
   };
   type.take(to, Json::parse(text, check));

@@ -61,7 +61,7 @@ K KeyFromText(const std::string& text) {
   } else if constexpr (std::is_integral_v<K>) {
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), key);
     if (error != std::errc() || end != text.data() + text.size())
-      throw std::runtime_error("whole number expected as key, not \"" + text + '"');
+      throw std::runtime_error("expected a whole number as key, got \"" + text + '"');
   }
   return key;
 }
@@ -106,7 +106,7 @@ void WriteNames(const T& from, Json& to) {
     Detail::PutList(to);
     for (auto& item : from) WriteNames(item, Detail::AddItem(to));
   } else {
-    static_assert(Named<T>, "an enumeration needs its names beside it");
+    static_assert(Named<T>, "declare the names of this enumeration, as explained in names.h");
     const std::string_view name = NamesOf<T>::Name(from);
     name.empty() ? WriteJson(from, to) : Detail::PutText(to, name);
   }

@@ -13,7 +13,7 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
     ++number;
     const std::size_t indent = row.find_first_not_of(' ');
     if (indent == row.npos || row[indent] == '#') continue;
-    if (row.find('\t') != row.npos) Fail(number, "blanks expected, not a tab");
+    if (row.find('\t') != row.npos) Fail(number, "expected spaces, got a tab");
     if (indent % 2 || indent / 2 >= level.size()) Fail(number, "wrong indent");
     level.resize(indent / 2 + 1);
     Line line{number, {}, {}, {}};
@@ -34,7 +34,7 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
       while (i < row.size() && row[i] != ' ' && row[i] != '=') ++i;
       if (i < row.size() && row[i] == '=') {
         pair.key = row.substr(start, i - start);
-        if (pair.key.empty()) Fail(number, "a name is missing before =");
+        if (pair.key.empty()) Fail(number, "missing name before =");
         pair.value = Value(row, ++i, number);
       } else {
         pair.value = row.substr(start, i - start);
@@ -56,7 +56,7 @@ std::string_view Tree::Value(std::string_view row, std::size_t& i, int number) c
   const std::size_t end = row.find(close, start);
   if (end == row.npos && close != ' ') Fail(number, std::string("missing ") + close);
   i = end == row.npos ? row.size() : end + (close != ' ');
-  if (i < row.size() && row[i] != ' ') Fail(number, std::string("a blank is missing after ") + close);
+  if (i < row.size() && row[i] != ' ') Fail(number, std::string("missing space after ") + close);
   return row.substr(start, (end == row.npos ? row.size() : end) - start);
 }
 

@@ -34,11 +34,11 @@ template void WriteJson(const Curve&, Json&);
 std::shared_ptr<void> Detail::Share(void* value, void (*remove)(void*)) { return {value, remove}; }
 
 void Detail::Expected(std::string_view what, std::string_view text, const ReadContext& c) {
-  c.Fail(std::string(what) + " expected, not \"" + std::string(text) + '"');
+  c.Fail("expected " + std::string(what) + ", got \"" + std::string(text) + '"');
 }
 
 void Detail::NoJson(std::string_view type) {
-  throw std::logic_error(std::string(type) + " has no form in JSON");
+  throw std::logic_error(std::string(type) + " can't be stored as JSON");
 }
 
 void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
@@ -46,7 +46,7 @@ void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
   auto [end, error] = std::from_chars(text.data() + !text.empty(), text.data() + text.size(), bits, 16);
   const bool whole = error == std::errc() && end == text.data() + text.size() && text[0] == '#';
   if (!whole || (text.size() != 7 && text.size() != 9))
-    c.Fail("colour such as #RRGGBB or #RRGGBBAA expected, not \"" + std::string(text) + '"');
+    c.Fail("expected a colour such as #RRGGBB or #RRGGBBAA, got \"" + std::string(text) + '"');
   to = text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
 }
 
@@ -63,9 +63,8 @@ void ReadCurve(Curve& to, std::string_view text, const ReadContext& c) {
       rest.remove_prefix(colon + 1);
     }
     if (n != 1 && n != 3)
-      c.Fail("time:value or time:value:in:out expected, not \"" + std::string(word) + '"');
-    if (!keys.empty() && key.time <= keys.back().time)
-      c.Fail("keys of a curve stand in order of their times");
+      c.Fail("expected time:value or time:value:in:out, got \"" + std::string(word) + '"');
+    if (!keys.empty() && key.time <= keys.back().time) c.Fail("keys must be in order of time");
     keys.push_back(key);
   });
   to = Curve(std::move(keys));

@@ -78,7 +78,7 @@ void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
   std::size_t left = sizeof...(T);
   auto next = [&](auto& part) {
     const auto end = --left ? text.find(',') : text.size();
-    if (end == text.npos) c.Fail(std::to_string(sizeof...(T)) + " values with commas expected");
+    if (end == text.npos) c.Fail("expected " + std::to_string(sizeof...(T)) + " values separated by commas");
     ReadValue(part, text.substr(0, end), c);
     text.remove_prefix(std::min(end + 1, text.size()));
   };
@@ -104,7 +104,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
       constexpr std::size_t namesToList = 30;
       std::string all;
       for (T v : NamesOf<T>::Values()) all += (all.empty() ? "" : ", ") + std::string(NamesOf<T>::Name(v));
-      fail(NamesOf<T>::Values().size() > namesToList ? "a name of " + std::string(TypeName<T>())
+      fail(NamesOf<T>::Values().size() > namesToList ? "a value of " + std::string(TypeName<T>())
                                                      : "one of " + all);
     }
     to = *value;
@@ -112,7 +112,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     T number{};
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size())
-      fail(std::is_integral_v<T> ? "whole number" : "number");
+      fail(std::is_integral_v<T> ? "a whole number" : "a number");
     to = number;
   } else if constexpr (std::is_same_v<T, std::string>) {
     to = text;
@@ -133,7 +133,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     to.Read(text, c);
   } else if constexpr (isRef<T>) {
     using Target = std::remove_reference_t<decltype(*to)>;
-    if (!c.paths) c.Fail("no object to start from");
+    if (!c.paths) c.Fail("can't refer to an object here");
     if (text.empty()) return void(to = nullptr);
     std::string_view wanted = "matching component";  // for error messages, if Target is an interface
     if constexpr (Described<Target>) wanted = TypeName<Target>();
@@ -150,10 +150,10 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     });
   } else if constexpr (IsRecord<T>) {
     const Field& bare = ClassOf<T>().value;
-    if (!bare.type) fail("lines of their own");
+    if (!bare.type) c.Fail("this field can't be set with \"=\": write its values in the lines below it");
     bare.type->read(bare.at(&to), text, c);
   } else {
-    fail("lines of their own");
+    c.Fail("this field can't be set with \"=\": write its values in the lines below it");
   }
 }
 
@@ -183,7 +183,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
       typename T::value_type entry;
       ReadValue(entry.first, key, at);
       for (auto& other : to)
-        if (other.first == entry.first) at.Fail('"' + std::string(key) + "\" stands there twice");
+        if (other.first == entry.first) at.Fail("duplicate key \"" + std::string(key) + '"');
       return to.emplace_back(std::move(entry)).second;
     };
     for (auto& line : lines) {
@@ -193,7 +193,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
         continue;
       }
       for (auto& [key, value] : line.pairs) ReadValue(add(key, at), value, at);
-      for (auto& child : line.children) at.tree.Fail(child.number, "a key expected");
+      for (auto& child : line.children) at.tree.Fail(child.number, "wrong indent");
     }
   } else if constexpr (isList<T>) {
     to.clear();
@@ -206,11 +206,11 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
           to.push_back(std::move(item));
           continue;
         }
-      if (line.head != "-") at.Fail("\"-\" expected");
+      if (line.head != "-") at.Fail("expected \"-\" before each entry of a list");
       if constexpr (IsRecord<typename T::value_type>) {
         ReadFields(&item, ClassOf<typename T::value_type>(), line.pairs, line.children, at);
       } else {
-        if (line.pairs.size() != 1 || !line.pairs[0].key.empty()) at.Fail("one value expected");
+        if (line.pairs.size() != 1 || !line.pairs[0].key.empty()) at.Fail("expected one value after \"-\"");
         ReadValue(item, line.pairs[0].value, at);
       }
       to.push_back(std::move(item));
@@ -218,7 +218,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
   } else if constexpr (IsRecord<T>) {
     ReadFields(&to, ClassOf<T>(), {}, lines, c);
   } else {
-    c.Fail("this field has no lines of its own");
+    c.Fail("expected \"=\" and a value after this name");
   }
 }
 

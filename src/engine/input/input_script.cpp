@@ -65,11 +65,11 @@ std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const Re
   } else if (word == "away") {
     command.kind = Command::Kind::Away;
     ReadValue(command.seconds, value, c);
-    if (command.seconds < 0) c.Fail("time doesn't run backwards");
+    if (command.seconds < 0) c.Fail("a time can't be below 0");
   } else if (word != "tap" || value.find(',') != value.npos) {
     return {};
   }
-  if (line.pairs.size() > 2) c.Fail("one word follows \"" + std::string(word) + '"');
+  if (line.pairs.size() > 2) c.Fail("expected only one word after \"" + std::string(word) + '"');
   return command;
 }
 
@@ -85,15 +85,16 @@ void InputScript::Start(std::string file, std::string text) {
     const ReadContext c{tree, line.number, nullptr};
     std::uint32_t frame = 0;
     ReadValue(frame, line.head, c);
-    if (!script.entries.empty() && frame < script.entries.back().frame) c.Fail("frames stand in their order");
-    if (line.pairs.size() < 2) c.Fail("what happens, and where?");
+    if (!script.entries.empty() && frame < script.entries.back().frame)
+      c.Fail("frames must be in ascending order");
+    if (line.pairs.size() < 2) c.Fail("expected a frame, a command and its value, as in 12 tap 540,960");
     if (auto command = ReadCommand(line, c)) {
       script.entries.push_back({frame, {}, std::move(command)});
       continue;
     }
     const auto word = std::find_if(std::begin(words), std::end(words),
                                    [&](auto& w) { return w.word == line.pairs[0].value; });
-    if (word == std::end(words)) c.Fail("what is \"" + std::string(line.pairs[0].value) + "\"?");
+    if (word == std::end(words)) c.Fail("unknown command \"" + std::string(line.pairs[0].value) + '"');
     InputEvent event{word->first, 0, {}};
     if (IsKey(event.kind)) {
       Key key{};
@@ -102,7 +103,8 @@ void InputScript::Start(std::string file, std::string text) {
     } else {
       ReadValue(event.at, line.pairs[1].value, c);
       for (std::size_t i = 2; i < line.pairs.size(); ++i) {
-        if (line.pairs[i].key != word->which) c.Fail("what is \"" + std::string(line.pairs[i].key) + "\"?");
+        if (line.pairs[i].key != word->which)
+          c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
         ReadValue(event.which, line.pairs[i].value, c);
       }
     }

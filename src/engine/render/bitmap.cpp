@@ -47,7 +47,7 @@ std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Write&& wri
   out->close = [](SDL_RWops*) { return 0; };
   const bool written = write(surface.get(), out) == 0;
   SDL_FreeRW(out);
-  if (!written) throw std::runtime_error(std::string("a picture can't be saved: ") + SDL_GetError());
+  if (!written) throw std::runtime_error(std::string("can't save the picture: ") + SDL_GetError());
   return file;
 }
 

@@ -105,7 +105,7 @@ void DrawList::Begin(const Engine::View& view, const Camera* camera) {
 }
 
 std::uint8_t DrawList::NewHole() {
-  Require(holes < 255, "more than 255 canvases with holes in one picture");
+  Require(holes < 255, "more than 255 canvases with holes in one frame");
   return ++holes;
 }
 

@@ -71,7 +71,7 @@ struct OffscreenGraphics::Window {
   [[noreturn]] void Fail() {
     const std::string why = SDL_GetError();
     Close();
-    throw std::runtime_error("no OpenGL ES 3.0 without a display: " + why);
+    throw std::runtime_error("can't start OpenGL ES 3.0 without a display: " + why);
   }
 };
 

@@ -75,7 +75,7 @@ void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
   for (auto& pair : line.pairs) ReadPair(pair, context);
   for (auto& more : line.children) {
     const ReadContext at{context.tree, more.number, context.paths};
-    if (!more.head.empty()) at.Fail("what is \"" + std::string(more.head) + "\"?");
+    if (!more.head.empty()) at.Fail("unknown keyword \"" + std::string(more.head) + '"');
     for (auto& pair : more.pairs) ReadPair(pair, at);
   }
 }
@@ -86,7 +86,7 @@ void Material::ReadPair(const Tree::Pair& pair, const ReadContext& c) {
   if (key == "solid") return ReadValue(solid, value, c);
   if (key == "sides") return ReadValue(sides, value, c);
   const auto* property = Property(Id(key));
-  if (!property) c.Fail("its shader has no \"" + std::string(key) + '"');
+  if (!property) c.Fail("the shader has no uniform \"" + std::string(key) + '"');
   if (property->kind == Shader::Property::Picture) {
     Asset<Sprite> sprite;
     sprite.Read(value, c);

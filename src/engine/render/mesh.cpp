@@ -34,7 +34,7 @@ int Mesh::Triangles() const {
 }
 
 void Mesh::SetCorners(std::span<const Vec3> corners) {
-  Require(!IsModel(), "a model can't be changed");
+  Require(!IsModel(), "the mesh of a model can't be changed");
   vertices.resize(corners.size());
   least = greatest = corners.empty() ? Vec3(0) : corners[0];
   for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -51,21 +51,20 @@ Vec3 Mesh::BoundsCorner(int number) const {
 }
 
 void Mesh::SetUv(int channel, std::span<const Vec2> uv) {
-  Require(uv.size() == vertices.size(), "a mesh needs a value for every corner");
+  Require(uv.size() == vertices.size(), "a mesh needs one value for each vertex");
   for (std::size_t i = 0; i < uv.size(); ++i) (channel ? vertices[i].uv2 : vertices[i].uv) = uv[i];
   stale = true;
 }
 
 void Mesh::SetColours(std::span<const Colour> colours) {
-  Require(colours.size() == vertices.size(), "a mesh needs a value for every corner");
+  Require(colours.size() == vertices.size(), "a mesh needs one value for each vertex");
   for (std::size_t i = 0; i < colours.size(); ++i) vertices[i].colour = Multiplied(colours[i]);
   stale = true;
 }
 
 void Mesh::SetTriangles(std::span<const int> corners, int part) {
   if (static_cast<std::size_t>(part) >= parts.size()) parts.resize(static_cast<std::size_t>(part) + 1);
-  for (const int corner : corners)
-    Require(corner >= 0 && corner < Corners(), "a triangle names a corner that isn't there");
+  for (const int corner : corners) Require(corner >= 0 && corner < Corners(), "vertex index out of range");
   parts[static_cast<std::size_t>(part)].assign(corners.begin(), corners.end());
   stale = true;
 }

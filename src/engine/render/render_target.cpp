@@ -40,7 +40,7 @@ void RenderTarget::MakeReady() const {
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
   if (deep) attach(depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
-    Log::Error("the graphics card refuses a picture of " + std::to_string(Width()) + " x " +
+    Log::Error("the GPU can't draw into a texture of " + std::to_string(Width()) + " x " +
                std::to_string(Height()));
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT);

@@ -89,7 +89,7 @@ std::string Shader::ReadProperties(std::string_view source, std::string_view fil
     const std::string_view first = NextWord(rest);
     if (first == "stage") {
       const std::string_view name = NextWord(rest);
-      if (name != "model" && name != "outline") fail("the stages are model and outline");
+      if (name != "model" && name != "outline") fail("expected stage model or stage outline");
       stage = name == "model" ? Stage::Model : Stage::Outline;
       text += '\n';
       continue;
@@ -105,8 +105,9 @@ std::string Shader::ReadProperties(std::string_view source, std::string_view fil
     if (type == "vec2" || type == "vec3" || type == "vec4") p.parts = type[3] - '0';
     if (type == "sampler2D") p.kind = Property::Picture;
     if (name.empty() || (!p.parts && p.kind != Property::Picture))
-      fail("a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
-    if (!ReadNumbers(p.value, p.parts, rest)) fail(std::to_string(p.parts) + " numbers expected");
+      fail("expected a uniform with a name and the type float, int, vec2, vec3, vec4 or sampler2D");
+    if (!ReadNumbers(p.value, p.parts, rest))
+      fail("expected " + std::to_string(p.parts) + (p.parts == 1 ? " number" : " numbers") + " after =");
     properties.push_back(p);
     text += "uniform " + type + ' ' + name + ';';
     if (p.kind == Property::Picture) {
@@ -178,7 +179,7 @@ std::string Shader::Compile(Program& program, bool cut) const {
     char report[2000] = "";
     if (faults.empty()) glGetProgramInfoLog(name, sizeof report, nullptr, report);
     glDeleteProgram(name);
-    return faults.empty() ? std::string("it can't be linked: ") + report : faults;
+    return faults.empty() ? std::string("can't be linked: ") + report : faults;
   }
   program.handle.Set(name);
   program.spots.clear();
@@ -200,7 +201,7 @@ const Shader::Program* Shader::Ready(bool cut) const {
   const std::string faults = Compile(program, cut);
   if (faults.empty()) return &program;
   reported = true;
-  Log::Error("this shader can't be used: " + Where() + '\n' + faults);
+  Log::Error("can't use the shader " + Where() + '\n' + faults);
   return nullptr;
 }
 

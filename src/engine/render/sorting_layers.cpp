@@ -23,7 +23,7 @@ const SortingLayers::Named* FindIf(Fits&& fits) {
 
 void SortingLayer::Read(std::string_view name, const ReadContext& c) {
   const auto* layer = SortingLayers::Find(name);
-  if (!layer) c.Fail("no sorting layer \"" + std::string(name) + '"');
+  if (!layer) c.Fail("unknown sorting layer \"" + std::string(name) + '"');
   id = layer->id;
 }
 
@@ -37,7 +37,7 @@ const SortingLayers::Named* SortingLayers::Find(int id) {
 
 void SortingLayers::Set(const std::vector<std::string>& names) {
   const auto middle = std::find(names.begin(), names.end(), "Default");
-  Require(middle != names.end(), "one sorting layer is called Default");
+  Require(middle != names.end(), "missing sorting layer Default");
   auto& all = State::Part<Table>().all;
   all.clear();
   for (auto name = names.begin(); name != names.end(); ++name)
@@ -61,16 +61,16 @@ void ReadLayers(const Tree& tree) {
         std::vector<std::string> names;
         ReadValue(names, value, c);
         if (std::find(names.begin(), names.end(), "Default") == names.end())
-          c.Fail("one sorting layer is called Default");
+          c.Fail("missing sorting layer Default");
         SortingLayers::Set(names);
       } else if (!line.head.empty() && key == "number") {
         ReadValue(number, value, c);
       } else if (line.head.empty() || key != "meets") {
-        c.Fail("what is \"" + std::string(key) + "\"?");
+        c.Fail("unknown keyword \"" + std::string(key) + '"');
       }
     }
     if (line.head.empty()) continue;
-    if (number < 0 || number >= Layers::count) c.Fail("number=0 to number=31 expected");
+    if (number < 0 || number >= Layers::count) c.Fail("expected a number from 0 to 31, as in number=8");
     Layers::SetName(number, line.head);
     layers.emplace_back(&line, number);
   }

@@ -62,12 +62,12 @@ void Stage::Watch::Look(Drawable& drawable, const DrawList& list, std::size_t si
 void Stage::Watch::Report() const {
   if (!solid || nearest >= farthestScreen) return;
   solid->reported = true;
-  Log::Warning(solid->Where() + " stands before a screen and hides it: it comes as near as " +
-               std::to_string(nearest) + ", the screen hangs at " + std::to_string(farthestScreen));
+  Log::Warning(solid->Where() + " hides a screen, as it is nearer to the camera: its distance is " +
+               std::to_string(nearest) + ", and the screen's is " + std::to_string(farthestScreen));
 }
 
 void Stage::Draw(const View& view, const Camera* camera) {
-  Require(!drawing, "a camera can't draw while another one does");
+  Require(!drawing, "a camera can't draw while another camera is drawing");
   drawing = true;
   list.Begin(view, camera);
   const bool worldIsHidden = std::ranges::any_of(drawables, [camera](const Drawable* drawable) {

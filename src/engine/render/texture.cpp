@@ -94,7 +94,7 @@ std::uint32_t Texture::Name() const {
   std::vector<std::byte> unpacked;
   if (!packed.empty()) {
     unpacked = PackedPage::Read(packed).Unpacked();
-    if (unpacked.empty()) Log::Error(Where() + ": the page is damaged");
+    if (unpacked.empty()) Log::Error(Where() + ": the texture is damaged");
   }
   const std::byte* pixels = unpacked.empty() ? borrowed : unpacked.data();
   if (format == Format::Distance) {

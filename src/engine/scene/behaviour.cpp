@@ -29,7 +29,7 @@ void Behaviour::Refresh() {
 
 RoutineHandle Behaviour::StartRoutine(Routine routine) {
   if (!object->active) {
-    Log::Error(Where() + ": a routine was started on an inactive object");
+    Log::Error(Where() + ": can't start a routine, as the object is inactive");
     return {};
   }
   hosting = true;

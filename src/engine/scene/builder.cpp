@@ -33,14 +33,14 @@ class Paths : public IPaths {
     const auto plus = std::min(path.find('+'), path.size());
     const std::string_view named = path.substr(std::min(plus + 1, path.size()));
     const ClassInfo* only = named.empty() ? nullptr : FindClass(named);
-    if (!named.empty() && !only) c.Fail("no class " + Quoted(named));
+    if (!named.empty() && !only) c.Fail("unknown class " + Quoted(named));
     SceneObject& at = FollowPath(path.substr(0, plus), c);
     if (!only && fits(&at)) return &at;
     Behaviour* found = nullptr;
     for (auto& b : at.Behaviours()) {
       if ((only && !b->Class().Is(*only)) || !fits(b.get())) continue;
       if (found)
-        c.Fail(at.Name() + " has several: say which, as in " + at.Name() + '+' +
+        c.Fail(at.Name() + " has several matching components: choose one, as in " + at.Name() + '+' +
                std::string(b->Class().name));
       found = b.get();
     }
@@ -54,7 +54,7 @@ class Paths : public IPaths {
     SceneObject& at = FollowPath(path, c);
     for (auto& b : at.Behaviours())
       if (auto* operation = b->Class().FindOperation(name)) all.emplace_back(b.get(), operation);
-    if (all.empty()) Missing(c, "nobody on " + at.Name() + " answers to " + Quoted(name));
+    if (all.empty()) Missing(c, at.Name() + " has no operation " + Quoted(name));
     return all;
   }
 
@@ -65,7 +65,7 @@ class Paths : public IPaths {
       const std::string_view first = path.substr(1, path.find('/', 1) - 1);
       const auto root =
           std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == first; });
-      if (root == scene->end()) Missing(c, "no object " + Quoted(first));
+      if (root == scene->end()) Missing(c, "the scene has no top object " + Quoted(first));
       at = root->get();
       path.remove_prefix(std::min(first.size() + 2, path.size()));
     }
@@ -127,13 +127,13 @@ std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
   for (auto& line : tree.Lines()) builder.Make(line);
   while (builder.FillNext()) {}
   auto roots = builder.Take();
-  Require(roots.size() == 1, "a template has one root");
+  Require(roots.size() == 1, "a template must have exactly one root");
   return std::move(roots[0]);
 }
 
 std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tree::Pair> pairs,
                                            const Tree::Line& line, SceneObject* parent) {
-  if (!IsObjectName(name)) tree.Fail(line.number, "an object's name expected, not " + Quoted(name));
+  if (!IsObjectName(name)) tree.Fail(line.number, "expected an object name, got " + Quoted(name));
   const auto from = std::find_if(pairs.begin(), pairs.end(), [](auto& p) { return p.key == "from"; });
   std::unique_ptr<SceneObject> object;
   if (from != pairs.end()) {
@@ -196,9 +196,11 @@ void Builder::Change(SceneObject& object, bool copy, const std::vector<Tree::Pai
     children |= !part && !below.head.empty();
     if (children) {
       Try([&] {
-        if (part || below.head.empty()) tree.Fail(below.number, "this belongs above the children");
+        if (part || below.head.empty())
+          tree.Fail(below.number, "components and fields must be above the child objects");
         if (focus.info && focus.info->FindField(below.head))
-          tree.Fail(below.number, Quoted(below.head) + " belongs below a line that begins with +" +
+          tree.Fail(below.number, Quoted(below.head) +
+                                      " is a field: write it below a line that begins with +" +
                                       std::string(focus.info->name));
         Child(object, copy, below);
       });
@@ -207,7 +209,7 @@ void Builder::Change(SceneObject& object, bool copy, const std::vector<Tree::Pai
     if (part) Try([&] { Say(focus, {{}, below.head}, below.number); });
     for (auto& pair : below.pairs) Try([&] { Say(focus, pair, below.number); });
     if (below.children.empty() || focus.unknown) continue;
-    if (!focus.part) tree.Fail(below.children[0].number, "this belongs to nothing");
+    if (!focus.part) tree.Fail(below.children[0].number, "wrong indent");
     focus.Line(below.number).children = below.children;
   }
 }
@@ -222,13 +224,13 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
   } else if (focus.unknown) {
     return;
   } else if (pair.key.empty()) {
-    if (pair.value != "off" && pair.value != "on") tree.Fail(number, "what is " + Quoted(pair.value) + '?');
+    if (pair.value != "off" && pair.value != "on") tree.Fail(number, "unknown keyword " + Quoted(pair.value));
     focus.object.activeSelf = pair.value == "on";
   } else if (focus.part) {
     focus.Line(number).pairs.push_back(pair);
   } else {
     if (std::find(focus.own.begin(), focus.own.end(), pair.key) != focus.own.end())
-      tree.Fail(number, Quoted(pair.key) + " stands there twice");
+      tree.Fail(number, "duplicate field " + Quoted(pair.key));
     focus.own.push_back(pair.key);
     SetOwnField(focus.object, pair, number);
   }
@@ -238,7 +240,7 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
 Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name, int number) {
   const ClassInfo* info = FindClass(name);
   if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))
-    tree.Fail(number, "no class " + Quoted(name) + "; is it misspelt, or without ENGINE_REGISTER?");
+    tree.Fail(number, "unknown component " + Quoted(name) + ": misspelt, or missing in ENGINE_REGISTER");
   if (copy || name == "Rect")
     for (auto& own : object.behaviours)
       if (own->Class().Is(*info)) return *own;
@@ -247,7 +249,8 @@ Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name,
 
 void Builder::Child(SceneObject& object, bool copy, const Tree::Line& line) {
   if (line.head == "new") {
-    if (line.pairs.empty() || !line.pairs[0].key.empty()) tree.Fail(line.number, "an object's name expected");
+    if (line.pairs.empty() || !line.pairs[0].key.empty())
+      tree.Fail(line.number, "expected an object name after \"new\"");
     object.children.push_back(
         Make(line.pairs[0].value, {line.pairs.begin() + 1, line.pairs.end()}, line, &object));
   } else if (copy) {
@@ -255,7 +258,7 @@ void Builder::Child(SceneObject& object, bool copy, const Tree::Line& line) {
     SceneObject* at = object.FollowPath(path);
     if (!path.empty())
       tree.Fail(line.number, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))) +
-                                 "; a new one stands after \"new\"");
+                                 "; to add a child, begin the line with \"new\"");
     Change(*at, true, line.pairs, line);
   } else {
     object.children.push_back(Make(line.head, line.pairs, line, &object));

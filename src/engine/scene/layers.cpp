@@ -22,7 +22,7 @@ Table& AllLayers() { return State::Part<Table>(); }
 
 void Layer::Read(std::string_view name, const ReadContext& c) {
   const int found = Layers::Number(name);
-  if (found < 0) c.Fail("no layer \"" + std::string(name) + '"');
+  if (found < 0) c.Fail("unknown layer \"" + std::string(name) + '"');
   number = found;
 }
 

@@ -81,8 +81,8 @@ constexpr bool mayBeRoutine<F&, A...> = requires {
 template <class... A>
 struct std::coroutine_traits<Engine::Routine, A...> {
   static_assert(Engine::Detail::mayBeRoutine<A...>,
-                "a routine is a member function of a Tracked class or a static one, no lambda, and takes its "
-                "arguments by value");
+                "a routine must be a static function or a member function of a Tracked class, not a lambda, "
+                "and take its arguments by value");
   using promise_type = Engine::Routine::promise_type;
 };
 

@@ -75,7 +75,8 @@ std::vector<std::unique_ptr<SceneObject>>& SceneObject::Siblings() {
 
 void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
   if (to == parent) return;
-  Require(!to || (to != this && !to->IsBelow(*this)), "an object can't hang below itself");
+  Require(!to || (to != this && !to->IsBelow(*this)),
+          "an object can't be a child of itself or of its descendants");
   const Mat4 pose = keepWorld ? transform.ToWorld() : Mat4(1);
   const Quat rotation = transform.Rotation();
   const Vec3 size = transform.Scale();
@@ -138,7 +139,7 @@ std::uint32_t SceneObject::HierarchyIndex() const {
 }
 
 Behaviour& SceneObject::Add(const ClassInfo& info) {
-  Require(info.make != nullptr, "this class can't be put on an object");
+  Require(info.make != nullptr, "this class can't be added to an object");
   if (info.needs && std::none_of(behaviours.begin(), behaviours.end(),
                                  [&info](auto& own) { return own->Alive() && own->Class().Is(*info.needs); }))
     Add(*info.needs);

@@ -60,7 +60,7 @@ void Unload(const std::string& name) {
       return;
     }
   }
-  Log::Warning("no scene \"" + name + "\" to unload");
+  Log::Warning("can't unload the scene \"" + name + "\", as it isn't loaded");
 }
 }  // namespace
 
@@ -71,7 +71,7 @@ void Job::Open() {
       builder.emplace(*text, true);
       return;
     }
-  throw ContentError("no scene \"" + name + '"');
+  throw ContentError("there is no scene \"" + name + '"');
 }
 
 /// Continues to build the scene, until it is ready or the time slice is over.

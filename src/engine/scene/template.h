@@ -54,7 +54,7 @@ class Template {
     return *original;
   }
   T& Instantiate(const Placing& placing = {}) const {
-    Require(original, "an empty template was to be copied");
+    Require(original, "can't copy an empty template");
     return *Part(Engine::Instantiate(tree->Root(), placing));
   }
   const Asset<ObjectTree>& Tree() const { return tree; }

@@ -40,7 +40,7 @@ void World::RemoveScenes() {
 }
 
 void World::RemoveScene(Scene& scene) {
-  Require(&scene != forever, "this scene stays for ever");
+  Require(&scene != forever, "the permanent scene can't be removed");
   for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
   scene.Retire();
   if (active == &scene)

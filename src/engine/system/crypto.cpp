@@ -19,13 +19,14 @@ const unsigned char* Bytes(std::string_view s) { return reinterpret_cast<const u
 
 std::string Digest(const EVP_MD* kind, std::string_view bytes) {
   std::string digest(static_cast<std::size_t>(EVP_MD_get_size(kind)), '\0');
-  Require(EVP_Digest(bytes.data(), bytes.size(), Bytes(digest), nullptr, kind, nullptr) == 1, "no digest");
+  Require(EVP_Digest(bytes.data(), bytes.size(), Bytes(digest), nullptr, kind, nullptr) == 1,
+          "can't compute the digest");
   return digest;
 }
 
 std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::string_view key,
                                   std::string_view iv) {
-  Require(key.size() == 32 && iv.size() == 16, "AES-256 takes a key of 32 bytes and an IV of 16");
+  Require(key.size() == 32 && iv.size() == 16, "AES-256 needs a key of 32 bytes and an IV of 16 bytes");
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                &EVP_CIPHER_CTX_free);
   std::string result(bytes.size() + 16, '\0');
@@ -42,15 +43,18 @@ std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::str
 std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
 
 Sha256Sum::Sha256Sum() : context(EVP_MD_CTX_new()) {
-  Require(EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(context), EVP_sha256(), nullptr) == 1, "no digest");
+  Require(EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(context), EVP_sha256(), nullptr) == 1,
+          "can't compute the digest");
 }
 Sha256Sum::~Sha256Sum() { EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(context)); }
 void Sha256Sum::Add(std::string_view bytes) {
-  Require(EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(context), bytes.data(), bytes.size()) == 1, "no digest");
+  Require(EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(context), bytes.data(), bytes.size()) == 1,
+          "can't compute the digest");
 }
 std::string Sha256Sum::Finish() {
   std::string digest(32, '\0');
-  Require(EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(context), Bytes(digest), nullptr) == 1, "no digest");
+  Require(EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(context), Bytes(digest), nullptr) == 1,
+          "can't compute the digest");
   return digest;
 }
 
@@ -58,7 +62,7 @@ std::string HmacSha256(std::string_view key, std::string_view bytes) {
   std::string digest(32, '\0');
   Require(HMAC(EVP_sha256(), key.empty() ? "" : key.data(), static_cast<int>(key.size()), Bytes(bytes),
                bytes.size(), Bytes(digest), nullptr) != nullptr,
-          "no digest");
+          "can't compute the digest");
   return digest;
 }
 
@@ -83,13 +87,13 @@ std::string DeriveKey(std::string_view password, std::string_view salt, int roun
   Require(PKCS5_PBKDF2_HMAC_SHA1(password.data(), static_cast<int>(password.size()), Bytes(salt),
                                  static_cast<int>(salt.size()), rounds, static_cast<int>(length),
                                  Bytes(key)) == 1,
-          "no key");
+          "can't derive the key");
   return key;
 }
 
 std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
   auto cipher = Cipher(true, bytes, key, iv);
-  Require(cipher.has_value(), "no cipher");
+  Require(cipher.has_value(), "can't encrypt");
   return *std::move(cipher);
 }
 
@@ -142,7 +146,7 @@ void SeedRandomBytes(std::optional<std::string> seed) {
 std::string RandomBytes(std::size_t count) {
   if (auto seeded = SeededBytes(count)) return *std::move(seeded);
   std::string bytes(count, '\0');
-  Require(RAND_bytes(Bytes(bytes), static_cast<int>(count)) == 1, "no random bytes");
+  Require(RAND_bytes(Bytes(bytes), static_cast<int>(count)) == 1, "can't get random bytes");
   return bytes;
 }
 

@@ -119,7 +119,7 @@ void Database::CopyTo(const std::string& path) {
     const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
     if (file >= 0) ::close(file);
     if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
-      throw DatabaseError("the copy " + path + " can't be written");
+      throw DatabaseError("can't write the copy " + path);
   } catch (const DatabaseError&) {  // the disk may be full, and half a copy only takes up room
     ::unlink(fresh.c_str());
     throw;
@@ -132,7 +132,8 @@ void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
                                        &statement, nullptr) != SQLITE_OK)
     ThrowLastError(connection->handle);
   Require(!sqlite3_stmt_busy(statement), "the rows of this statement are still being read");
-  Require(sqlite3_bind_parameter_count(statement) == static_cast<int>(values.size()), "one value for each ?");
+  Require(sqlite3_bind_parameter_count(statement) == static_cast<int>(values.size()),
+          "expected one value for each ?");
   int place = 0;
   for (const Value& value : values) {
     ++place;
@@ -161,10 +162,10 @@ void Database::Migrate(std::initializer_list<Sql> schema) {
   Transaction transaction(*this);
   const std::int64_t version = Int("PRAGMA user_version").value_or(0);
   if (version == latest) return;
-  if (version < 0) throw DatabaseDamaged("the database has no version");
+  if (version < 0) throw DatabaseDamaged("the version of the database is negative");
   if (version > latest)
-    throw DatabaseError("the database has version " + std::to_string(version) + ", and this program knows " +
-                        std::to_string(latest));
+    throw DatabaseError("the database has version " + std::to_string(version) +
+                        ", but this program supports only up to " + std::to_string(latest));
   for (const Sql* script = schema.begin() + version; script != schema.end(); ++script)
     RunScript(script->text);
   RunScript(("PRAGMA user_version = " + std::to_string(latest)).c_str());

@@ -141,13 +141,13 @@ void Device::ShowKeyboard(bool show) {
 bool Device::Open(const std::string& address) {
   const auto scheme = address.substr(0, address.find(':'));
   if (scheme != "http" && scheme != "https" && scheme != "market") {
-    Log::Error("not opened, since it is no address of a page: " + address);
+    Log::Error("can't open this address, as it isn't a web page: " + address);
     return false;
   }
   State::Part<Opened>().address = address;
-  Log::Info("opens " + address);
+  Log::Info("opening " + address);
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0) {
-    Log::Error(std::string("not opened: ") + SDL_GetError());
+    Log::Error("can't open " + address + ": " + SDL_GetError());
     return false;
   }
   return true;
@@ -177,7 +177,7 @@ void Device::OpenFolder(const std::string& path) {
   std::string& address = State::Part<Opened>().address = "file://";
   for (const char letter : path) address += letter == '/' ? "/" : EscapeForAddress({&letter, 1});
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
-    Log::Error(std::string("not opened: ") + SDL_GetError());
+    Log::Error("can't open " + address + ": " + SDL_GetError());
 }
 
 const std::string& Device::LastOpened() { return State::Part<Opened>().address; }

@@ -284,7 +284,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
   if (!IsProfileName(profile)) return ProfileResult::BadName;
   const std::unique_ptr<char, decltype(&SDL_free)> home(SDL_GetPrefPath(nullptr, program.c_str()), &SDL_free);
   if (!home) {
-    Log::Error(std::string("no data folder for the profile: ") + SDL_GetError());
+    Log::Error(std::string("can't create the data folder: ") + SDL_GetError());
     failedToSave = true;
     return ProfileResult::NoFolder;
   }
@@ -296,13 +296,13 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
 ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   if (!IsProfileName(profile)) return ProfileResult::BadName;
   auto& folders = State::Part<Folders>();
-  Require(folders.data.empty(), "a profile is opened once, before anything uses the data folder");
+  Require(folders.data.empty(), "a profile can be opened only once, and before the data folder is used");
   const std::string data = home + '/' + profile, shared = home + '/' + sharedName;
   for (const std::string& folder : {data, shared}) {
     std::error_code error;
     fs::create_directories(folder, error);
     if (!error) continue;
-    Log::Error("can't make " + folder + ": " + error.message());
+    Log::Error("can't create " + folder + ": " + error.message());
     failedToSave = true;
     return ProfileResult::NoFolder;
   }
@@ -314,7 +314,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   folders.shared = shared;
   folders.writer.Run([&] {
     if (!FinishTransaction(data)) {
-      Log::Error("what was saved last in " + data + " can't be completed");
+      Log::Error("can't complete the last save in " + data);
       folders.failed.push_back(data + transactionName);
     }
     FinishSaves(folders);
@@ -408,7 +408,7 @@ PastTransaction::PastTransaction() : open(std::exchange(waiting, nullptr)) {}
 PastTransaction::~PastTransaction() { waiting = open; }
 
 Transaction::Transaction() {
-  Require(!waiting, "one Transaction at a time");
+  Require(!waiting, "there can be only one Transaction at a time");
   waiting = &changes;
 }
 

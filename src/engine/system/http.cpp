@@ -99,7 +99,7 @@ class HttpThread {
 
   HttpThread() {
     static const CURLcode once = curl_global_init(CURL_GLOBAL_DEFAULT);
-    Require(once == CURLE_OK, "libcurl does not start");
+    Require(once == CURLE_OK, "can't start libcurl");
     all = curl_multi_init();
     thread = StartWorker([this] { Run(); });
   }
@@ -267,7 +267,7 @@ class HttpThread {
     if (bytes)
       exchange.arriving.body = *std::move(bytes);
     else
-      exchange.arriving.error = "the package holds no " + std::string(path);
+      exchange.arriving.error = "the package has no file " + std::string(path);
   }
 
   /// Hands the exchange back to the main thread, where the objects that its callback holds must be destroyed.

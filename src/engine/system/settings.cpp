@@ -20,8 +20,8 @@ class Stored {
     path = Files::DataFolder() + "/settings.json";
     if (!Files::Exists(path) || Read(path)) return;
     const bool older = Read(Files::OlderCopy(path));
-    Log::Error(path + " can't be read as settings; it is kept as " + path + ".broken" +
-               (older ? ", and the copy before it is used" : ""));
+    Log::Error("can't read the settings in " + path + ", so the file is renamed to " + path + ".broken" +
+               (older ? " and replaced by the previous version" : ""));
     Files::Rename(path, path + ".broken");
     if (older) Files::WriteKeepingOlderCopy(path, Text());
   }

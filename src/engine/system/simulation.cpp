@@ -64,7 +64,7 @@ void Simulation::Begin(const Options& options) {
 bool Simulation::Running() { return simulations > 0; }
 
 void Simulation::Kill(int afterWrites) {
-  Require(Running(), "only a simulation can be killed");
+  Require(Running(), "Kill works only in a simulation");
   if (!Killed()) writesUntilKill = afterWrites;
 }
 
@@ -78,7 +78,7 @@ bool Simulation::AllowsWrite() {
 }
 
 void Simulation::FillDisk(bool full) {
-  Require(Running(), "only a simulation's disk can be filled");
+  Require(Running(), "FillDisk works only in a simulation");
   diskIsFull = full;
 }
 

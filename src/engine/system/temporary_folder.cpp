@@ -8,7 +8,7 @@
 namespace Engine {
 
 TemporaryFolder::TemporaryFolder() : path(std::filesystem::temp_directory_path() / "data-XXXXXX") {
-  Require(::mkdtemp(path.data()), "no room for a temporary folder");
+  Require(::mkdtemp(path.data()), "can't create a temporary folder");
 }
 
 TemporaryFolder::~TemporaryFolder() {

@@ -39,7 +39,8 @@ void CheckRow(const std::vector<std::string>& languages, const std::vector<std::
     if (placeholders.empty())
       say(row[0] + " has a stray brace in " + languages[i]);
     else if (!row[1].empty() && !first.empty() && placeholders != first)
-      say(row[0] + " has " + placeholders + " in " + languages[i] + ", but " + first + " in " + languages[1]);
+      say(row[0] + " has the placeholders " + placeholders + " in " + languages[i] + ", but " + first +
+          " in " + languages[1]);
   }
 }
 
@@ -55,7 +56,7 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
       tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
     if (const auto [first, isNew] = keys.emplace(row[0], rows.Line()); !isNew)
-      say('"' + row[0] + "\" stands in line " + std::to_string(first->second) + " already");
+      say("duplicate term \"" + row[0] + "\", already in line " + std::to_string(first->second));
     CheckRow(languages, row, say);
   }
   return true;

@@ -15,7 +15,7 @@ void Graphic::Describe(Description<Graphic>& d) {
 void Graphic::Attached() {
   Rect* rect = Rect::Of(Object());
   if (!rect) return;
-  Require(!rect->graphic, "an object shows one picture or text: put the other one on a child");
+  Require(!rect->graphic, "an object can have only one picture or text: add the other one to a child");
   rect->graphic = this;
 }
 

@@ -28,7 +28,7 @@ const Vec2* Find(std::string_view name) {
 
 void Spot::Read(std::string_view name, const ReadContext& c) {
   const Vec2* point = Find(name);
-  if (!point) c.Fail("centre, top, topleft and so on expected, not \"" + std::string(name) + '"');
+  if (!point) c.Fail("expected a position such as centre, top or topleft, got \"" + std::string(name) + '"');
   at = *point;
 }
 
@@ -68,7 +68,8 @@ Rect* Rect::ParentRect() const {
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
   const bool fill = text == "fill";
   const Vec2* spot = Find(fill ? "centre" : text);
-  if (!spot) c.Fail("centre, top, topleft and so on, or fill expected, not \"" + std::string(text) + '"');
+  if (!spot)
+    c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
   if (!place.pivotGiven) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
     const bool stretched = fill || place.fills[axis];

@@ -168,27 +168,28 @@ TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
   struct {
     const char *lines, *mistake;
   } cases[] = {
-      {"state A clip=Non", "m:2: no clip \"Non\""},
-      {"state A\n    to B exit=1", "m:3: no state \"B\""},
-      {"state A\n    to A when=Opne", "m:3: no parameter \"Opne\""},
-      {"state A\n    to A", "m:3: a condition or an exit time expected"},
+      {"state A clip=Non", "m:2: unknown clip \"Non\""},
+      {"state A\n    to B exit=1", "m:3: unknown state \"B\""},
+      {"state A\n    to A when=Opne", "m:3: unknown parameter \"Opne\""},
+      {"state A\n    to A", "m:3: expected a condition or an exit time, as in when=Open or exit=1"},
       {"bool Open\n  state A\n    to A when=Open=1", "m:4: Open is on or off: write Open or !Open"},
       {"int Stage\n  state A\n    to A when=Stage", "m:4: Stage is a number: compare it, as in Stage=1"},
-      {"state A\n  state A", "m:3: \"A\" stands there twice"},
-      {"state A\n    +MovedFigure", "m:3: no state behaviour \"MovedFigure\""},
+      {"state A\n  state A", "m:3: duplicate name \"A\""},
+      {"state A\n    +MovedFigure", "m:3: unknown state behaviour \"MovedFigure\""},
       {"stat A", "m:1: a machine needs a state"},
-      {"state A\n  stat B", "m:3: what is \"stat\"?"},
+      {"state A\n  stat B", "m:3: unknown keyword \"stat\""},
       {"state A speed=-1", "m:2: a speed can't be below 0"},
-      {"machine B\n    enter A when=X\n    state C\n  state A", "m:3: no parameter \"X\""},
+      {"machine B\n    enter A when=X\n    state C\n  state A", "m:3: unknown parameter \"X\""},
       {"state A\n  clip B\n    Body place 0=0,0", "m:3: no state plays the clip B"},
       {"state A clip=B\n  clip B\n    event 1 /:Close",
-       "m:4: a path from the object that plays it expected, not \"/\""},
-      {"state A clip=B\n  clip B length=1\n    Body place 2=0,0", "m:4: this lies behind the end of B"},
-      {"state A clip=B\n  clip B\n    Body place 1=0,0 0=0,0", "m:4: keys stand in order of their times"},
+       "m:4: expected a path relative to the object that plays the clip, got \"/\""},
+      {"state A clip=B\n  clip B length=1\n    Body place 2=0,0",
+       "m:4: a time is after the end of the clip \"B\""},
+      {"state A clip=B\n  clip B\n    Body place 1=0,0 0=0,0", "m:4: keys must be in order of time"},
       {"state A clip=B\n  clip B\n    Body place 0=0,0 1=0,0 ease=[in out]",
-       "m:4: one ease expected, or one for each way between two keys"},
+       "m:4: expected one ease, or one for each interval between keys"},
       {"state A\n    to B exit=1\n  state B clip=B\n  clip B\n    Body place 0=0,0",
-       "m:6: the machine starts with A, which leaves Body place as it was: let its clip set it, or write "
+       "m:6: the start state A needs a clip that sets Body place; to keep the old value instead, write "
        "+Machine keep"},
   };
   for (auto& c : cases) {
@@ -237,13 +238,15 @@ TEST_F(Clipped, ChecksTellAllThatATreeLacks) {
       check("Box\n  Bee +OpensAndCloses +Animator machine=m\n    Body +MovedFigure\n"),
       testing::ElementsAre(
           "m.tree:8: Bee has no child \"Boddy\"", "m.tree:9: Body has no field \"plaice\"",
-          "m.tree:10: colour such as #RRGGBB or #RRGGBBAA expected, not \"red\"",
-          "m.tree:19: Body+Lamp has no field \"place\"", "m.tree:13: nobody on Body answers to \"Sing\"",
-          "m.tree:14: Buzz takes no value", "m.tree:15: Land takes a value, as in Land(…)",
-          "m.tree:16: whole number expected, not \"x\"", "m.tree:17: nobody on Box answers to \"Anything\"",
-          "m.tree:6: Closed never calls Ended, and Box/Bee OpensAndCloses waits for it"));
-  EXPECT_THAT(check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +MovedFigure\n"),
-              testing::Contains("m.tree:1: Bee OpensAndCloses sets \"Opne\", which is no parameter here"));
+          "m.tree:10: expected a colour such as #RRGGBB or #RRGGBBAA, got \"red\"",
+          "m.tree:19: Body+Lamp has no field \"place\"", "m.tree:13: Body has no operation \"Sing\"",
+          "m.tree:14: Buzz takes no value", "m.tree:15: Land needs a value, as in Land(…)",
+          "m.tree:16: expected a whole number, got \"x\"", "m.tree:17: Box has no operation \"Anything\"",
+          "m.tree:6: Box/Bee OpensAndCloses waits for Ended, but the state Closed never calls it"));
+  EXPECT_THAT(
+      check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +MovedFigure\n"),
+      testing::Contains(
+          "m.tree:1: Bee OpensAndCloses sets the parameter \"Opne\", which this machine does not have"));
 }
 
 }  // namespace

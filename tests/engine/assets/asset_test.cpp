@@ -91,14 +91,14 @@ TEST(Assets, NameTheLineOfAMistake) {
     const char *text, *mistake;
   } cases[] = {
       {"+Fireball\n  hot=yes\n", "a.tree:2: Fireball has no field \"hot\""},
-      {"+Snowball\n", "a.tree:1: no asset class \"Snowball\""},
-      {"+AllPowers first=b\n", "a.tree:1: b is no Power"},
+      {"+Snowball\n", "a.tree:1: unknown asset class \"Snowball\""},
+      {"+AllPowers first=b\n", "a.tree:1: b is not of the class Power"},
       {"+AllPowers first=c\n", "a.tree:1: there is no picture or file \"c\""},
-      {"+AllPowers first=a\n", "a.tree:1: a needs itself"},
+      {"+AllPowers first=a\n", "a.tree:1: a depends on itself"},
       {"+AllPowers\n", "a.tree:1: no powers"},
       {"+AllPowers\n  powers\n    +AllPowers\n      powers\n        +Power\n",
-       "a.tree:3: AllPowers is no Power"},
-      {"+Power\n+Power\n", "a.tree:2: a file holds one asset"},
+       "a.tree:3: AllPowers is not of the class Power"},
+      {"+Power\n+Power\n", "a.tree:2: expected only one asset in this file"},
   };
   for (auto& c : cases) {
     Bundle& bundle = Assets::AddText({{"a.tree", c.text}, {"b.tree", "+AllPowers\n  powers\n    +Power\n"}});

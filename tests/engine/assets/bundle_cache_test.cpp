@@ -69,7 +69,7 @@ TEST_F(Island, IsNotOpenedTwiceWhenItWasOpenBeforeItsHashWasKnown) {
 
 TEST_F(Island, IsRefusedWhenItIsNotTheOneMeant) {
   const std::string other(32, '0');
-  EXPECT_EQ(Open(file, other).Error(), file + ": not the bundle that the list of versions means");
+  EXPECT_EQ(Open(file, other).Error(), file + ": the file doesn't match its hash in the list of versions");
   EXPECT_FALSE(Open(file, "").Get());
   EXPECT_FALSE(BundleCache::Holds(file, other));
   EXPECT_NE(Open(file + "s", hash).Error(), "");

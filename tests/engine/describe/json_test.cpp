@@ -85,14 +85,14 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
   struct {
     const char *text, *fault;
   } cases[] = {
-      {"[]", "an object expected, not []"},
-      {R"({"id":1.5})", "id: a whole number expected, not 1.5"},
-      {R"({"coin":300})", "coin: a number from -128 to 127 expected, not 300"},
-      {R"({"h":9000000000})", "h: a number from -2147483648 to 2147483647 expected, not 9000000000"},
-      {R"({"open":1})", "open: true or false expected, not 1"},
-      {R"({"favourite":"Copper"})", "favourite: a known name expected, not \"Copper\""},
+      {"[]", "expected an object, got []"},
+      {R"({"id":1.5})", "id: expected a whole number, got 1.5"},
+      {R"({"coin":300})", "coin: expected a number from -128 to 127, got 300"},
+      {R"({"h":9000000000})", "h: expected a number from -2147483648 to 2147483647, got 9000000000"},
+      {R"({"open":1})", "open: expected true or false, got 1"},
+      {R"({"favourite":"Copper"})", "favourite: expected a known name, got \"Copper\""},
       {R"({"amounts":{"Copper":1}})", "amounts: Copper: unknown key \"Copper\""},
-      {R"({"next":[{},{"span":"long"}]})", "next: 1: span: a number expected, not \"long\""},
+      {R"({"next":[{},{"span":"long"}]})", "next: 1: span: expected a number, got \"long\""},
       {R"({"next":[{"name":"thief"}]})", "next: 0: not yours"},
   };
   for (auto& c : cases) {

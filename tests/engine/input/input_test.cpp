@@ -86,7 +86,7 @@ TEST(Input, AScriptComesThroughTheSameDoorAndRecordsItself) {
     InputScript::Start("taps.txt", "1 tap 5,5\n2 poke 5,5");
     ADD_FAILURE();
   } catch (const ContentError& e) {
-    EXPECT_STREQ(e.what(), "taps.txt:2: what is \"poke\"?");
+    EXPECT_STREQ(e.what(), "taps.txt:2: unknown command \"poke\"");
   }
 }
 

@@ -91,10 +91,10 @@ TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
   EXPECT_EQ(material->Number(Material::Id("_Power")), 2);
 
   EXPECT_EQ(FaultOf({{"bad.tree", "+Material\n  _Colour=#ffffff\n"}}, "bad"),
-            "bad.tree:2: its shader has no \"_Colour\"");
+            "bad.tree:2: the shader has no uniform \"_Colour\"");
   EXPECT_EQ(
       FaultOf({{"bad.tree", "+Material shader=fx/bad\n"}, {"fx/bad.glsl", "\nuniform mat4 _M;"}}, "bad"),
-      "fx/bad.glsl:2: a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
+      "fx/bad.glsl:2: expected a uniform with a name and the type float, int, vec2, vec3, vec4 or sampler2D");
 }
 
 TEST(RenderContent, ClipsChangePicturesAndMoveTheMaterialOfOneRenderer) {

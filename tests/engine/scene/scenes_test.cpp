@@ -82,7 +82,7 @@ TEST_F(Scenes, ReplaceEachOtherAtTheStartOfAFrame) {
   LoadScene("Wrong");
   LoadScene("None");
   Frame();
-  EXPECT_EQ(reader.text, "Wrong.tree:1: no object \"Cordelia\"no scene \"None\"");
+  EXPECT_EQ(reader.text, "Wrong.tree:1: the scene has no top object \"Cordelia\"there is no scene \"None\"");
   EXPECT_TRUE(world.FindByName("Hamlet")) << "a scene with mistakes must not replace the current one";
 }
 

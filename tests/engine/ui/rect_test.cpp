@@ -178,10 +178,10 @@ TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrow) {
 TEST(Rect, ReportsMistakesWithTheirLine) {
   struct {
     const char *text, *says;
-  } cases[] = {
-      {"A at=middle", "test.tree:1: centre, top, topleft and so on, or fill expected, not \"middle\""},
-      {"A\n  B size=10", "test.tree:2: 2 values with commas expected"},
-      {"A\n  B size=10,wide", "test.tree:2: number expected, not \"wide\""}};
+  } cases[] = {{"A at=middle",
+                "test.tree:1: expected fill, or a position such as centre, top or topleft, got \"middle\""},
+               {"A\n  B size=10", "test.tree:2: expected 2 values separated by commas"},
+               {"A\n  B size=10,wide", "test.tree:2: expected a number, got \"wide\""}};
   for (auto& c : cases) {
     try {
       Put(c.text);

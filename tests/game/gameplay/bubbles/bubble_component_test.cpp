@@ -84,7 +84,7 @@ TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
       {"def W Wheeel", "no kind of bubble is called \"Wheeel\""},
       {"def W 137 Wait", "no component is called \"Wait\""},
       {"def W 137 Waiter speed=2", "speed"},
-      {"def W 137 Waiter frames=soon", "whole number expected"},
+      {"def W 137 Waiter frames=soon", "expected a whole number"},
       {"def W 137 Waiter frames=-1", "frames can't be negative"},
   };
   for (const auto& c : cases) {
