@@ -52,7 +52,8 @@ std::string Tuning() {
 
 void UseServer(const std::string& address) {
   if (!address.starts_with("http://") && !address.starts_with("https://"))
-    throw std::invalid_argument("an address begins with http:// or https://");
+    throw std::invalid_argument("expected an address that begins with http:// or https://, got \"" + address +
+                                '"');
   for (const char* setting : {"backend_address", "level_server_address", "tuning_address"})
     ServiceSettings::Set(setting, address);
 }

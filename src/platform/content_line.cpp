@@ -19,7 +19,7 @@ std::vector<ContentLine> ContentLine::AllOf(const Engine::Tree& tree) {
 
 std::string ContentLine::Name() const {
   if (line->pairs.empty() || !line->pairs[0].key.empty())
-    Fail("a name expected after \"" + std::string(Head()) + '"');
+    Fail("expected a name after \"" + std::string(Head()) + '"');
   return std::string(line->pairs[0].value);
 }
 
@@ -34,9 +34,11 @@ void ContentLine::AllowOnly(std::initializer_list<std::string_view> keys) const 
   for (const auto& pair : line->pairs) {
     const bool isName = pair.key.empty() && &pair == &line->pairs[0];
     if (!isName && std::find(keys.begin(), keys.end(), pair.key) == keys.end())
-      Fail('"' + std::string(pair.key.empty() ? pair.value : pair.key) + "\" means nothing here");
+      Fail((pair.key.empty() ? "unexpected \"" + std::string(pair.value)
+                             : "unknown key \"" + std::string(pair.key)) +
+           '"');
     if (!isName && std::ranges::count(line->pairs, pair.key, &Engine::Tree::Pair::key) > 1)
-      Fail(std::string(pair.key) + " stands here twice");
+      Fail("duplicate key \"" + std::string(pair.key) + '"');
   }
 }
 
@@ -48,7 +50,8 @@ std::optional<std::string_view> ContentLine::Find(std::string_view key) const {
 
 bool ContentLine::Flag(std::string_view key) const {
   const std::string_view value = Find(key).value_or("no");
-  if (value != "yes" && value != "no") Fail("yes or no expected for " + std::string(key));
+  if (value != "yes" && value != "no")
+    Fail("expected yes or no for " + std::string(key) + ", got \"" + std::string(value) + '"');
   return value == "yes";
 }
 
@@ -62,7 +65,9 @@ int ContentLine::Count(std::string_view key, int otherwise) const {
   const auto text = Find(key);
   if (!text) return otherwise;
   const auto number = WholeNumber(*text);
-  if (!number || *number < 0) Fail("a whole number from 0 expected for " + std::string(key));
+  if (!number || *number < 0)
+    Fail("expected a whole number of at least 0 for " + std::string(key) + ", got \"" + std::string(*text) +
+         '"');
   return *number;
 }
 

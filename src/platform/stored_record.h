@@ -15,7 +15,7 @@ class StoredRecord {
     try {
       if (const auto text = Engine::Files::Read(path)) Engine::FromJsonText(record, *text);
     } catch (const std::exception& error) {
-      Engine::Log::Warning(fileName + " can't be read and is begun anew: " + error.what());
+      Engine::Log::Warning(fileName + " can't be read, so an empty record replaces it: " + error.what());
       record = {};
     }
   }

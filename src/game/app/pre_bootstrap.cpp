@@ -24,7 +24,7 @@ constexpr const char* mainScene = "Main";
 PreBootstrapConfigVO Read(std::string_view json) {
   PreBootstrapConfigVO config;
   Engine::FromJsonText(config, json);
-  if (config.TermsOfService.empty()) throw std::runtime_error("it has no terms of service");
+  if (config.TermsOfService.empty()) throw std::runtime_error("TermsOfService is missing or empty");
   return config;
 }
 }  // namespace
@@ -97,7 +97,7 @@ void PreBootstrap::DownloadConfig() {
 
 void PreBootstrap::TakeRemoteConfig(const Engine::HttpReply& reply) {
   if (!reply.error.empty() || reply.body.empty())
-    return Log::Error("No remote config: " + (reply.error.empty() ? "it is empty" : reply.error));
+    return Log::Error("No remote config: " + (reply.error.empty() ? "the response is empty" : reply.error));
   try {
     PreBootstrapConfigVO remote = Read(reply.body);
     if (remote.Version < config.Version) return;

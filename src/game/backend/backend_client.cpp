@@ -46,7 +46,7 @@ PlayFabError ErrorOf(const Engine::HttpReply& reply, const Json& answer) {
             TextOf(answer, "error"), TextOf(answer, "errorMessage")};
   if (reply.error.empty())
     return {serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::JsonParseError, "JsonParseError",
-            "The answer is not one of the backend"};
+            "The response is not in the format of the backend"};
   // Return a temporary error, whatever the HTTP status: the reply may come from a Wi-Fi portal or a firewall.
   return {serviceUnavailable, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
 }

@@ -46,7 +46,7 @@ constexpr std::string_view languages =
 
 std::string GetDeviceAdvertisingIdentifier() {
   if (const auto id = Platform::Provided<Platform::IAdvertisingId>::Get().Get()) return *id;
-  Engine::Log::Error("the device tells no advertising id");
+  Engine::Log::Error("no advertising id: the device id is used instead");
   return Engine::Device::Id();
 }
 

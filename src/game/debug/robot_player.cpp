@@ -30,9 +30,12 @@ Handicap Handicap::Of(std::string_view player) {
       {"careful", {.astray = 0.7f, .alwaysNoticedTolerance = 2, .secondBest = 0.05f}},
       {"casual", {.astray = 1.2f, .alwaysNoticedTolerance = 4, .secondBest = 0.1f}},
       {"careless", {.astray = 2, .alwaysNoticedTolerance = 8, .secondBest = 0.2f}}};
-  for (const auto& [name, handicap] : players)
+  std::string known;
+  for (const auto& [name, handicap] : players) {
     if (name == player) return handicap;
-  throw std::invalid_argument("There is no player \"" + std::string(player) + "\".");
+    known += (known.empty() ? "" : ", ") + std::string(name);
+  }
+  throw std::invalid_argument("unknown player \"" + std::string(player) + "\", expected one of: " + known);
 }
 
 static Vec2 Direction(float degrees) {

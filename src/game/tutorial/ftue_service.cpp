@@ -79,7 +79,7 @@ std::vector<FlowElement*> FTUEService::ContextualElements() const { return Eleme
 
 void FTUEService::Created() {
   flowElements = MainFlow();
-  Engine::Require(!flowElements.empty(), "the tutorials' main flow needs an element");
+  Engine::Require(!flowElements.empty(), "the main flow of the tutorials is empty");
   for (FlowElement* element : ContextualElements()) contextuals.TryAdd(element->Step(), element);
   ServiceLocator::SetFTUEService(this);
   currentState = State::Registered;

@@ -49,25 +49,27 @@ bool Runs(const FlowElement& element, const FlowElementComponent& component) {
 
 void CheckElement(const FlowElement& element, bool contextual, const Tell& tell) {
   const auto refuse = [&](const std::string& why) { tell(element.Object().Where() + ": " + why); };
-  if (element.Step() == FTUEStep::None) return refuse("this is no FTUEStep");
+  if (element.Step() == FTUEStep::None)
+    return refuse("neither the object's name nor its step is an FTUEStep");
   if (contextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
-    refuse("contextual steps, and only they, belong below Contextual");
+    refuse("contextual steps must be below Contextual, and other steps must not");
   if (const auto* bound = dynamic_cast<const ILevelFlowElement*>(&element))
     if (bound->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
-      refuse("it belongs to a level, so it needs saveOnCompletingThisStep");
+      refuse("a step of a level needs saveOnCompletingThisStep");
 
   bool closes = false;
   for (const FlowElementComponent* component : element.Components()) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
     if (!ui) continue;
-    if (!Runs(element, *ui)) refuse("it never runs its UIFlowElementComponent");
+    if (!Runs(element, *ui)) refuse("this step never runs its UIFlowElementComponent");
     closes = closes || (ui->Closes() && ui->Step() == element.Step());
     if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
       refuse("there is no term \"" + term + '"');
     if (ui->Arrow() != ArrowID::None && !HasHolder(ui->Arrow()))
       refuse("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
   }
-  if (contextual && !closes) refuse("it shows nothing that closes, so no contextual step would follow it");
+  if (contextual && !closes)
+    refuse("a contextual step must show something that closes, or no other contextual step can follow");
 }
 
 /// Reports bubbles whose `stepToTrigger` is missing from the script.
@@ -84,20 +86,20 @@ void CheckTriggers(const std::set<FTUEStep>& steps, const Tell& tell) {
       if (const auto step = Engine::NamesOf<FTUEStep>::Value(name); step && !steps.contains(*step))
         tell(std::string(entry.source) + ':' +
              std::to_string(1 + std::ranges::count(text.substr(0, at), '\n')) +
-             ": the tutorials' script has no " + std::string(name));
+             ": the tutorials have no step " + std::string(name));
     }
 }
 
 void CheckScript(Engine::SceneObject& root, const Tell& tell) {
   const auto* service = root.Get<FTUEService>();
   if (!service) return;
-  if (service->MainFlow().empty()) tell(root.Where() + ": the main flow is empty");
+  if (service->MainFlow().empty()) tell(root.Where() + ": the main flow of the tutorials is empty");
   std::set<FTUEStep> steps;
   for (const bool contextual : {false, true})
     for (const FlowElement* element : contextual ? service->ContextualElements() : service->MainFlow()) {
       CheckElement(*element, contextual, tell);
       if (element->Step() != FTUEStep::None && !steps.insert(element->Step()).second)
-        tell(element->Object().Where() + ": this step has an element already");
+        tell(element->Object().Where() + ": another object has the same step");
     }
   CheckTriggers(steps, tell);
 }

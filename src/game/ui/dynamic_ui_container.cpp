@@ -15,11 +15,11 @@ void DynamicUIContainer::Show(std::string_view contentName) {
   if (const auto found = Engine::Template<DynamicUIContent>::Load(path))
     Show(found);
   else
-    Engine::Log::Error("There is no content for a screen at " + path);
+    Engine::Log::Error("Missing screen content " + path);
 }
 
 void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentTemplate) {
-  if (!contentTemplate) return Engine::Log::Error(Where() + " was to open without content");
+  if (!contentTemplate) return Engine::Log::Error(Where() + " can't open without content");
   EndClosing();
   if (content) Engine::Destroy(&content->Object());
   content = &contentTemplate.Instantiate({.parent = contentRoot.Get()});

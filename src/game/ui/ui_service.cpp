@@ -65,7 +65,8 @@ UIContainer& UIService::Fetch(const Engine::ClassInfo& type) {
 
 UIContainer& UIService::FetchCached(const Engine::ClassInfo& type) {
   if (TemplateOf(type)->Instantiation() != UIInstantiation::Cached)
-    throw std::logic_error(std::string(type.fullName) + " is not kept when it has closed");
+    throw std::logic_error(std::string(type.fullName) +
+                           " is not cached: its template's instantiation must be Cached");
   return Fetch(type);
 }
 

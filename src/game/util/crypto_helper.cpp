@@ -24,7 +24,7 @@ struct KeyAndIv {
 
 std::string FromBase64(std::string_view text) {
   auto bytes = Crypto::FromBase64(text);
-  if (!bytes) throw std::runtime_error("this is no Base64");
+  if (!bytes) throw std::runtime_error("invalid Base64");
   return *std::move(bytes);
 }
 }  // namespace
@@ -36,7 +36,7 @@ std::string EncryptAES256(std::string_view bytesToBeEncrypted, std::string_view 
 std::string DecryptAES256(std::string_view bytesToBeDecrypted, std::string_view passwordBytes) {
   const KeyAndIv secret(passwordBytes);
   auto bytes = Crypto::Decrypt(bytesToBeDecrypted, secret.Key(), secret.Iv());
-  if (!bytes) throw std::runtime_error("wrong password, or damaged");
+  if (!bytes) throw std::runtime_error("wrong password or damaged data");
   return *std::move(bytes);
 }
 
@@ -51,7 +51,7 @@ std::string Base64EncodeAndSaltText(std::string_view plainText, std::string_view
   return std::string(salt) + Crypto::ToBase64(plainText);
 }
 std::optional<std::string> Base64DecodeAndUnsaltText(std::string_view saltedText, std::string_view salt) {
-  if (saltedText.size() < salt.size()) throw std::runtime_error("shorter than its salt");
+  if (saltedText.size() < salt.size()) throw std::runtime_error("the text is shorter than its salt");
   if (!saltedText.starts_with(salt)) return {};
   return FromBase64(saltedText.substr(salt.size()));
 }

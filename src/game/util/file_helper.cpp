@@ -35,7 +35,7 @@ bool IsReadablePlainForm(std::string_view content) {
 
 bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
   if (Files::WriteKeepingOlderCopy(path, content)) return true;
-  Platform::ReportCrash(operation, Reason("it can't be written", path));
+  Platform::ReportCrash(operation, Reason("can't write the file", path));
   return false;
 }
 
@@ -48,7 +48,8 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
   if (!content || content->empty()) return {};
   try {
     auto text = decode(*content);
-    if (text) LogHelper::Log("The save before the last one is used:", path, Engine::LogKind::Warning);
+    if (text)
+      LogHelper::Log("The save is damaged, so its older copy is used:", path, Engine::LogKind::Warning);
     return text;
   } catch (const std::exception&) {
     return {};  // this copy is damaged, too
@@ -66,7 +67,7 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
   }
   try {
     const auto content = Files::Read(path);
-    if (!content) throw std::runtime_error("it can't be read");
+    if (!content) throw std::runtime_error("can't read the file");
     if (content->empty())
       LogHelper::Log(emptyLine, path);
     else if (auto text = decode(*content))  // nullopt if the file begins with another salt
@@ -134,7 +135,7 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
     return false;
   }
   if (Files::Write(filenameWithPath, dataToWrite)) return true;
-  Platform::ReportCrash("WriteToFile", Reason("it can't be written", filenameWithPath, "filenameWithPath"));
+  Platform::ReportCrash("WriteToFile", Reason("can't write the file", filenameWithPath, "filenameWithPath"));
   return false;
 }
 
@@ -146,7 +147,7 @@ bool Detail::WriteObject(std::string_view type, const std::function<std::string(
                  "");
   try {
     if (Files::Write(path, std::string(type) + '\n' + json())) return true;
-    throw std::runtime_error("it can't be written");
+    throw std::runtime_error("can't write the file");
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
     Platform::ReportCrash("SerializeToFile", Reason(fault.what(), path, "filenameWithPath"));
@@ -159,9 +160,9 @@ bool Detail::ReadObject(std::string_view type, const std::function<void(std::str
   if (!Files::Exists(path)) return false;
   try {
     const auto content = Files::Read(path);
-    if (!content) throw std::runtime_error("it can't be read");
+    if (!content) throw std::runtime_error("can't read the file");
     if (!content->starts_with(std::string(type) + '\n'))
-      throw std::runtime_error("it holds no " + std::string(type));
+      throw std::runtime_error("expected the type " + std::string(type) + " in the file's first line");
     take(std::string_view(*content).substr(type.size() + 1));
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);

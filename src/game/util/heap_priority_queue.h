@@ -29,7 +29,7 @@ class HeapPriorityQueue {
   }
   /// Elements are in heap order, not sorted by priority. Loops over the queue use the same order.
   T& GetElementAt(int index) const {
-    Engine::Require(index >= 0 && index < count, "no node waits at this index");
+    Engine::Require(index >= 0 && index < count, "the index is out of range");
     return *nodes[index + 1];
   }
   auto begin() const { return nodes.begin() + 1; }
@@ -43,7 +43,7 @@ class HeapPriorityQueue {
 
   /// There must be room, and the node must not be in the queue.
   void Enqueue(T& node, double priority) {
-    Engine::Require(count < MaxSize() && !Contains(node), "a full queue, or a node that waits already");
+    Engine::Require(count < MaxSize() && !Contains(node), "the queue is full, or already contains the node");
     node.Priority = priority;
     node.InsertionIndex = everEnqueued++;
     Settle(node, ++count);

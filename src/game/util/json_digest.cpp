@@ -28,7 +28,7 @@ void JsonDigest::Check(std::string_view json) {
   const std::string_view text = json.substr(0, json.size() - tailLength), tail = json.substr(text.size());
   if (!tail.starts_with(digestKey)) return;
   if (tail.substr(digestKey.size(), digestLength) != Md5Sum(text))
-    throw std::runtime_error("the digest does not fit the content");
+    throw std::runtime_error("the digest doesn't match the content");
 }
 
 }  // namespace com::kvib::lib::util

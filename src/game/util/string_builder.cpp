@@ -51,7 +51,7 @@ StringBuilder& StringBuilder::Append(int value, unsigned padding, char paddingCh
 }
 
 StringBuilder& StringBuilder::Append(unsigned value, unsigned padding, char paddingCharacter, unsigned base) {
-  Engine::Require(base >= 2 && base <= 16, "a base from 2 to 16 expected");
+  Engine::Require(base >= 2 && base <= 16, "expected a base from 2 to 16");
   char digits[32];
   unsigned count = 0;
   do digits[count++] = "0123456789ABCDEF"[value % base];
@@ -97,7 +97,7 @@ StringBuilder& StringBuilder::AppendFormat(std::string_view format, const Argume
       continue;
     }
     const auto end = format.find('}');
-    if (end == format.npos) throw std::out_of_range("a placeholder is not closed: {" + std::string(format));
+    if (end == format.npos) throw std::out_of_range("missing } after {" + std::string(format));
     const std::string_view placeholder = format.substr(0, end);
     format.remove_prefix(end + 1);
     if (!placeholder.empty() && placeholder[0] >= '0' && placeholder[0] <= '3')

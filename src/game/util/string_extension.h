@@ -71,7 +71,7 @@ T Convert(std::string_view input) {
   } else if constexpr (std::is_same_v<T, DateTime>) {
     if (const DateTime date = ParseDateTime(input); date != minDateTime) return date;
   } else {
-    static_assert(std::is_arithmetic_v<T>, "nothing reads this type");
+    static_assert(std::is_arithmetic_v<T>, "Convert can't read this type");
     T value{};
     const std::string_view digits = Detail::Trimmed(input);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);

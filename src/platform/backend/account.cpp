@@ -124,7 +124,7 @@ int Account::Consume(std::string_view instanceId, int count) {
   const auto uses =
       database.Int("SELECT ifnull(uses, 0) FROM items WHERE number = ? AND account = ?", instance, number);
   if (!uses) RefuseInstance();
-  if (*uses < count) throw Refusal(ErrorCode::NoRemainingUses, "The item has fewer uses than that");
+  if (*uses < count) throw Refusal(ErrorCode::NoRemainingUses, "The item has too few uses left");
   if (*uses == count)
     database.Run("DELETE FROM items WHERE number = ?", instance);
   else

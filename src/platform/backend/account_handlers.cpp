@@ -36,7 +36,7 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
   const bool isNew = !number;
   if (isNew) {
     if (!call.arguments.Flag("CreateAccount"))
-      throw Refusal(ErrorCode::AccountNotFound, "No account is linked to this");
+      throw Refusal(ErrorCode::AccountNotFound, "No account is linked to this id");
     number = Account::Make(call.database, call.title, call.now).Number();
     StoreLink(call, kind, id, *number);
   }

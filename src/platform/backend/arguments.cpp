@@ -88,9 +88,10 @@ std::vector<std::string> Arguments::Texts(const char* key, std::size_t most) con
   const Json* list = Find(key);
   if (!list) return texts;
   if (!list->is_array() || list->size() > most)
-    RefuseArgument(key, "a list of at most " + std::to_string(most));
+    RefuseArgument(key, "a list of at most " + std::to_string(most) + " texts");
   for (const Json& value : *list) {
-    if (!IsTextUpTo(value, longestId)) RefuseArgument(key, "a list of short texts");
+    if (!IsTextUpTo(value, longestId))
+      RefuseArgument(key, "a list of texts of at most " + std::to_string(longestId) + " bytes");
     texts.push_back(value.get<std::string>());
   }
   return texts;

@@ -23,9 +23,9 @@ std::vector<int> ReadLevelIds(const ContentLine& line) {
   std::vector<int> ids;
   for (const std::string& word : line.Words("levels")) {
     ids.push_back(WholeNumber(word).value_or(0));
-    if (ids.back() < 1) line.Fail("\"" + word + "\" is no level id");
+    if (ids.back() < 1) line.Fail("expected the id of a level, got \"" + word + '"');
   }
-  if (ids.empty()) line.Fail("levels expected");
+  if (ids.empty()) line.Fail("expected at least one id in levels=");
   return ids;
 }
 
@@ -42,7 +42,7 @@ ChallengeCalendar ChallengeCalendar::Read(const std::vector<ContentLine>& lines,
   ChallengeCalendar calendar;
   for (const ContentLine& line : lines) calendar.ReadLine(line, title);
   if (calendar.tutorialLevels.empty() || calendar.levelSets.empty() || calendar.cycle.empty())
-    lines.front().Fail("a tutorial, a set and a day expected");
+    lines.front().Fail("expected a tutorial, and at least one set and one day");
   return calendar;
 }
 
@@ -56,16 +56,17 @@ void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
     notifyBeforeEnd = line.Count("notifyBeforeEnd");
     startHour = line.Count("startHour");
     daysAhead = line.Count("daysAhead");
-    if (startHour > 23) line.Fail("startHour is from 0 to 23");
+    if (startHour > 23) line.Fail("startHour must be from 0 to 23");
   } else if (line.Head() == "tutorial") {
     line.AllowOnly({"reward", "levels", "hours"});
     tutorial = {.name = line.Name(), .reward = ReadRewardItem(line, title)};
     tutorialLevels = ReadLevelIds(line);
     tutorialHours = line.Count("hours");
-    if (tutorialHours < 1 || tutorialHours > 24 * 365) line.Fail("from an hour to a year expected");
+    if (tutorialHours < 1 || tutorialHours > 24 * 365)
+      line.Fail("hours must be from 1 to 8760, which is a year");
   } else if (line.Head() == "theme") {
     line.AllowOnly({"reward"});
-    if (FindTheme(line.Name())) line.Fail(line.Name() + " is there twice");
+    if (FindTheme(line.Name())) line.Fail("duplicate theme \"" + line.Name() + '"');
     themes.push_back({.name = line.Name(), .reward = ReadRewardItem(line, title)});
   } else if (line.Head() == "set") {
     line.AllowOnly({"levels"});
@@ -73,13 +74,14 @@ void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
   } else if (line.Head() == "day") {
     line.AllowOnly({"themes"});
     const auto& names = cycle.emplace_back(line.Words("themes"));
-    if (names.empty()) line.Fail("themes expected");
+    if (names.empty()) line.Fail("expected at least one name in themes=");
     for (const std::string& name : names) {
-      if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" stands above");
-      if (std::ranges::count(names, name) > 1) line.Fail(name + " is there twice, and has one reward a day");
+      if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" is defined above this line");
+      if (std::ranges::count(names, name) > 1)
+        line.Fail("duplicate theme \"" + name + "\": a theme has only one reward a day");
     }
   } else {
-    line.Fail("\"" + std::string(line.Head()) + "\" means nothing among the challenges");
+    line.Fail("unknown entry \"" + std::string(line.Head()) + '"');
   }
 }
 

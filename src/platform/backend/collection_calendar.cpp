@@ -35,15 +35,16 @@ void ReadSchedule(const ContentLine& line, CollectionCalendar& calendar) {
   calendar.availableFromLevel = line.Count("fromLevel");
   calendar.itemsPerLevel = line.Count("itemsPerLevel");
   calendar.maxFriendInvites = line.Count("maxFriendInvites");
-  if (calendar.firstDay >= daysPerWeek || calendar.days > daysPerWeek) line.Fail("a week has seven days");
-  if (calendar.startHour >= 24) line.Fail("startHour is 0 to 23");
+  if (calendar.firstDay >= daysPerWeek || calendar.days > daysPerWeek)
+    line.Fail("firstDay must be from 0 to 6, and days at most 7");
+  if (calendar.startHour >= 24) line.Fail("startHour must be from 0 to 23");
 }
 
 void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
   line.AllowOnly({"ids"});
   for (const std::string& word : line.Words("ids")) {
     const auto id = WholeNumber(word);
-    if (!id) line.Fail("the id of a level expected, not \"" + word + '"');
+    if (!id) line.Fail("expected the id of a level, got \"" + word + '"');
     calendar.levels.push_back(*id);
   }
 }
@@ -51,13 +52,14 @@ void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
 CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
                             const CollectionCalendar& calendar, const Title& title) {
   CollectionReward reward{NeedBundle(itemId, line, title), line.Count("cost")};
-  if (!calendar.petFallback.itemId.empty()) line.Fail("the pet is the last reward");
+  if (!calendar.petFallback.itemId.empty()) line.Fail("the pet must be the last reward");
   if (reward.cost <= (calendar.rewards.empty() ? 0 : calendar.rewards.back().cost))
-    line.Fail("the costs must rise");
+    line.Fail("cost must be above 0, and higher than that of the reward above");
   // The game tells the rewards apart by their items.
   if (std::ranges::count(calendar.rewards, itemId, &CollectionReward::itemId) > 0)
-    line.Fail(itemId + " is there twice");
-  if (calendar.rewards.size() >= mostCollectionRewards) line.Fail("too many rewards");
+    line.Fail("duplicate reward \"" + itemId + '"');
+  if (calendar.rewards.size() >= mostCollectionRewards)
+    line.Fail("too many rewards: the limit is " + std::to_string(mostCollectionRewards));
   return reward;
 }
 
@@ -80,7 +82,7 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
     line.AllowOnly({"secondsBeforeEnd"});
     calendar.notifications.push_back({line.Name(), line.Count("secondsBeforeEnd", -1)});
   } else {
-    line.Fail("\"" + std::string(line.Head()) + "\" means nothing in the calendar of collection events");
+    line.Fail("unknown entry \"" + std::string(line.Head()) + '"');
   }
 }
 
@@ -96,7 +98,7 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   const ContentLine& first = lines.front();
   if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
   if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallback.itemId.empty())
-    first.Fail("levels, a pet and a theme expected");
+    first.Fail("expected levels, a pet and at least one theme");
   if (!title.FindCurrency(collectedItems)) first.Fail("the currency CI is missing");
   return calendar;
 }

@@ -31,7 +31,7 @@ std::string AddCurrency(Call& call) {
   const std::string& code = call.arguments.Text("Currency");
   const int amount = call.arguments.Int("Amount", saneAmount);
   if (const Currency* currency = call.title.FindCurrency(code); currency && !currency->addableByClient)
-    throw Refusal(ErrorCode::NotAuthorized, "Only the server adds " + currency->code);
+    throw Refusal(ErrorCode::NotAuthorized, "Only the server can add " + currency->code);
   call.account->Add(code, amount);
   return StatusAndBalance(true, call.account->Balance(code));
 }
@@ -63,9 +63,9 @@ std::string SetLives(Call& call) {
 std::string ConvertCoins(Call& call) {
   const int wanted = call.arguments.Int("Amount", saneAmount);
   const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));
-  if (price < 1) throw ScriptError("NothingToConvert", "The player has that many coins");
+  if (price < 1) throw ScriptError("NothingToConvert", "The player already has that many coins");
   if (call.arguments.Has("Gems") && call.arguments.Int("Gems", saneAmount) != price)
-    throw ScriptError("WrongPrice", "The missing coins cost something else");
+    throw ScriptError("WrongPrice", "The price of the missing coins has changed");
   if (!call.account->Pay(gems, price)) throw ScriptError("InsufficientFunds", "The player has too few gems");
   call.account->SetBalance(coins, wanted);
   return Json{{"Coins", wanted}, {"Gems", call.account->Balance(gems)}}.dump();

@@ -72,7 +72,9 @@ std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& ac
   auto row = call.database.Query("SELECT answer FROM actions WHERE account = ? AND id = ?",
                                  call.account->Number(), actionId);
   if (!row.Next()) return {};
-  if (row.IsNull(0)) throw Refusal(ErrorCode::ActionAlreadyDone, "The action was done long ago");
+  if (row.IsNull(0))
+    throw Refusal(ErrorCode::ActionAlreadyDone,
+                  "The action was already done, and its answer is no longer stored");
   return row.Text(0);
 }
 
@@ -106,7 +108,7 @@ std::string_view OperationOf(const Engine::HttpCall& request) {
   const std::string_view path = std::string_view(request.address).substr(0, request.address.find('?'));
   const auto place = path.find(folder);
   if (place == path.npos || !request.body)
-    throw Refusal(ErrorCode::OperationNotFound, "POST /Client/<Operation> expected");
+    throw Refusal(ErrorCode::OperationNotFound, "Expected POST /Client/<Operation>");
   return path.substr(place + folder.size());
 }
 
@@ -240,13 +242,13 @@ void EmbeddedBackend::ReplaceByCopy() {
       Backend::SkipItemNumbers(*copy);
     }
     fs::rename(fresh, path);
-    Engine::Log::Warning("The backend goes on from its copy");
+    Engine::Log::Warning("The backend's database was missing or damaged, and is restored from its copy");
   } catch (const std::exception& fault) {
     fs::remove(fresh, none);
     // If the copy is damaged, too, go on without it. After other problems, such as a full disk, throw, so
     // that the next request tries again.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
-    Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
+    Engine::Log::Warning(std::string("The copy of the backend's database is damaged: ") + fault.what());
   }
 }
 

@@ -39,7 +39,7 @@ std::string PurchaseItem(Call& call) {
   if (listed->count != price)
     throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(listed->count));
   if (petPrice && call.account->Owns(item.id))
-    throw Refusal(ErrorCode::LimitExceeded, "The player has that pet");
+    throw Refusal(ErrorCode::LimitExceeded, "The player already has that pet");
   if (IsUselessRefill(call, item)) throw Refusal(ErrorCode::LimitExceeded, "The lives are full");
   if (!call.account->Pay(code, price)) throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
   return Granted(call.account->Grant(item));

@@ -42,7 +42,7 @@ std::string RemoveMessages(Call& call) {
 }
 
 std::string SendPushNotification(Call&) {
-  throw ScriptError("NotSupported", "The embedded backend can push nothing to another player");
+  throw ScriptError("NotSupported", "The embedded backend can't send push notifications to other players");
 }
 
 }  // namespace

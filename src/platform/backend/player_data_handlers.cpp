@@ -12,7 +12,7 @@ constexpr int eventsKeptPerAccount = 200;
 std::string GetPlayerCombinedInfo(Call& call) {
   const std::string own = call.account->PlayFabId(), asked = call.arguments.OptionalText("PlayFabId");
   if (!asked.empty() && asked != own)
-    throw Refusal(ErrorCode::NotAuthorized, "A player only sees their own data");
+    throw Refusal(ErrorCode::NotAuthorized, "Players can only read their own data");
   call.account->StoreRecharged();
   Json result = {{"PlayFabId", own}};
   result["InfoResultPayload"] = call.account->CombinedInfo();
@@ -23,7 +23,7 @@ void CheckKeyOfClient(const std::string& key) {
   if (key.empty() || key.size() > Arguments::longestId)
     throw Refusal(ErrorCode::InvalidParams, "A key is empty or too long");
   if (key == messagesKey || key == rewardsKey || key == dailyGrantKey)
-    throw Refusal(ErrorCode::NotAuthorized, "Only the server writes the key " + key);
+    throw Refusal(ErrorCode::NotAuthorized, "Only the server can write the key " + key);
 }
 
 std::string UpdateUserData(Call& call) {

@@ -50,7 +50,7 @@ int NumberOfName(const std::array<std::string_view, count>& names, std::string_v
   if (found != names.end()) return static_cast<int>(found - names.begin());
   std::string all;
   for (const auto known : names) all += (all.empty() ? "" : ", ") + std::string(known);
-  line.Fail("one of " + all + " expected, not \"" + std::string(name) + '"');
+  line.Fail("expected one of " + all + ", got \"" + std::string(name) + '"');
 }
 
 /// Reads "GE:15" as 15 of "GE", and "GE" as one.
@@ -58,7 +58,7 @@ Amount ReadAmount(const std::string& word, const ContentLine& line) {
   const auto colon = word.find(':');
   const int count =
       colon == word.npos ? 1 : WholeNumber(std::string_view(word).substr(colon + 1)).value_or(0);
-  if (count < 1) line.Fail("the amount of \"" + word + "\" must be above 0");
+  if (count < 1) line.Fail("expected an amount above 0 in \"" + word + '"');
   return {word.substr(0, colon), count};
 }
 
@@ -86,11 +86,11 @@ Json JsonOfLine(const ContentLine& line) {
   const bool isList = !children.empty() && children[0].Head() == "-";
   Json json = isList ? Json::array() : Json::object();
   for (const auto& [key, value] : line.Pairs()) {
-    if (isList || key.empty()) line.Fail("\"" + std::string(value) + "\" has no place here");
+    if (isList || key.empty()) line.Fail("unexpected \"" + std::string(value) + '"');
     json[std::string(key)] = JsonOfValue(value);
   }
   for (const ContentLine& child : children) {
-    if (isList != (child.Head() == "-")) child.Fail("either all lines begin with \"-\", or none");
+    if (isList != (child.Head() == "-")) child.Fail("can't mix lines with and without \"-\"");
     if (isList)
       json.push_back(JsonOfLine(child));
     else if (child.Head().empty())
@@ -150,7 +150,7 @@ class TitleReader {
  private:
   const TitleFiles::File& FileAt(const std::string& path) const {
     const auto file = files.files.find(path);
-    if (file == files.files.end()) throw Engine::ContentError("the backend needs " + path);
+    if (file == files.files.end()) throw Engine::ContentError("missing content file " + path);
     return file->second;
   }
 
@@ -163,7 +163,7 @@ class TitleReader {
 
   void Add(CatalogItem item, const ContentLine& line) {
     if (title.FindCurrency(item.id) || !title.indexInCatalog.emplace(item.id, title.catalog.size()).second)
-      line.Fail(item.id + " is there twice");
+      line.Fail("duplicate id \"" + item.id + '"');
     title.catalog.push_back(std::move(item));
     itemLines.push_back(line);
   }
@@ -183,7 +183,7 @@ class TitleReader {
     } else {
       for (const auto& [head, kind] : itemKindsByHead)
         if (line.Head() == head) return ReadItem(line, kind);
-      line.Fail("\"" + std::string(line.Head()) + "\" means nothing in a catalog");
+      line.Fail("unknown entry \"" + std::string(line.Head()) + '"');
     }
   }
 
@@ -195,10 +195,12 @@ class TitleReader {
                             .rechargeRate = line.Count("perDay"),
                             .rechargeMax = line.Count("max"),
                             .addableByClient = line.Flag("addableByClient")};
-    if (title.FindCurrency(currency.code)) line.Fail(currency.code + " is there twice");
-    if ((currency.rechargeRate > 0) != (currency.rechargeMax > 0)) line.Fail("perDay and max go together");
-    if (currency.rechargeRate > 86400) line.Fail("perDay is at most one a second");
-    if (currency.code == lives && currency.rechargeRate == 0) line.Fail("lives must recharge");
+    if (title.FindCurrency(currency.code)) line.Fail("duplicate currency \"" + currency.code + '"');
+    if ((currency.rechargeRate > 0) != (currency.rechargeMax > 0))
+      line.Fail("perDay and max must be set together");
+    if (currency.rechargeRate > 86400) line.Fail("perDay must be at most 86400, which is one per second");
+    if (currency.code == lives && currency.rechargeRate == 0)
+      line.Fail("lives must recharge: set perDay and max");
     title.currencies.push_back(currency);
   }
 
@@ -213,17 +215,17 @@ class TitleReader {
                      .inventoryLimit = line.Count("inventoryLimit")};
     if (line.Find("price")) item.price = ReadAmount(line.Text("price"), line);
     if ((kind == ItemKind::Product) != (item.price && item.price->id == realMoney))
-      line.Fail("a product has a price in RM, and nothing else has");
+      line.Fail("products must have a price in RM, and other items must not");
     const bool hasPrice = kind == ItemKind::Stack || kind == ItemKind::Bundle || kind == ItemKind::Product;
-    if (item.price && !hasPrice) line.Fail("only stacks and bundles are sold");
+    if (item.price && !hasPrice) line.Fail("only stacks, bundles and products can have a price");
     if (item.price && kind != ItemKind::Product && item.price->id != coins && item.price->id != gems)
-      line.Fail("a price is in CO or GE");
+      line.Fail("expected a price in CO or GE, got " + item.price->id);
     for (const std::string& word : line.Words("gives")) {
-      if (!item.HasContents()) line.Fail("a " + std::string(line.Head()) + " gives nothing");
+      if (!item.HasContents()) line.Fail("a " + std::string(line.Head()) + " can't have gives=");
       const Amount amount = ReadAmount(word, line);
       auto& contents = title.FindCurrency(amount.id) ? item.currencies : item.items;
       for (const Amount& other : contents)
-        if (other.id == amount.id) line.Fail(item.id + " names " + amount.id + " twice");
+        if (other.id == amount.id) line.Fail("duplicate \"" + amount.id + "\" in gives=");
       contents.push_back(amount);
     }
 
@@ -238,7 +240,7 @@ class TitleReader {
 
     if (std::count(item.tags.begin(), item.tags.end(), "DailyReset")) {
       if (!title.dailyItem.empty() || item.price)
-        line.Fail("one item is tagged DailyReset, and it has no price");
+        line.Fail("only one item can have the tag DailyReset, and it can't have a price");
       title.dailyItem = item.id;
     }
     Add(item, line);
@@ -249,7 +251,7 @@ class TitleReader {
   void ReadTitleData(const ContentLine& line) {
     const std::string key(line.Head());
     for (const auto& [other, text] : title.fixedData)
-      if (other == key) line.Fail(key + " is there twice");
+      if (other == key) line.Fail("duplicate key \"" + key + '"');
     title.fixedData.emplace_back(key, JsonOfLine(line).dump());
     if (key == "convertCoinsGemsTable") ReadCoinPrices(line);
     if (key == "pricesByRarity") ReadPricesByRarity(line);
@@ -261,21 +263,21 @@ class TitleReader {
       for (const ContentLine& row : table.Children()) {
         const CoinPrice price{.Coins = row.Count("Coins"), .Gems = row.Count("Gems")};
         if (prices.empty() && (price.Coins != 0 || price.Gems != 0))
-          row.Fail("the first row is 0 coins for 0 gems");
+          row.Fail("the first row must be Coins=0 Gems=0");
         if (!prices.empty() && (price.Coins <= prices.back().Coins || price.Gems <= prices.back().Gems))
-          row.Fail("coins and gems must both rise");
+          row.Fail("Coins and Gems must both be higher than in the row above");
         prices.push_back(price);
       }
-    if (prices.size() < 2) line.Fail("at least two rows expected");
+    if (prices.size() < 2) line.Fail("expected at least two rows");
   }
 
   void ReadPricesByRarity(const ContentLine& line) {
     for (const ContentLine& table : line.Children()) {
       const auto rows = table.Children();
-      if (rows.size() != rarityNames.size()) table.Fail("one row for each rarity expected");
+      if (rows.size() != rarityNames.size()) table.Fail("expected one row for each rarity");
       for (int rarity = 0; const ContentLine& row : rows) {
-        if (row.Count("Rarity") != rarity) row.Fail("Rarity=" + std::to_string(rarity) + " expected");
-        if (row.Count("Cost") == 0) row.Fail("a price must be above 0");
+        if (row.Count("Rarity") != rarity) row.Fail("expected Rarity=" + std::to_string(rarity));
+        if (row.Count("Cost") == 0) row.Fail("Cost must be above 0");
         if (table.Head() == "PetCosts") petCosts[rarity] = row.Count("Cost");
         ++rarity;
       }
@@ -288,14 +290,15 @@ class TitleReader {
       if (table.Head() != "table") continue;
       const int level = table.Count("unlockedAt");
       if (title.dropTables.empty() ? level != 1 : level <= title.dropTables.back().unlockedAt)
-        table.Fail("the tables begin at level 1, and their levels rise");
+        table.Fail("unlockedAt must be 1 in the first table, and higher in each further table");
       title.dropTables.push_back({level, {}});
       for (const ContentLine& pet : table.Children()) highest = std::max(highest, ReadPet(pet, table));
     }
-    if (title.dropTables.empty()) configuration.Fail("a table of pets expected");
+    if (title.dropTables.empty()) configuration.Fail("expected a table of pets");
     for (int number = 1; number < highest; ++number)
       if (!title.FindItem("Pet" + std::to_string(number)))
-        configuration.Fail("Pet" + std::to_string(number) + " stands in no table");
+        configuration.Fail("Pet" + std::to_string(number) +
+                           " is missing: pets must be numbered without gaps");
     title.fixedData.emplace_back("ftueFirstPetStorePetIDs", Json{{"Items", title.dropTables[0].pets}}.dump());
   }
 
@@ -303,8 +306,8 @@ class TitleReader {
   int ReadPet(const ContentLine& pet, const ContentLine& table) {
     const std::string id(pet.Head());
     const int number = id.starts_with("Pet") ? WholeNumber(id.substr(3)).value_or(0) : 0;
-    if (number < 1) pet.Fail("Pet1, Pet2 … expected");
-    if (title.FindItem(id)) pet.Fail(id + " stands in two tables");
+    if (number < 1) pet.Fail("expected a pet such as Pet12, got \"" + id + '"');
+    if (title.FindItem(id)) pet.Fail("duplicate pet \"" + id + '"');
     const int rarity = NumberOfName(rarityNames, pet.Text("rarity"), pet);
     Json data = Json::object();
     data["rarity"] = rarity;
@@ -338,14 +341,14 @@ class TitleReader {
         // The game unpacks bundles only two levels deep. This check also finds a bundle that contains itself.
         for (const Amount& inner : NeedItem(content.id, itemLines[i]).items)
           if (const CatalogItem* item = title.FindItem(inner.id); item && !item->items.empty())
-            itemLines[i].Fail(title.catalog[i].id + " holds bundles within bundles within bundles");
+            itemLines[i].Fail(title.catalog[i].id + " nests bundles more than two levels deep");
       }
   }
 
   void CheckItemsOfTitleData(const ContentLine& line) const {
     if (line.Head() != "petLevelStartItems") return;
     const auto items = line.Words("byRarity");
-    if (items.size() != rarityNames.size()) line.Fail("one item for each rarity expected");
+    if (items.size() != rarityNames.size()) line.Fail("expected one item for each rarity");
     for (const std::string& id : items) NeedItem(id, line);
   }
 
@@ -372,11 +375,11 @@ class TitleReader {
         .cycleDays = line.Count("everyDays", offerCycleDays)};
     for (const std::string& id :
          {offer.item, offer.replacedItem, offer.fallbackItem, offer.replacedByFallback})
-      if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is no product");
-    if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer has either hours or days");
+      if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is not a product");
+    if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer needs either hours or days, not both");
     if (offer.hours > 24 * 365) line.Fail("the offer is longer than a year");
     if (offer.firstDay >= offer.cycleDays || offer.days > offer.cycleDays)
-      line.Fail("the offer doesn't fit into the cycle");
+      line.Fail("firstDay and days don't fit into the cycle of " + std::to_string(offer.cycleDays) + " days");
     title.offers.push_back(offer);
   }
 
@@ -394,8 +397,8 @@ bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tel
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)
     for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())
-      tell(std::string(file.source) + ": " + pet +
-           " is not in the shop, in a collection event, or in an offer that comes round");
+      tell(std::string(file.source) + ": players can't get " + pet +
+           ": it is missing from the shop, the collection events and the repeated offers");
   return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile ||
          path == CollectionCalendar::file;
 }

@@ -100,7 +100,7 @@ Engine::HttpReply EmbeddedLevelServer::Answer(const Engine::HttpCall& request) {
 std::string EmbeddedLevelServer::Seeds(const Query& query) const {
   std::string_view list = query.Find("list").value_or("");
   if (!query.Find("getSeeds") || list.find_first_not_of("0123456789,") != list.npos)
-    throw BadQuery("getSeeds and a list of level ids expected");
+    throw BadQuery("expected getSeeds and a list of level ids");
   const bool isExpert = query.Find("expert").has_value();
   std::string answer;
   while (!list.empty()) {
@@ -162,16 +162,16 @@ void EmbeddedLevelServer::StoreReport(const Query& query) {
                                  std::to_string(seed) + std::to_string(time) + std::to_string(version);
   if (!Engine::Crypto::SameSecret(query.Find("hash").value_or(""),
                                   Engine::Crypto::Hex(Engine::Crypto::Md5(signedText))))
-    throw BadQuery("the digest is wrong");
+    throw BadQuery("hash doesn't match the report");
   const std::int64_t now = Engine::Clock::ServerUtcMilliseconds() / 1000 + secondsFrom1900To1970;
   if (options.checksTimeOfReports && std::abs(time - now) > reportTimeTolerance)
-    throw BadQuery("the time is far off");
+    throw BadQuery("time differs too much from the server's clock");
 
   if (!database) Open();
   Engine::Database::Transaction transaction(*database);
   if (database->Run("INSERT OR IGNORE INTO reports VALUES (NULL, ?, ?, ?, ?, ?, ?, ?, ?)", user, time, level,
                     seed, won, version, continues, std::int64_t{isDev}) == 0)
-    throw BadQuery("the report is there already");
+    throw BadQuery("the report was already received");
   database->Run("DELETE FROM reports WHERE number <= last_insert_rowid() - ?", reportsKept);
   transaction.Commit();
 }

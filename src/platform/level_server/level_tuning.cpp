@@ -31,7 +31,7 @@ std::vector<int> SeedsOf(const ContentLine& line, std::string_view key) {
   std::vector<int> seeds;
   for (const std::string& word : line.Words(key)) {
     const auto seed = WholeNumber(word);
-    if (!seed) line.Fail("a seed is a whole number, not \"" + word + '"');
+    if (!seed) line.Fail("expected a whole number as seed, got \"" + word + '"');
     seeds.push_back(*seed);
   }
   return seeds;
@@ -42,15 +42,15 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
     tuning.version = line.Name();
     if (tuning.version.size() != versionLength ||
         tuning.version.find_first_not_of("0123456789") != std::string::npos)
-      line.Fail("14 digits expected");
+      line.Fail("expected a version of 14 digits, got \"" + tuning.version + '"');
     return;
   }
   line.AllowOnly({"hopper", "seeds", "expertSeeds"});
   const auto id = line.Head() == "level" ? WholeNumber(line.Name()) : std::nullopt;
-  if (!id) line.Fail("\"version\", or \"level\" with an id expected");
+  if (!id) line.Fail("expected \"version\", or \"level\" and its id");
   LevelTuning::Level& level = tuning.levels[*id];
   level.hopper = line.Count("hopper");
-  if (level.hopper > largestHopper) line.Fail("a hopper holds at most " + std::to_string(largestHopper));
+  if (level.hopper > largestHopper) line.Fail("hopper must be at most " + std::to_string(largestHopper));
   if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");
   level.expertSeeds = SeedsOf(line, "expertSeeds");
 }

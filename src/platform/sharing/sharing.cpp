@@ -41,7 +41,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   static std::string KeepPicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {
-      Engine::Log::Warning("there is no picture " + path);
+      Engine::Log::Warning("can't read the picture " + path);
       return "saveFailed";
     }
     const std::string name = "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds()) + ".jpg";

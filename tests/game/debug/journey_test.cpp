@@ -40,17 +40,17 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
       {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
        [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.gestures = true}); }},
-      {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
-      {"the social_token_key stands in log.txt",
+      {"but the backend has", [] { UserService::Instance().Gems.Set(1); }},
+      {"the secret social_token_key is readable in log.txt",
        [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},
-      {"without a press of its own",
+      {"though nothing was pressed since the last purchase",
        [] {
          for (int i = 0; i < 3; ++i)
            UserService::Instance().PurchaseItem(1, ItemType::PowerUpFireball, ItemType::Diamonds, {}, {},
                                                 true);
        }},
-      {"earned:", [] { UserService::Instance().AddCoins(5); }},
-      {"has paid for FireballBundle and got nothing",
+      {"expected from the player's earnings:", [] { UserService::Instance().AddCoins(5); }},
+      {"the player paid for FireballBundle, but never received it",
        [] {
          const auto takeAway = [](const auto&) {
            UserService::Instance().ConsumeItem(

@@ -17,7 +17,7 @@ TEST(LanguagesCheck, MissesALanguageThatOnlyTheTableOrTheSettingsHave) {
   const std::string place = "Configurations/BackendSettings.tree:1: ";
   EXPECT_EQ(mistakes, (std::vector<std::string>{
                           place + "Localization/terms.csv has no column \"Francais\"",
-                          place + "nobody can choose French, which lacks a line below languages"}));
+                          place + "players can't choose French: add a line for it below languages"}));
 }
 
 }  // namespace

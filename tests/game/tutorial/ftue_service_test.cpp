@@ -255,9 +255,9 @@ TEST(TutorialScript, ThePackRefusesWhatWouldLeaveAPlayerWaiting) {
        "arrowToDisplay=MetagameUIXPButton",
        "", "no UIArrowHolder has the id MetagameUIXPButton"},
       {"StartLevel1Step6 +LevelFlowElement", "", "needs saveOnCompletingThisStep"},
-      {"Misspelt +FlowElement", "", "no FTUEStep"},
+      {"Misspelt +FlowElement", "", "nor its step is an FTUEStep"},
       {"StartLevel1Step6 +FlowElement", "\n    ContextualIntroToSpawner +ComplexFlowElement",
-       "nothing that closes"},
+       "must show something that closes"},
       {"StartLevel1Step6 +FlowElement",
        "\n    ContextualIntroToSpawner +FlowElement +ContextualFTUEFlowElement", "never runs"},
       {"StartLevel1Step6 +LevelFlowElement saveOnCompletingThisStep=yes\n      Start +UIFlowElementComponent",
@@ -288,7 +288,7 @@ TEST(TutorialScript, ThePackMissesTheStepThatIntroducesABubble) {
             "  Flow\n    StartLevel1Step6 +FlowElement\n  Contextual"},
            {"Wheel.tree", "Wheel\n  +ContextualBubbleFTUETrigger stepToTrigger=ContextualIntroToSpawner\n"}}),
       [&](const std::string& mistake) { told += mistake + '\n'; });
-  EXPECT_EQ(told, "Wheel.tree:2: the tutorials' script has no ContextualIntroToSpawner\n");
+  EXPECT_EQ(told, "Wheel.tree:2: the tutorials have no step ContextualIntroToSpawner\n");
 }
 
 }  // namespace

@@ -78,8 +78,8 @@ TEST_F(SaveFiles, ReportWhatIsDamagedAndNotWhatIsMissing) {
   const std::string nowhere = Engine::Files::DataFolder() + "/missing/save.dat";
   EXPECT_FALSE(WriteSaltedBase64JsonFile(json, salt, nowhere));
   EXPECT_FALSE(WriteEncryptedJsonFile(json, password, nowhere));
-  EXPECT_THAT(reports.Take(), ElementsAre("WriteSaltedBase64JsonFile | exceptionMessage: it can't be "
-                                          "written, saveFilePath: " +
+  EXPECT_THAT(reports.Take(), ElementsAre("WriteSaltedBase64JsonFile | exceptionMessage: can't write "
+                                          "the file, saveFilePath: " +
                                               nowhere,
                                           testing::Not(HasSubstr("Mimi"))));
 }

@@ -47,14 +47,14 @@ TEST_F(EmbeddedLevelServerTest, TakesAReportOnceAndOnlyWithItsDigest) {
   const auto changed = [](std::string report, const std::string& from, const std::string& to) {
     return report.replace(report.find(from), from.size(), to);
   };
-  EXPECT_EQ(Get(Report("", "dev")), "the digest is wrong");
-  EXPECT_EQ(Get(Report("dev&", "live")), "the digest is wrong");
-  EXPECT_EQ(Get(changed(Report("", "live"), "level=57", "level=58")), "the digest is wrong");
+  EXPECT_EQ(Get(Report("", "dev")), "hash doesn't match the report");
+  EXPECT_EQ(Get(Report("dev&", "live")), "hash doesn't match the report");
+  EXPECT_EQ(Get(changed(Report("", "live"), "level=57", "level=58")), "hash doesn't match the report");
   EXPECT_EQ(Get(changed(Report("", "live"), "AB12", "A');--")), "user must be a player's id");
   EXPECT_EQ(Get(changed(Report("", "live"), "status=1", "status=2")), "status must be a number from 0 to 1");
-  EXPECT_EQ(Get(Report("", "live", -24 * 3600)), "the time is far off");
+  EXPECT_EQ(Get(Report("", "live", -24 * 3600)), "time differs too much from the server's clock");
   EXPECT_EQ(Get(Report("", "live")), "1");
-  EXPECT_EQ(Get(changed(Report("", "live"), "status=1", "status=0")), "the report is there already");
+  EXPECT_EQ(Get(changed(Report("", "live"), "status=1", "status=0")), "the report was already received");
   EXPECT_EQ(Get(Report("dev&", "dev", 1)), "1");
 }
 

@@ -115,7 +115,7 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
   CallScript("grantDailyFreeDiamonds", WithCatalog(), [this](const ExecuteCloudScriptResult& result) {
     const Json& answer = result.FunctionResult;
     if (!answer.is_object() || (answer.contains("status") && !answer["status"].is_boolean()))
-      return OnScriptError("the status is no bool");
+      return OnScriptError("expected an object whose status is true or false");
     const bool granted = answer.value("status", false);
     if (granted) {
       QIV::Backend::EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::FreeGems);

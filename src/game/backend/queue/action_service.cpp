@@ -367,10 +367,11 @@ bool ActionService::RestoreFrom(const std::string& path) {
     QueueFile file;
     Engine::FromJsonText(file, *text);
     if (file.version != queueFileVersion)
-      throw std::runtime_error("the queue file has version " + std::to_string(file.version));
+      throw std::runtime_error("expected version " + std::to_string(queueFileVersion) +
+                               " of the queue file, got " + std::to_string(file.version));
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
-      if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
+      if (entry.actionId.empty()) throw std::runtime_error("an action in the queue file has no id");
       // Older versions stored a purchase of more shots as an ordinary purchase. AsRestored converts it.
       Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
@@ -385,7 +386,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     return true;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("ActionService.Init exception", fault.what(), Engine::StackOfThrow());
-    Engine::Log::Warning(std::string("[ActionService.Init] nothing is restored: ") + fault.what());
+    Engine::Log::Warning(std::string("[ActionService.Init] no actions are restored: ") + fault.what());
     return false;
   }
 }

@@ -36,7 +36,8 @@ constexpr Id ids[] = {
 std::string_view ToPlayfabString(ItemType type) {
   for (const Id& id : ids)
     if (id.type == type) return id.playfabId;
-  throw std::out_of_range("the backend has no item " + std::string(Engine::NamesOf<ItemType>::Name(type)));
+  throw std::out_of_range("no backend id for the item type " +
+                          std::string(Engine::NamesOf<ItemType>::Name(type)));
 }
 std::string ToPlayfabBundleString(ItemType type) { return std::string(ToPlayfabString(type)) + "Bundle"; }
 

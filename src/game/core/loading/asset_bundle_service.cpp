@@ -73,8 +73,7 @@ void AssetBundleService::OnVersionListLoaded(const std::string& text) {
   util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
   try {
     Engine::FromJsonText(assetBundleList.emplace(), text);
-    if (assetBundleList->AssetBundlesList.empty())
-      throw std::runtime_error("it names no bundle, so no island");
+    if (assetBundleList->AssetBundlesList.empty()) throw std::runtime_error("the list of bundles is empty");
   } catch (const std::exception& fault) {
     assetBundleList.reset();
     Platform::ReportCrash("StreamingAassets Asset Bundle Version JSON file is broken", text);

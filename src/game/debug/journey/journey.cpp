@@ -107,7 +107,7 @@ Journey::Journey(const JourneyOptions& options)
   player.Memory<Thrift>().on = options.goal == "end";
   player.Memory<Handicap>() = Handicap::Of(options.player);
   if (!options.figures.empty() && !player.Memory<Thrift>().on)
-    throw std::invalid_argument("Only the journey to the goal \"end\" has figures.");
+    throw std::invalid_argument("figures can only be written for the goal \"end\"");
   for (Robot* each : {&player, &guest}) {
     each->Echo(options.log);
     if (mishaps.Any()) mishaps.Meets(*each);
@@ -259,7 +259,7 @@ void Journey::GameEnds() {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
     Simulation::Kill();  // so that the end of this run adds no more notes to the report
   } else if (purpose == Purpose::LayAside) {
-    robot->Note("lays the device aside");
+    robot->Note("puts the device away");
     Simulation::Kill();
   } else if (!Simulation::Killed()) {
     robot->Note("closes the game");

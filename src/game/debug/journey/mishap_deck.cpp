@@ -41,7 +41,7 @@ MishapDeck::MishapDeck(std::string_view names) {
       known = true;
     }
     if (!known)
-      throw std::invalid_argument("There is no mishap \"" + name + "\". These are there: " + AllNames());
+      throw std::invalid_argument("unknown mishap \"" + name + "\", expected one of: " + AllNames());
   }
 }
 

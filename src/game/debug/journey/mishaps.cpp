@@ -33,7 +33,7 @@ constexpr double suspiciousStall = 15;
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
     : offline{"online again", [] { Device::SetNetwork(Reachability::WiFi); }},
       faults{"the services work again", &Faults::Clear},
-      fullDisk{"the disk has room again", [] { Engine::Simulation::FillDisk(false); }} {
+      fullDisk{"the disk has free space again", [] { Engine::Simulation::FillDisk(false); }} {
   random.Seed(seed);
   if (!names.empty()) deck.emplace(names);
 }
@@ -78,7 +78,7 @@ void Mishaps::GameEnds(Robot& robot) {
   constexpr double secondsUntilAllIsWritten = 300;
   const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
   if (sinceFullDisk > unsafe) return;
-  robot.Note("may have lost what the full disk did not take");
+  robot.Note("may have lost progress that the full disk could not store");
   robot.ForItsAccounts([](Memories& known) {
     known = {};
     auto& earnings = known.Of<Earnings>();
@@ -135,7 +135,7 @@ void Mishaps::StartMishap(Robot& robot) {
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
-      robot.Note("mishap: a kill after " + std::to_string(writes) + " more writes");
+      robot.Note("mishap: the game will be killed after " + std::to_string(writes) + " more writes");
       return Engine::Simulation::Kill(writes);
     }
     case Mishap::LongPresses:
@@ -241,8 +241,8 @@ void Mishaps::InterceptCalls(Robot& robot) {
   constexpr int statuses[] = {200, 403, 404, 511}, mostCalls = 12;
   const int calls = random.Int(1, mostCalls), status = statuses[random.Int(0, std::size(statuses))];
   const bool cuts = Chance(0.3f);
-  robot.Note("mishap: something on the way " +
-             (cuts ? "cuts answers" : "answers with status " + std::to_string(status)));
+  robot.Note("mishap: a portal or firewall " +
+             (cuts ? "cuts answers short" : "answers with status " + std::to_string(status)));
   for (const Platform::Service service : Platform::allServices)
     cuts ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
   faults.secondsLeft = double(random.Float(1, longestFaults));

@@ -40,7 +40,7 @@ Goal::Goal(std::string name, bool takesNumber, Reached reached)
 std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
   std::string known;
   for (const Goal* goal : Registered<Goal>()) {
-    known += ' ' + goal->name + (goal->takesNumber ? ":N" : "");
+    known += (known.empty() ? "" : ", ") + goal->name + (goal->takesNumber ? ":N" : "");
     int number = 0;
     if (goal->takesNumber) {
       if (!text.starts_with(goal->name + ':')) continue;
@@ -52,7 +52,7 @@ std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
     }
     return [goal, number](Robot& robot) { return goal->reached(robot, number); };
   }
-  throw std::invalid_argument("There is no goal \"" + text + "\". These are there:" + known);
+  throw std::invalid_argument("unknown goal \"" + text + "\", expected one of: " + known);
 }
 
 }  // namespace QIV::Debug

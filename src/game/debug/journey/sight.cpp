@@ -78,7 +78,7 @@ std::string Describe() {
     return true;
   });
   if (Vexo::LoadingScreenProgress::IsActive()) text += " (loading bar)";
-  if (Vexo::LoadingScreen::IsActive()) text += " (curtain)";
+  if (Vexo::LoadingScreen::IsActive()) text += " (loading screen)";
   if (Vexo::LoadingScreen::IsSpinnerActive()) text += " (spinner)";
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) text += " (" + window->Name() + ')';
 
@@ -87,7 +87,7 @@ std::string Describe() {
     for (const auto& requester : input->PauseRequesters())
       if (requester) text += ' ' + requester->Where();
 
-  if (!Engine::UIEvents::Enabled()) text += " (the UI too)";
+  if (!Engine::UIEvents::Enabled()) text += " (and UI input is off)";
 
   if (const Backend::BackendService* backend = ServiceLocator::GetBackendService()) {
     const auto& queue = ActionService::Instance();
@@ -97,7 +97,7 @@ std::string Describe() {
     text += ", with " + std::to_string(queue.ActionQueueCount()) + " actions in the queue: " + waiting;
   }
 
-  text += "\n  a finger reaches:";
+  text += "\n  can be tapped:";
   for (const Engine::TapTarget& target : Engine::TapTargets::All())
     if (Engine::Rect::Of(*target.object)) text += "\n    " + target.path;
   return text + '\n';

@@ -64,7 +64,7 @@ void StrayTaps::MakeStrayTap(Robot& robot) {
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(*pixel, hits);
   robot.Press(*pixel, secondsOfAStrayTap,
-              "strays to " + (hits.empty() ? std::string("nothing") : hits[0].object->Where()));
+              "accidentally taps " + (hits.empty() ? std::string("nothing") : hits[0].object->Where()));
 }
 
 }  // namespace QIV::Debug

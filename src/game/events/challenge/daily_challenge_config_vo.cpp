@@ -54,8 +54,9 @@ void DailyChallengeConfigEntryVO::ReadDates() {
   start = Vexo::ParseDateTime(startDateUtc);
   if (start != Vexo::minDateTime) end = Vexo::ParseDateTime(endDateUtc);
   if (end == Vexo::minDateTime)
-    Platform::ReportCrash("Daily Challenge start and/or end date is broken!",
-                          '"' + (start == Vexo::minDateTime ? startDateUtc : endDateUtc) + "\" is no date");
+    Platform::ReportCrash(
+        "Daily Challenge start and/or end date is broken!",
+        '"' + (start == Vexo::minDateTime ? startDateUtc : endDateUtc) + "\" is not a date");
 }
 
 void DailyChallengeConfigVO::Describe(Engine::Description<DailyChallengeConfigVO>& d) {

@@ -51,7 +51,7 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   try {
     if (!json.empty()) remote = ReadChallengeRecord<Player>(json);
   } catch (const std::exception&) {
-    Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
+    Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
     // Don't send a failure to the backend if a wrong clock may have caused it. The challenge may still go on.

@@ -8,7 +8,7 @@ namespace {
 Vexo::DateTime ReadTutorialDate(const std::string& text, const std::string& field) {
   const Vexo::DateTime date = Vexo::ParseDateTime(text);
   if (date == Vexo::minDateTime && !text.empty() && text != Vexo::ToIso8601(Vexo::minDateTime))
-    Platform::ReportCrash("Daily Challenge player " + field + " is broken!", '"' + text + "\" is no date");
+    Platform::ReportCrash("Daily Challenge player " + field + " is broken!", '"' + text + "\" is not a date");
   return date;
 }
 }  // namespace

@@ -29,7 +29,7 @@ void CollectionEventVO::AfterRead() {
   if (StartDateUtc == Vexo::minDateTime || EndDateUtc == Vexo::minDateTime) {
     const std::string& broken = StartDateUtc == Vexo::minDateTime ? startDateUtc : endDateUtc;
     Platform::ReportCrash("Collection event config start and/or end date is broken!",
-                          '"' + broken + "\" is no date and time");
+                          '"' + broken + "\" is not a date and time");
     StartDateUtc = EndDateUtc = Vexo::minDateTime;
   }
 

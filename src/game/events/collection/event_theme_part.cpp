@@ -53,7 +53,7 @@ void EventThemePart::Complete(std::span<const Row> table, const EventThemeSheet&
         const bool shared = row.sprite.find('/') != std::string_view::npos;
         const std::string path = (shared ? "" : sheet.pictures + '/') + std::string(row.sprite);
         if (!sprites.emplace_back(name, Engine::Load<Engine::Sprite>(path)).second)
-          throw std::runtime_error("an event theme needs the sprite " + path);
+          throw std::runtime_error("missing sprite " + path);
       }
       if ((row.fromSheet || row.colour) && !FindThemeValue(colours, name))
         colours.emplace_back(name, row.fromSheet ? sheet.*row.fromSheet : *row.colour);

@@ -53,7 +53,7 @@ void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
 ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
   const auto* image = Get<Engine::Image>();
   const auto* text = Get<Engine::Text>();
-  Engine::Require(image || text, "a ThemedGraphic needs an Image or a Text beside it");
+  Engine::Require(image || text, "a ThemedGraphic needs an Image or a Text on the same object");
   return {.sprite = image ? image->Sprite() : nullptr,
           .colour = Get<Engine::Graphic>()->GetColour(),
           .edge = text ? text->Edge() : Engine::Colour()};

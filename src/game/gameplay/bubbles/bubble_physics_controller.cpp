@@ -20,7 +20,8 @@ void BubblePhysicsController::Created() {
   bubble = Get<IBubble>();
   trigger = Object().GetBelow<Vexo::Physics::TriggerContentList2D>(true);
   Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
-                  "a bubble that flies needs its settings, a circle, a body and a trigger below it");
+                  "BubblePhysicsController needs data, a Collider, a Body, a bubble, and a child with "
+                  "TriggerContentList2D");
   layerOnRack = Object().Layer() ? Object().Layer() : data->layerToSwitchToWhenOnRack.number;
 
   using Self = BubblePhysicsController;

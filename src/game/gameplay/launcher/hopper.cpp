@@ -298,18 +298,21 @@ int Hopper::AmountOfInitialChangableBubbles() const {
 }
 
 BubbleType Hopper::GetInitalBubbleType(int index) const {
-  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(), "no such first bubble");
+  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
+                  "the index is beyond the hopper's first bubbles");
   return EntryAt(index).BubbleType();
 }
 
 void Hopper::SetInitalBubbleType(int index, BubbleType type) {
-  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(), "no such first bubble");
+  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
+                  "the index is beyond the hopper's first bubbles");
   if (BubbleTypeExtension::IsColoredOrRandom(type)) probabilities->ReduceProbability(type);
   EntryAt(index).SetBubbleType(type);
 }
 
 bool Hopper::WasInitalBubbleRandom(int index) const {
-  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(), "no such first bubble");
+  Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
+                  "the index is beyond the hopper's first bubbles");
   return EntryAt(index).OriginalBubbleType() == BubbleType::RandomColor;
 }
 

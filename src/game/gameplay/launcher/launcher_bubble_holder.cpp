@@ -25,7 +25,7 @@ void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d
 
 void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayService& service,
                                   const IAvailableBubblesOnRackCheck& levelRack) {
-  Engine::Require(slots.size() >= basicBubbleSlotAmount, "a launcher has two slots at least");
+  Engine::Require(slots.size() >= basicBubbleSlotAmount, "a launcher needs at least two slots");
   hopper = &levelHopper;
   gameplayService = &service;
   rack = &levelRack;

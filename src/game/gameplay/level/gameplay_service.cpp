@@ -184,7 +184,7 @@ void GameplayService::FillRack() {
 HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
   const int index = colorTypeConverter.AmountOfColorTypesAvailableInThisLevel() - 4;
   Engine::Require(index >= 0 && index < static_cast<int>(hopperBubbleProbabilities.size()),
-                  "no probabilities for so many colours");
+                  "no probabilities for this number of colours");
   return *hopperBubbleProbabilities[static_cast<std::size_t>(index)];
 }
 

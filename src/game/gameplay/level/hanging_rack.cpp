@@ -136,14 +136,14 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
       }
       for (IntVector2 field : *fields) {
         if (At(field) != BubbleType::None || taken[IndexOf(field)])
-          mistakes.push_back(NameOf(at) + " needs the room of another bubble at column " +
-                             std::to_string(field.x) + ", row " + std::to_string(field.y));
+          mistakes.push_back(NameOf(at) + " overlaps another bubble at column " + std::to_string(field.x) +
+                             ", row " + std::to_string(field.y));
         taken[IndexOf(field)] = true;
       }
       if (type != BubbleType::Wheel) continue;
       for (IntVector2 field : Around(at))
         if (covered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(At(field))) {
-          mistakes.push_back(NameOf(at) + " can't turn all that is around it");
+          mistakes.push_back(NameOf(at) + " can't turn: a bubble around it is large or fixed");
           break;
         }
     }
@@ -152,7 +152,8 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
     for (int column = 0; fits && column < HexMath::ColumnsOf(wall.row); ++column)
       fits = At({column, wall.row}) == BubbleType::None && !taken[IndexOf({column, wall.row})];
     if (!fits)
-      mistakes.push_back(NameOf(wall.boss) + " needs row " + std::to_string(wall.row) + " for a wall");
+      mistakes.push_back(NameOf(wall.boss) + " needs row " + std::to_string(wall.row) +
+                         " empty for its wall");
   }
   return mistakes;
 }

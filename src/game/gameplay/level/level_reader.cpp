@@ -19,7 +19,7 @@ class LevelReader {
         ReadRow();
       else if (!words.empty())
         ReadStatement();
-    if (rows.empty()) Fail("a rack expected");
+    if (rows.empty()) Fail("the rack is missing");
     Finish();
     return std::move(level);
   }
@@ -50,7 +50,8 @@ class LevelReader {
     int number = 0;
     const auto [end, error] = std::from_chars(w.data(), w.data() + w.size(), number);
     if (w.empty() || error != std::errc() || end != w.data() + w.size() || number < least || number > most)
-      Fail("a number from " + std::to_string(least) + " to " + std::to_string(most) + " expected");
+      Fail("expected a number from " + std::to_string(least) + " to " + std::to_string(most) + ", got \"" +
+           std::string(w) + '"');
     return number;
   }
 
@@ -61,7 +62,7 @@ class LevelReader {
     std::string all;
     for (E value : Engine::NamesOf<E>::Values())
       if (fits(value)) all += (all.empty() ? "" : ", ") + std::string(Engine::NamesOf<E>::Name(value));
-    Fail("one of " + all + " expected, not \"" + std::string(name) + '"');
+    Fail("expected one of " + all + ", got \"" + std::string(name) + '"');
   }
 
   void ReadStatement() {
@@ -89,7 +90,7 @@ class LevelReader {
     else if (what == "rack" && words.size() == 1)
       inRack = true;
     else
-      Fail("what is \"" + std::string(what) + "\"?");
+      Fail("unknown or malformed entry \"" + std::string(what) + '"');
   }
 
   void ReadGoal() {
@@ -97,9 +98,11 @@ class LevelReader {
     const int named = NumberInFileName();
     if (level->levelId == 0) level->levelId = named;
     if (named > 0 && level->levelId != named)
-      Fail("this file is level " + std::to_string(named) + ", not " + std::to_string(level->levelId));
+      Fail("expected level " + std::to_string(named) + ", as in the file's name, got level " +
+           std::to_string(level->levelId));
     const std::string_view goal = words.size() > 2 ? words[2] : std::string_view();
-    if (goal != "clear" && goal != "rescue" && goal != "boss") Fail("clear, rescue or boss expected");
+    if (goal != "clear" && goal != "rescue" && goal != "boss")
+      Fail("expected clear, rescue or boss, got \"" + std::string(goal) + '"');
     level->gameMode = goal == "clear"    ? GameMode::ClearTopRow
                       : goal == "rescue" ? GameMode::RescueAnimals
                                          : GameMode::BeatTheBoss;
@@ -128,14 +131,15 @@ class LevelReader {
       const std::size_t sign = std::min(words[i].find('='), words[i].size() - 1);
       const int length = Number(words[i].substr(0, sign), 1, 1000);
       if (!numbers.TryAdd(length, Number(words[i].substr(sign + 1), 0, 1000000)))
-        Fail("length " + std::to_string(length) + " has its number already");
+        Fail("duplicate length " + std::to_string(length));
     }
     return numbers;
   }
   void ReadShots() {
     const int size = Number(1, 1, 100);
     std::vector<BubbleData> bubbles;
-    if (words.size() > 2 && words[2] != "next") Fail("next expected");
+    if (words.size() > 2 && words[2] != "next")
+      Fail("expected \"next\", got \"" + std::string(words[2]) + '"');
     for (std::size_t i = 3; i < words.size(); ++i) bubbles.push_back(BubbleOf(words[i]));
     while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
     level->hopperData = HopperData(size, std::move(bubbles));
@@ -143,13 +147,13 @@ class LevelReader {
   /// Reads a line such as "def W Wheel Wheel r=1". Here, the letter W stands for a bubble of the kind Wheel,
   /// whose component Wheel has r=1.
   void ReadDefinition() {
-    if (words.size() < 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
+    if (words.size() < 3 || words[1].size() != 1) Fail("expected a letter and a kind of bubble after def");
     const bool byNumber = words[2].find_first_not_of("0123456789") == words[2].npos;
     const auto type = byNumber ? std::optional(static_cast<BubbleType>(Number(2, 0, 1000)))
                                : Engine::NamesOf<BubbleType>::Value(words[2]);
     if (!type || Engine::NamesOf<BubbleType>::Name(*type).empty())
-      Fail("no kind of bubble is called \"" + std::string(words[2]) +
-           "\"; kinds stand in gameplay/contracts/bubble_type.h");
+      Fail("unknown kind of bubble \"" + std::string(words[2]) +
+           "\"; src/game/gameplay/contracts/bubble_type.h lists all kinds");
     BubbleComponentDataList records;
     for (std::size_t i = 3; i < words.size();) {
       std::size_t end = i + 1;
@@ -158,7 +162,7 @@ class LevelReader {
       i = end;
     }
     if (!kinds.emplace(words[1], BubbleData(*type, std::move(records))).second)
-      Fail('"' + std::string(words[1]) + "\" has a meaning already");
+      Fail("duplicate definition of \"" + std::string(words[1]) + '"');
   }
   static bool BeginsRecord(std::string_view word) {
     return word[0] >= 'A' && word[0] <= 'Z' && word.find('=') == word.npos;
@@ -167,8 +171,8 @@ class LevelReader {
     const std::string className = "BubbleComponent" + std::string(name) + "Data";
     const Engine::ClassInfo* info = Engine::FindClass(className);
     if (!info || !info->Is(Engine::ClassOf<BubbleComponentData>()))
-      Fail("no component is called \"" + std::string(name) + "\": " + className +
-           " is missing, or without ENGINE_REGISTER");
+      Fail("unknown component \"" + std::string(name) + "\": the class " + className +
+           " is missing, or lacks ENGINE_REGISTER");
     // Adds empty lines in front, so that error messages contain the right line number.
     const std::string before(static_cast<std::size_t>(line - 1), '\n');
     const Engine::Tree tree(file, before + '+' + className + std::string(values));
@@ -187,7 +191,7 @@ class LevelReader {
     if (word.size() == 1 && word[0] >= '1' && word[0] <= '6')
       return BubbleData(static_cast<BubbleType>(word[0] - '0'));
     const auto own = kinds.find(word);
-    if (own == kinds.end()) Fail("what is \"" + std::string(word) + "\" in a rack?");
+    if (own == kinds.end()) Fail("unknown bubble \"" + std::string(word) + "\" in the rack");
     return own->second;
   }
   void ReadRow() {
@@ -195,7 +199,7 @@ class LevelReader {
     const int row = static_cast<int>(rows.size());
     const auto fields = static_cast<std::size_t>(HexMath::ColumnsOf(row));
     if (words.size() != fields)
-      Fail("row " + std::to_string(row) + " has " + std::to_string(fields) + " fields, not " +
+      Fail("expected " + std::to_string(fields) + " fields in row " + std::to_string(row) + ", got " +
            std::to_string(words.size()));
     auto& bubbles = rows.emplace_back();
     for (std::string_view word : words) bubbles.push_back(BubbleOf(word));

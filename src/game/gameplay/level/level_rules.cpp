@@ -20,13 +20,13 @@ std::vector<std::string> LevelData::Mistakes() const {
                                           [&](const BubbleData& b) { return counts(b.BubbleType()); }));
   };
   const int colors = static_cast<int>(availableBubbleColors.size());
-  rule(levelId > 0, "a level needs its number");
-  rule(hopperData.HopperSize() > 0, "a level needs shots");
-  rule(colors >= 4 && colors <= 6, "a level has 4 to 6 colours");
+  rule(levelId > 0, "the level has no number");
+  rule(hopperData.HopperSize() > 0, "the level has no shots");
+  rule(colors >= 4 && colors <= 6, "expected 4 to 6 colours, got " + std::to_string(colors));
   const auto shotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
   rule(std::ranges::none_of(rackData.Content(), shotOfThree) &&
            std::ranges::none_of(hopperData.Bubbles(), shotOfThree),
-       "ThreeFireBalls names a shot, not a bubble that a level can hold");
+       "a level can't contain ThreeFireBalls");
   int top = 0, lowest = -1;
   std::string foreignColor;  // the first bubble in a colour that the level lacks
   for (int row = 0; row < rack.Rows(); ++row)
@@ -39,19 +39,21 @@ std::vector<std::string> LevelData::Mistakes() const {
         foreignColor = rack.NameOf(field);
     }
   rule(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
-  rule(lowest >= 2, "a rack has bubbles in three rows at least");
+  rule(lowest >= 2, "expected bubbles in at least three rows");
   if (const int loose = rack.CountLoose(); loose > 0)
-    all.push_back(std::to_string(loose) + " bubbles hang on nothing");
+    all.push_back("bubbles that aren't connected to the top row or an anchor: " + std::to_string(loose));
   for (std::string& mistake : rack.MisplacedBubbles()) all.push_back(std::move(mistake));
   if (gameMode == GameMode::ClearTopRow) {
     rule(winConditionAmount <= HexMath::evenColumns && winConditionAmount > HexMath::evenColumns - top,
-         "the top row can't get so many more empty fields");
+         "the goal is clear " + std::to_string(winConditionAmount) + ", but the top row has " +
+             std::to_string(HexMath::evenColumns) + " fields, and " +
+             std::to_string(HexMath::evenColumns - top) + " are already empty");
   } else {
     const bool boss = gameMode == GameMode::BeatTheBoss;
     const int held = count(boss ? BubbleTypeExtension::IsBossBubble : BubbleTypeExtension::IsAnimalRescue);
     rule(boss ? held == winConditionAmount : held >= winConditionAmount,
-         (boss ? "boss " : "rescue ") + std::to_string(winConditionAmount) + ", but the rack holds " +
-             std::to_string(held));
+         (boss ? "the goal is boss " : "the goal is rescue ") + std::to_string(winConditionAmount) +
+             ", but the rack has " + std::to_string(held));
   }
   return all;
 }
@@ -67,7 +69,7 @@ bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tel
       if (const std::string path = TemplateOf(bubble.BubbleType());
           bubble.BubbleType() != BubbleType::None &&
           std::ranges::none_of(Engine::Assets::Bundles(), [&](const auto& b) { return b->Text(path); }))
-        tell(source + ":1: there is no content/game/" + path + ".tree");
+        tell(source + ":1: missing content/game/" + path + ".tree, the template of a bubble in this level");
   } catch (const Engine::ContentError& error) {
     tell(error.what());
   }

@@ -39,7 +39,7 @@ void PowerUp::Required(PowerUpRequest request) {
   Activate();
   ForgetBubble();
   powerUpBubble = gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble;
-  Engine::Require(bool(powerUpBubble), "there is no such power-up bubble");
+  Engine::Require(bool(powerUpBubble), "the pool has no bubble for this power-up");
   launcher->SpecialBubbleOverride(
       powerUpBubble.Get(),
       {.shootThree = shootThree, .showOnlyFirstSlot = true, .isTapped = request.isTapped});

@@ -64,7 +64,7 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   SpecialPower::Activate(chargeBar);
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
-  Engine::Require(bubble, "there is no such special bubble");
+  Engine::Require(bubble, "the pool has no bubble for this special power");
   gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
       gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});

@@ -29,7 +29,7 @@ void HexCircle::Reset() {
 }
 
 RackHexField& HexCircle::Current() const {
-  if (!current) throw std::out_of_range("the walk around a field stands nowhere");
+  if (!current) throw std::out_of_range("HexCircle has no current field: call MoveToNextField first");
   return *current;
 }
 

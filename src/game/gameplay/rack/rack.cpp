@@ -344,8 +344,8 @@ bool Rack::IsReadyForNextMove() const {
 
 std::string Rack::OpenWaits() const {
   std::string text = turn.OpenWaits();
-  if (!scroller.AtTarget()) text += ", not scrolled";
-  if (RunningAnimations::Any()) text += ", animations run";
+  if (!scroller.AtTarget()) text += ", scrolling";
+  if (RunningAnimations::Any()) text += ", animations running";
   return text;
 }
 

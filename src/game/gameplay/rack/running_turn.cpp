@@ -19,7 +19,7 @@ std::string RunningTurn::OpenWaits() const {
   add("effects", static_cast<int>(pendingEffectsFinishedChecks.size()));
   add("matched but not popped", matchedByShot - poppedByShot);
   add("falling", droppedInTurn - droppedAndGone);
-  if (resolveComponentsIndex >= 0) add("components of field", resolveComponentsIndex);
+  if (resolveComponentsIndex >= 0) add("resolving components of field", resolveComponentsIndex);
   if (isPausingInput) text += ", input paused";
   return text;
 }

@@ -33,7 +33,7 @@ void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar
   const auto* bar = screen.GetBelow<Vexo::UI::MultiAreaProgressBar>(/*inactiveToo=*/true);
   const int areas = bar ? bar->Count() : 0;
   if (const auto rewards = std::ssize(calendar.rewards) + 1; rewards != areas)
-    tell("an event has " + std::to_string(rewards) + " rewards with the pet, but the bar of " +
+    tell("an event has " + std::to_string(rewards) + " rewards, including the pet, but the progress bar of " +
          screen.Name() + " has " + std::to_string(areas) + " areas");
   for (const CollectionCalendar::Theme& theme : calendar.themes)
     CheckThemeName<Metagame::CollectionEventThemeId>(theme.name, tell);

@@ -43,7 +43,7 @@ void ColorPickerDialogView::Describe(Engine::Description<ColorPickerDialogView>&
 void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
                                  std::span<const Engine::Colour> colors, int selectedIndex,
                                  ColorPickerDialogMode mode) {
-  Engine::Require(!colors.empty(), "the colour picker needs a colour");
+  Engine::Require(!colors.empty(), "the colour picker needs at least one colour");
   Show();
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
   colorChangedCallback = std::move(onColorChanged);

@@ -34,7 +34,7 @@ const std::string& DescriptionOf(ItemType item) {
     case ItemType::AimLineExtension: return Text::AimLineExtensionDescription();
     case ItemType::AdditionalLauncherSlot: return Text::AdditionalLauncherSlotDescription();
     case ItemType::AdditionalHopperBubbles: return Text::AdditionalHopperBubblesDescription();
-    default: throw std::logic_error("this item is not sold around a level");
+    default: throw std::logic_error("this item has no description");
   }
 }
 

@@ -233,7 +233,7 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
 }
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
-  Engine::Require(isSpecialPower || activeButton, "no power-up is armed");
+  Engine::Require(isSpecialPower || activeButton, "no power-up is active");
   panelIsOpen = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {

@@ -24,7 +24,7 @@ void PetAnimationSettings::ReadLine(const Engine::Tree::Line& line, const Engine
     table->Initialize();
     for (const auto& entry : table->RangeElements())
       if (entry.element == GenericAnimationParameter::Walk || entry.element == GenericAnimationParameter::Jig)
-        context.Fail("Walk and Jig have no parameter, so no table may hold them");
+        context.Fail("tables can't contain Walk and Jig, which have no parameter");
   }
 }
 

@@ -44,7 +44,7 @@ bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::
     if (pet.name == name) continue;
     const std::string_view before = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
     tell(std::string(file.source) + ':' + std::to_string(std::ranges::count(before, '\n') + 2) + ": " + key +
-         (name.empty() ? " has no name in terms.csv: PetId/" + key
+         (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
                        : " needs name=" + name + ", as in terms.csv"));
   }
   for (const auto& island : all->islands) {
@@ -55,7 +55,7 @@ bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::
       tell(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
            std::to_string(forSale) + " pets that are not Mythic, but " +
            std::to_string(island->TotalSpawnPoints()) +
-           " places for pets: \"pet at=\" lines in its text, counted in pets=");
+           " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
   }
   return true;
 }
@@ -103,8 +103,8 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
     if (id == PetId::None) {
       const bool numbered = child.head.starts_with("Pet") && child.head.size() > 3 &&
                             child.head.find_first_not_of("0123456789", 3) == std::string_view::npos;
-      context.Fail(numbered ? std::string(child.head) + " is beyond `count` in src/game/core/ids/pet_id.h"
-                            : "a pet such as Pet12 expected");
+      context.Fail(numbered ? std::string(child.head) + " is above `count` in src/game/core/ids/pet_id.h"
+                            : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
     }
     PetEntryLine pet;
     pet.level = table.unlockedAt;

@@ -30,7 +30,7 @@ void PetGraphicsPools::Initialize(Engine::Asset<PetConfiguration> petConfig) {
   for (const auto& [id, pet] : configuration->Config()) {
     if (&configuration->GetPetConfig(id) != &pet) {
       Engine::Log::Error(std::string(Vexo::EnumService::ToName(id)) +
-                         " is listed twice; the first entry counts");
+                         " is listed twice: only the first entry is used");
       continue;
     }
     auto* original = pet.graphicsTemplate ? pet.graphicsTemplate->Get<PetGraphicsTemplate>() : nullptr;

@@ -35,7 +35,8 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   auto need = [&](std::string_view name, Kind kind, std::string_view kindName) {
     const int found = machine.Find(name);
     if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
-      tell(place + "pets need \"" + std::string(kindName) + ' ' + std::string(name) + '"');
+      tell(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
+           "\", which all pets need");
   };
   for (const auto parameter : Engine::NamesOf<Metagame::AnimationParameter>::Values()) {
     if (Extension::IsBool(parameter))
@@ -46,7 +47,7 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   need(shadowPoseTrigger, Kind::Trigger, "trigger");
   need(kindParameter, Kind::Int, "int");
   for (const std::string clip : {"cat_roll_enter", "cat_roll_exit", "cat_walk_fwd"})
-    if (!machine.Clips().Find(clip)) tell(place + "pets need the clip " + clip);
+    if (!machine.Clips().Find(clip)) tell(place + "missing clip \"" + clip + "\", which all pets need");
 }
 const Engine::ContentCheck petMachineCheck(&CheckPetMachine);
 }  // namespace

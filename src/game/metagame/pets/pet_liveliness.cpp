@@ -39,7 +39,7 @@ float PetLiveliness::Follower::Lag(float target, float seconds, float most) {
 void PetLiveliness::Created() {
   for (std::size_t i = 0; i < posed.size(); ++i) {
     Engine::SceneObject* bone = bones->Child(livelyBones[i]);
-    Engine::Require(bone, "a pet's model lacks a bone");
+    Engine::Require(bone, "a pet's model lacks one of the livelyBones");
     posed[i].transform = &bone->GetTransform();
   }
 }

@@ -145,7 +145,8 @@ std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) c
   for (const std::string& id : item.BundledItems) {
     const vo::ItemVO* inner = GetItem(id);
     if (!inner)
-      Engine::Log::Warning("The bundle " + item.ItemId + " holds " + id + ", which the catalog lacks");
+      Engine::Log::Warning("The bundle " + item.ItemId + " contains " + id +
+                           ", which is missing from the catalog");
     else if (!inner->BundledItems.empty())
       for (const std::string& innerId : inner->BundledItems)
         add({ToItemType(innerId), PiecesInBundle(*inner, innerId)});

@@ -66,10 +66,10 @@ void IslandData::AfterRead() {
       // Each id must be unique, even between major and minor upgrades: colours and rarities are looked up by
       // the id alone.
       if (islandUpgrade.Find(upgrade.Id, isMajor) != &upgrade || islandUpgrade.Find(upgrade.Id, !isMajor))
-        throw std::runtime_error("two upgrades are called \"" + upgrade.Id + '"');
+        throw std::runtime_error("duplicate upgrade \"" + upgrade.Id + '"');
       if (!upgrade.DependsOn.empty() && !islandUpgrade.Find(upgrade.DependsOn, true))
         throw std::runtime_error(upgrade.Id + " depends on \"" + upgrade.DependsOn +
-                                 "\", which is no major here");
+                                 "\", which is not a major upgrade of this island");
     }
 }
 

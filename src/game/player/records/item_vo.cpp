@@ -16,7 +16,7 @@ void SplitPairs(const Vexo::PairList<V>& pairs, std::vector<std::string>& keys, 
 
 template <class V>
 Vexo::PairList<V> JoinPairs(std::vector<std::string>& keys, std::vector<V>& values) {
-  if (keys.size() != values.size()) throw std::runtime_error("as many values as keys expected");
+  if (keys.size() != values.size()) throw std::runtime_error("expected as many values as keys");
   Vexo::PairList<V> pairs;
   for (std::size_t i = 0; i < keys.size(); ++i) pairs.emplace_back(std::move(keys[i]), std::move(values[i]));
   return pairs;

@@ -21,8 +21,8 @@ bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck:
            '"');
   for (const std::string& name : spoken)
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
-      tell(std::string(file.source) + ":1: nobody can choose " + name +
-           ", which lacks a line below languages");
+      tell(std::string(file.source) + ":1: players can't choose " + name +
+           ": add a line for it below languages");
   return false;  // so that the packer also runs its usual checks on this file
 }
 

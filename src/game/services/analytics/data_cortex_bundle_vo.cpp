@@ -89,8 +89,8 @@ void DataCortexBundleVO::LastChanceToSetMissingData(const QIV::Backend::UserData
   if (os.empty() && (!user || user->DeviceOs.empty()))
     Platform::ReportCrash(
         "Was not able to determine OS properly for Data Cortex",
-        std::string(user ? "The player's record names none" : "There is no player's record") +
-            "; the device says: " + Engine::Device::System());
+        std::string(user ? "The player's record has no DeviceOs" : "There is no player's record") +
+            "; the device reports: " + Engine::Device::System());
   fill(os, user ? user->DeviceOs : none);
   fill(osVersion, user ? user->DeviceOsVersion : none);
   fill(deviceType, user ? user->DeviceModel : none);

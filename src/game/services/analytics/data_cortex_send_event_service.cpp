@@ -44,7 +44,7 @@ void Sender::Enqueue(Event event) {
   queue.push_back(std::move(event));
   isModelDirty = true;
   if (!wasFull && queue.size() == MAX_QUEUED_EVENTS)
-    Engine::Log::Warning("the queue of analytics records is full: the oldest make room");
+    Engine::Log::Warning("the queue of analytics events is full: the oldest events are dropped");
 }
 
 void Sender::SendImmediate(Event event) {

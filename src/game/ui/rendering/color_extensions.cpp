@@ -19,7 +19,7 @@ float Channel(std::string_view text, std::size_t at) {
   unsigned value = 0;
   const char* end = digits.data() + digits.size();
   if (digits.empty() || std::from_chars(digits.data(), end, value, 16).ptr != end)
-    throw std::invalid_argument("no colour: \"" + std::string(text) + '"');
+    throw std::invalid_argument("expected a hexadecimal colour, got \"" + std::string(text) + '"');
   return static_cast<float>(value) / 255;
 }
 void RemoveAll(std::string& text, std::string_view part) {

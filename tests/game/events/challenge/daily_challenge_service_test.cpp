@@ -139,7 +139,7 @@ TEST(DailyChallengeRecords, ReportWhatIsBrokenAndReadOn) {
   EXPECT_EQ(config.DailyChallenges()[0].Themes(), (std::vector{Theme::UFO, Theme::Bees}));
   EXPECT_EQ(config.DailyChallenges()[1].EndDateUtc(), Vexo::minDateTime);
   EXPECT_EQ(reports.Take(), (Texts{"Daily Challenge theme does not exists! | The theme ufo does not exists!",
-                                   "Daily Challenge start and/or end date is broken! | \"\" is no date"}));
+                                   "Daily Challenge start and/or end date is broken! | \"\" is not a date"}));
 
   DailyChallengeService::Player written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))}, read;
   Engine::FromJsonText(read, Engine::ToJsonText(written));

@@ -74,7 +74,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
       {"a broken date",
        {EventOfDays("a", 1, 3, {{"startDateUtc", "today"}})},
        "",
-       "Collection event config start and/or end date is broken! | \"today\" is no date and time"},
+       "Collection event config start and/or end date is broken! | \"today\" is not a date and time"},
       {"an unknown theme",
        {EventOfDays("a", 1, 3, {{"themeId", "donut"}})},
        "a",

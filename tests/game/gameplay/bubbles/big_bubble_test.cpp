@@ -150,9 +150,10 @@ TEST(FootprintCheck, RefusesATemplateThatIsNotAsLargeAsItsKind) {
         "AnimalBubbleR3 +Bubble highlightType=R2 +BubbleComponentBigBubble bubbleRadius=2\n"}});
   std::vector<std::string> mistakes;
   Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { mistakes.push_back(mistake); });
-  EXPECT_EQ(mistakes, (std::vector<std::string>{
-                          "AnimalBubbleR3.tree:1: AnimalBubbleR3: the highlightType of this kind is R3",
-                          "AnimalBubbleR3.tree:1: AnimalBubbleR3: the bubbleRadius of this kind is 3"}));
+  EXPECT_EQ(mistakes,
+            (std::vector<std::string>{
+                "AnimalBubbleR3.tree:1: AnimalBubbleR3: highlightType must be R3 for this kind of bubble",
+                "AnimalBubbleR3.tree:1: AnimalBubbleR3: bubbleRadius must be 3 for this kind of bubble"}));
 }
 
 }  // namespace

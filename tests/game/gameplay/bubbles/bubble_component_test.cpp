@@ -80,9 +80,9 @@ TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
   } cases[] = {
       {"def W 137 Waiter frames=2 eager=1", ""},
       {"def W 137 Waiter frames=2 eager=no", ""},
-      {"def W 136", "no kind of bubble is called \"136\""},
-      {"def W Wheeel", "no kind of bubble is called \"Wheeel\""},
-      {"def W 137 Wait", "no component is called \"Wait\""},
+      {"def W 136", "unknown kind of bubble \"136\""},
+      {"def W Wheeel", "unknown kind of bubble \"Wheeel\""},
+      {"def W 137 Wait", "unknown component \"Wait\""},
       {"def W 137 Waiter speed=2", "speed"},
       {"def W 137 Waiter frames=soon", "expected a whole number"},
       {"def W 137 Waiter frames=-1", "frames can't be negative"},

@@ -14,20 +14,22 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
   };
   const Case cases[] = {
       {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . B . . . . .", nullptr},
-      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . . . . . B .", "hang on nothing"},
+      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . . . . . B .",
+       "aren't connected to the top row or an anchor"},
       {". . . . 1 . . . . .\n. . . . 1 . . . . . .\n. . . . B . . . . .",
-       "room of another bubble at column 4, row 2"},
+       "overlaps another bubble at column 4, row 2"},
       {"1 . . . . . . . . .\n1 . . . . . . . . . .\nB . . . . . . . . .", "reaches beyond the rack"},
       {"T . . . . . . . . .\n. . 1 . . . . . . . .", nullptr},
       {". . . . 1 . . . . .\n. . . . T . . . . . .\n. . . . 1 . . . . .",
-       "room of another bubble at column 4, row 3"},
+       "overlaps another bubble at column 4, row 3"},
       {". . . . . . . . . .\n. . . . . . . . . . .\n. . . . 2 A . . . .", nullptr},
       {". . . . 1 1 . . . .\n. . . 5 . . . . . . .",
        "Color5 at column 3, row 2: the level has only 4 colours"},
       {". . . . 1 1 . . . .\n. . . . . X . . . . .", "ThreeFireBalls"},
       {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
       {". . . . 1 1 . . . .\n. . . . . W W . . . .", nullptr},
-      {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .", "can't turn all that is around it"},
+      {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .",
+       "can't turn: a bubble around it is large or fixed"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.rack);
@@ -67,9 +69,9 @@ TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
   const char* good = ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
   const Case cases[] = {
       {"def B 147 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
-      {"def B 147 Staging r=3", good, "needs row 1 for a wall"},
-      {"def B 147", good, "needs row -1 for a wall"},
-      {"def B 147 Staging r=-1", good, "at least one row above"},
+      {"def B 147 Staging r=3", good, "needs row 1 empty for its wall"},
+      {"def B 147", good, "needs row -1 empty for its wall"},
+      {"def B 147 Staging r=-1", good, "in rows, must be at least 1"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.kinds);

@@ -14,10 +14,10 @@ TEST(IslandWordsCheck, NamesTheStepThatIsMissing) {
                                                      "FTUEStep/ContextualIslandUnlock_8_major99,More!\n"}});
   std::string told;
   Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { told += mistake; });
-  EXPECT_EQ(
-      told,
-      "Localization/islands/Cove.csv:1: what is said needs the step ContextualIslandUnlock_8_major99 in "
-      "src/game/core/ids/ftue_step.h");
+  EXPECT_EQ(told,
+            "Localization/islands/Cove.csv:1: the term FTUEStep/ContextualIslandUnlock_8_major99 has no step "
+            "of that "
+            "name in src/game/core/ids/ftue_step.h");
 }
 
 }  // namespace

@@ -94,12 +94,12 @@ void CompareWithEarnings(Robot& robot) {
   if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) {
     if (!earnings.awaited.itemId.empty())
-      robot.Fail("has paid for " + earnings.awaited.itemId + " and got nothing");
+      robot.Fail("the player paid for " + earnings.awaited.itemId + ", but never received it");
     return;
   }
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
-  robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
-             ", but owns:" + TextOf(CountsOfGame()));
+  robot.Fail("expected from the player's earnings:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
+             ", got:" + TextOf(CountsOfGame()));
 }
 
 void Compare(Robot& robot, const Counts& asked, Counts backend) {
@@ -107,7 +107,7 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
-    robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
+    robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
   // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
   // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
@@ -126,8 +126,8 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   }
   audit.due = robot.Time() + quietBeforeAudit;
   if (++audit.differences == differencesForFault)
-    robot.Fail("the queue is empty, and the game has" + TextOf(asked) + ", but the backend" +
-               TextOf(backend));
+    robot.Fail("the game has" + TextOf(asked) + ", but the backend has" + TextOf(backend) +
+               ", though the action queue is empty");
 }
 
 void AuditWhenQuiet(Robot& robot) {

@@ -53,13 +53,14 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
     if (!isForgottenLoss)
-      return robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
+      return robot.Fail("the challenge lost progress; before: " + last->ToString() +
+                        "; now: " + now.ToString());
   }
   const auto before = std::exchange(seen.record, now);
   if (running && running->Id == now.Id && TimeProviderService::Instance().IsServerTimeAvailable())
     confirmed.record = now;
   if (isNew) {
-    robot.Note("is started on the challenge " + now.Id);
+    robot.Note("joins the challenge " + now.Id);
     return robot.NoteDelicateMoment();
   }
   if (place(now) == place(*before) && now.Failed == before->Failed) return;
@@ -117,7 +118,7 @@ void LookAtChallenges(Robot& robot) {
   if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
     lastAgreedAt = robot.Time();
   else if (robot.Time() > lastAgreedAt + mostSecondsBehindTheCalendar)
-    robot.Fail("a challenge should have begun or ended");
+    robot.Fail("a challenge didn't begin or end on time");
 }
 
 const Check challengesCheck("challenges", LookAtChallenges, [](Robot& robot) {

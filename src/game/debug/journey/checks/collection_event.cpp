@@ -90,8 +90,8 @@ void LookAtGroup(Robot& robot) {
   if (group.counted.size() != payload->collectedRewards.size())
     robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
   if (ownItems < group.itemsOfWins && !ActionService::Instance().HasPendingInventoryChanges())
-    robot.Fail("has won " + std::to_string(group.itemsOfWins) + " items, and has " +
-               std::to_string(ownItems));
+    robot.Fail("the player won " + std::to_string(group.itemsOfWins) +
+               " items of the collection event, but has only " + std::to_string(ownItems));
 }
 
 void LookAtEventLevel(Robot& robot) {
@@ -110,7 +110,8 @@ void LookAtEventLevel(Robot& robot) {
     seen = {};
     const int collectibles = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
     if (event.IsAllowedToPlay() && collectibles != event.ItemsPerLevel())
-      robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles");
+      robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles, expected " +
+                 std::to_string(event.ItemsPerLevel()));
   }
   if (level->State() == States::Won && seen.isPlaying) {
     robot.NoteDelicateMoment();

@@ -75,8 +75,8 @@ void OpenPurse(Robot& robot, Earnings& earnings) {
   if (!usual) usual = owned;
   earnings.first = usual;
   if (!earnings.Explain(owned, /*levelsWon=*/0))
-    robot.Fail("a new account begins with " + std::to_string(owned.coins) + " coins and " +
-               std::to_string(owned.gems) + " gems");
+    robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
+               std::to_string(owned.gems) + " gems, unlike other new accounts");
   if (!earnings.linkRewardPaid) earnings.linkReward = {};  // set again when the player connects with friends
 }
 

@@ -49,11 +49,11 @@ void LookAtIslands(Robot& robot) {
   auto& [isNew, surelyBuilt] = robot.OfAccount<SurelyBuilt>();
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
-    robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
+    robot.Fail("a new account already has " + std::to_string(now.built) + " upgrades and islands");
   // If the game is killed while it changes the account, or if the disk was full, the game may have loaded
   // older progress from the backend.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
-    robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
+    robot.Fail("the player had " + std::to_string(surelyBuilt) + " upgrades and islands, but now has only " +
                std::to_string(now.built));
   if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
   if (before.start != now.start) return;

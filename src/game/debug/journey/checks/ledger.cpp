@@ -33,14 +33,15 @@ std::string Ledger::BrokenPromises() const {
   if (std::ssize(levels) < levelOfFirstChest || levels[levelOfFirstChest - 1].chests == 0)
     broken += "has not finished the first island by level " + to_string(levelOfFirstChest) + '\n';
   if (!levels.empty() && levels.back().island < islandAtLastLevel)
-    broken += "is on island " + to_string(levels.back().island) + " after the last level, and should be on " +
-              to_string(islandAtLastLevel) + '\n';
+    broken += "is on island " + to_string(levels.back().island) +
+              " after the last level, expected at least island " + to_string(islandAtLastLevel) + '\n';
   if (mostWinsWithoutWares >= winsThatBuySomething)
-    broken += "could buy nothing after " + to_string(mostWinsWithoutWares) + " wins in a row, up to level " +
-              to_string(lastOfThoseWins) + '\n';
+    broken += "could not afford anything after " + to_string(mostWinsWithoutWares) +
+              " wins in a row, up to level " + to_string(lastOfThoseWins) + '\n';
   if (!HasEverything())
-    broken += "lacks " + to_string(missingPets) + " pets and " + to_string(closedChests) + " chests after " +
-              to_string(mostDays) + " days, and has won " + to_string(now.mainWins) + " levels\n";
+    broken += "still lacks " + to_string(missingPets) + " pets and " + to_string(closedChests) +
+              " chests after " + to_string(mostDays) + " days and " + to_string(now.mainWins) +
+              " won levels\n";
   return broken;
 }
 

@@ -43,7 +43,8 @@ void LookForLessons(Robot& robot) {
     const auto* lesson = dynamic_cast<const Vexo::FTUE::LevelFlowElement*>(element);
     if (lesson && lesson->LevelIndex() + 1 == given.checkedLevels && !given.steps.contains(lesson->Step()) &&
         !isExcused)
-      robot.Fail("level " + std::to_string(given.checkedLevels) + " is won without its lesson " +
+      robot.Fail("level " + std::to_string(given.checkedLevels) +
+                 " was won, but the player never saw its tutorial step " +
                  std::string(Vexo::EnumService::ToName(lesson->Step())));
   }
 }

@@ -26,9 +26,9 @@ void LevelBegins(Robot& robot, int id) {
   robot.Note("begins " + level);
   robot.NoteDelicateMoment();
   if (const int seen = std::max(won.celebrated, won.shown); id <= seen)
-    robot.Fail(level + " comes again, though " + std::to_string(seen) + " was shown as won");
+    robot.Fail(level + " starts, though level " + std::to_string(seen) + " was already shown as won");
   if (id > won.reached + 1)
-    robot.Fail(level + " comes, though the last one won is " + std::to_string(won.reached));
+    robot.Fail(level + " starts, though the last level won is " + std::to_string(won.reached));
   if (++won.tries > mostTriesAtALevel)
     robot.Fail(level + " was not won in " + std::to_string(mostTriesAtALevel) + " tries");
 }
@@ -41,7 +41,7 @@ void MeetAccount(Robot& robot, LevelsWon& won) {
     won.reached = std::max(won.reached, level);
     if (isNew) won.shown = level;
   } else if (isNew && level > 0) {
-    robot.Fail("a new account begins with " + std::to_string(level) + " levels won");
+    robot.Fail("a new account has already won " + std::to_string(level) + " levels");
   }
 }
 

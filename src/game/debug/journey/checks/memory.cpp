@@ -70,14 +70,14 @@ void MeasureHeap(Robot& robot) {
   const double sinceHour = Engine::Frame::Time() - (heap.hours + 1) * secondsOfAnHour;
   if (isTooMuch && sinceHour < secondsOfPassingNeeds) return;
   const std::string text =
-      "the heap has " + TenthsOfMegabytes(now) + " after hour " + std::to_string(++heap.hours);
+      "the heap uses " + TenthsOfMegabytes(now) + " after hour " + std::to_string(++heap.hours);
   robot.Note(text);
   if (heap.hours == 1) {
     heap.afterFirstHour = now;
     heap.behavioursThen = CountBehaviours();
   } else if (isTooMuch) {
-    robot.Fail(text + ", and had " + TenthsOfMegabytes(heap.afterFirstHour) +
-               " after the first:" + MostGrown(heap.behavioursThen));
+    robot.Fail(text + ", but used " + TenthsOfMegabytes(heap.afterFirstHour) +
+               " after hour 1; new objects since then:" + MostGrown(heap.behavioursThen));
   }
 }
 

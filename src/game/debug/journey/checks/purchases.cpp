@@ -62,9 +62,10 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   robot.NoteDelicateMoment();
   robot.Memory<Coverage>().met["purchase " + itemId] = true;
   if (std::exchange(purchases.pressesAtLastItem, robot.Presses()) == robot.Presses())
-    robot.Fail("buys " + what + " without a press of its own");
+    robot.Fail("the game buys " + what + ", though nothing was pressed since the last purchase");
   if (purchases.priceShown.value_or(order.price) != order.price)
-    robot.Fail("buys " + what + ", though the dialog said " + std::to_string(*purchases.priceShown));
+    robot.Fail("the game buys " + what + ", though the dialog showed the price " +
+               std::to_string(*purchases.priceShown));
 
   Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
@@ -72,7 +73,8 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
   const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
   const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
-  if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");
+  if (isContinue && HasEventOfLevelEnded())
+    robot.Fail("the game buys shots for a level whose event has ended");
   if (mayBeRefused || isContinue || isRefill || Engine::Simulation::Killed())
     return earnings.unsure.push_back(change);
   earnings.other += change;

@@ -49,7 +49,7 @@ void SearchForSecrets(Robot& robot) {
     const std::string bytes = Files::Read(file.path()).value_or("");
     for (const auto& [name, secret] : secrets)
       if (HoldsSecret(bytes, secret))
-        robot.Fail("the " + name + " stands in " + file.path().filename().string());
+        robot.Fail("the secret " + name + " is readable in " + file.path().filename().string());
   }
 }
 

@@ -47,12 +47,12 @@ void LookAtTutorials(Robot& robot) {
   if (restarted) seen.savedInThisFrame = seen.lastSaved;
   if (restarted && seen.lastSaved != FTUEStep::None &&
       !tutorials->Progress().HasFTUEStepCompleted(seen.lastSaved))
-    robot.Fail("the step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
-               " was saved, and is lost");
+    robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
+               " was saved, but is lost after a restart");
   seen.lastSaved = seen.savedInThisFrame;
   seen.savedInThisFrame = FTUEStep::None;
   if (std::exchange(seen.current, step) != step) {
-    robot.Note("is at step " + std::string(Vexo::EnumService::ToName(step)));
+    robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
     robot.NoteProgress();
     if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(0.2f))
       robot.NoteDelicateMoment();
@@ -66,7 +66,7 @@ void LookAtTutorials(Robot& robot) {
   const auto& fired = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
   if (std::exchange(seen.milestones, fired.size()) != fired.size() &&
       std::set(fired.begin(), fired.end()).size() != fired.size())
-    robot.Fail("a milestone was reported twice");
+    robot.Fail("a milestone of the tutorials was reported twice");
 }
 
 const Check tutorialStepsCheck("tutorial steps", LookAtTutorials);

@@ -47,8 +47,9 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
-  return !tinted.empty() && PressOnIsland(robot, AnyOf(robot, tinted)->Get<Engine::Volume>()->Middle(),
-                                          double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
+  return !tinted.empty() &&
+         PressOnIsland(robot, AnyOf(robot, tinted)->Get<Engine::Volume>()->Middle(),
+                       double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
 // The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that

@@ -130,7 +130,7 @@ void CountPets(Robot& robot) {
   auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())
     for (const std::string& pet : robot.OfAccount<Possessions>().pets)
-      if (!inventory.ContainsItem(pet)) robot.Fail("has lost " + pet);
+      if (!inventory.ContainsItem(pet)) robot.Fail("the player has lost " + pet);
   for (const auto& item : inventory.Items()) {
     if (!item.IsPet() || !robot.OfAccount<Possessions>().pets.insert(item.ItemId).second) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));

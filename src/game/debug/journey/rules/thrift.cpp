@@ -192,7 +192,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
     robot.PressBackKey();
   else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().slips)
-    robot.Fail("is asked to pay gems for coins, though it buys only what it can afford");
+    robot.Fail("the game offers coins for gems, though the robot only buys what it can afford");
   else
     return false;
   return true;

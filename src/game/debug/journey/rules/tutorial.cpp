@@ -30,7 +30,7 @@ bool FollowTutorial(Robot& robot) {
                                       .GetBelow<FTUE::AimLineTutorialFinger>()) {
     if (finger->IsShowing())
       robot.Press(finger->CurrentFingerTipUIPosition(), secondsOfATutorialTap,
-                  "shoots where the finger shows");
+                  "shoots where the tutorial's finger points");
   } else {
     robot.Press(OnScreen(0.5f, 0.55f), secondsOfATutorialTap, "has read " + step);
   }

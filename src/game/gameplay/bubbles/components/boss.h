@@ -55,7 +55,9 @@ class BubbleComponentStagingData : public BubbleComponentData {
   int DistanceToBarrier() const { return r; }  // in rows
 
  private:
-  void AfterRead() override { Engine::Require(r >= 1, "the wall is at least one row above the boss"); }
+  void AfterRead() override {
+    Engine::Require(r >= 1, "r, the distance from the boss to its wall in rows, must be at least 1");
+  }
 
   bool d = false;
   int r = 5;

@@ -14,12 +14,12 @@ void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Tell&
   const HexFieldHighlightTypes footprint = BubbleTypeExtension::GetFootprint(*type);
   const std::string name(Engine::NamesOf<HexFieldHighlightTypes>::Name(footprint));
   if (bubble->HighlightType() != footprint)
-    tell(root.Where() + ": the highlightType of this kind is " + name);
+    tell(root.Where() + ": highlightType must be " + name + " for this kind of bubble");
   const int radius = footprint == HexFieldHighlightTypes::R2   ? 2
                      : footprint == HexFieldHighlightTypes::R3 ? 3
                                                                : 1;
   if (const auto* big = root.Get<BubbleComponentBigBubble>(); big && big->Radius() != radius)
-    tell(root.Where() + ": the bubbleRadius of this kind is " + std::to_string(radius));
+    tell(root.Where() + ": bubbleRadius must be " + std::to_string(radius) + " for this kind of bubble");
 }
 
 const Engine::ContentCheck footprintCheck(&CheckFootprint);

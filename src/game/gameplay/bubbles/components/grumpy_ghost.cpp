@@ -94,7 +94,9 @@ void BubbleComponentGrumpyGhost::PlayChangeSound() const {
 
 void BubbleComponentDynamicEthereal::Created() {
   sprites = Object().GetBelow<Vexo::SwitchSortingLayer>(true);
-  Engine::Require(bubble && bubblePhysics && sprites, "only a bubble with its physics and pictures can fade");
+  Engine::Require(
+      bubble && bubblePhysics && sprites,
+      "BubbleComponentDynamicEthereal needs a bubble with physics, and a child with SwitchSortingLayer");
   bubble->OnClear().RegisterListener(Listen<&BubbleComponentDynamicEthereal::Clear>(this));
 }
 

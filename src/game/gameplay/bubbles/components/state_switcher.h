@@ -19,7 +19,7 @@ class BubbleComponentStateSwitcherData : public BubbleComponentData {
 
  private:
   void AfterRead() override {
-    Engine::Require(StartState != Nature::None, "it starts as Static or as Hazardous");
+    Engine::Require(StartState != Nature::None, "StartState must be Static or Hazardous");
   }
 };
 

@@ -38,7 +38,7 @@ void BubbleAnimationSkinSetter::SetSkin(std::string_view name) {
 
 void ColoredBubbleSkinSetter::Created() {
   auto* bubble = Object().GetAbove<IColoredBubble>();
-  Engine::Require(bubble, "no coloured bubble above");
+  Engine::Require(bubble, "ColoredBubbleSkinSetter must be inside a coloured bubble");
   bubble->OnColorSwitched().RegisterListener(Engine::Listen<&ColoredBubbleSkinSetter::ColorSwitched>(this));
 }
 

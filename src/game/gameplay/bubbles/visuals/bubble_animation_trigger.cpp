@@ -12,7 +12,8 @@ ENGINE_REGISTER(BubbleAnimationTrigger);
 
 void BubbleAnimationTrigger::Created() {
   bubble = Object().GetAbove<IBubble>();
-  Engine::Require(bubble && animator, "a bubble above and a figure are needed");
+  Engine::Require(bubble && animator,
+                  "BubbleAnimationTrigger must be inside a bubble, and needs an animator");
   animator->SetClearWhenOff(true);
   bubble->OnInitialized().RegisterListener(Listen<&BubbleAnimationTrigger::BubbleInitialized>(this));
 }

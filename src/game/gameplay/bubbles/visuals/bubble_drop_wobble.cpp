@@ -8,7 +8,7 @@ ENGINE_REGISTER(BubbleDropWobble);
 
 void BubbleDropWobble::Created() {
   auto* bubble = Object().GetAbove<IBubble>();
-  Engine::Require(bubble, "no bubble above");
+  Engine::Require(bubble, "BubbleDropWobble must be inside a bubble");
   bubble->OnDropped().RegisterListener(Engine::Listen<&BubbleDropWobble::Wobble>(this));
   bubble->OnClear().RegisterListener(Engine::Listen<&BubbleDropWobble::Settle>(this));
 }

@@ -6,7 +6,8 @@ ENGINE_REGISTER(BubbleFlightSortingLayerSwitch);
 
 void BubbleFlightSortingLayerSwitch::Created() {
   auto* bubble = Object().GetAbove<IBubble>();
-  Engine::Require(bubble && sortingLayerSwitch, "a bubble above and a switch are needed");
+  Engine::Require(bubble && sortingLayerSwitch,
+                  "BubbleFlightSortingLayerSwitch must be inside a bubble, and needs a sortingLayerSwitch");
   using Switch = Vexo::SwitchSortingLayer;
   const auto above = Engine::Listen<&Switch::SwitchToSecondarySortingLayer>(sortingLayerSwitch.Get());
   const auto inRack = Engine::Listen<&Switch::SwitchToMainSortingLayer>(sortingLayerSwitch.Get());

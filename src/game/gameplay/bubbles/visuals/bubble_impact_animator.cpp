@@ -9,7 +9,7 @@ ENGINE_REGISTER(BubbleImpactAnimator);
 
 void BubbleImpactAnimator::Created() {
   bubble = Object().GetAbove<IBubble>();
-  Engine::Require(bubble, "no bubble above");
+  Engine::Require(bubble, "BubbleImpactAnimator must be inside a bubble");
   bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
   bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));

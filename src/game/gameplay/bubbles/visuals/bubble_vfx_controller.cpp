@@ -18,7 +18,7 @@ void BubbleVFXController::Describe(Engine::Description<BubbleVFXController>& d) 
 
 void BubbleVFXController::Created() {
   bubble = Object().GetAbove<IBubble>();
-  Engine::Require(bubble, "no bubble above");
+  Engine::Require(bubble, "BubbleVFXController must be inside a bubble");
   bubble->OnInitialized().RegisterListener(Listen<&BubbleVFXController::Initialize>(this));
 }
 

@@ -63,7 +63,7 @@ void DailyChallengeThreatContent::Describe(Engine::Description<DailyChallengeThr
 
 Metagame::CameraTarget& DailyChallengeThreatContent::CameraTarget() const {
   auto* target = cameraTargetRoot->GetBelow<Metagame::CameraTarget>(/*inactiveToo=*/true);
-  Engine::Require(target, "a threat content needs a CameraTarget");
+  Engine::Require(target, "DailyChallengeThreatContent needs a CameraTarget");
   return *target;
 }
 
