@@ -88,7 +88,7 @@ void App::InitServices() {
              Engine::Listen<&DailyChallengeService::GameInitializationFinished>(&challenge));
          challenge.Initialize();
        }},
-      {"live events", [] { LiveEvents::Instance().Join(); }},
+      {"live events", [] { LiveEvents::Instance().Register(); }},
       {"experiments",
        [this] {
          ExperimentManagerService::Instance().Init(

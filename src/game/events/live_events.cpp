@@ -10,7 +10,7 @@
 
 namespace QIV {
 
-void LiveEvents::Join() {
+void LiveEvents::Register() {
   Backend::UserService::Instance().SetLiveEvents(this);
   FTUE::FTUEService::EventText() = &EventText;
 }
@@ -27,7 +27,7 @@ void LiveEvents::ImportPlayerData(const std::string& json) {
 
 void LiveEvents::Clear() {
   CollectionEventService::Instance().Clear();
-  CollectionEventViewManager::Instance().TakeRewardsToShow();
+  CollectionEventViewManager::Instance().TakeRewardsToShow();  // drops them
   CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = false;
   DailyChallengeService::Instance().Clear();
 }
@@ -40,15 +40,15 @@ bool LiveEvents::IsCollectionEventOpen() const {
 /// challenge has no such term, returns the collection event's text.
 std::string LiveEvents::EventText(std::string_view key) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
-  std::string text;
-  if (challenge.IsRunning() && challenge.PlayerData())
-    text = FormatTerm(
+  if (challenge.IsRunning() && challenge.PlayerData()) {
+    const std::string text = FormatTerm(
         Loc::ScriptLocalization::Get(challenge.LocalizationPrefix() + '/' + std::string(key)),
         Backend::Data::PetData::PetIdExtension::ToTranslation(challenge.PlayerData()->AffectedPetId));
+    if (!text.empty()) return text;
+  }
   const CollectionEventService& collection = CollectionEventService::Instance();
-  if (text.empty() && collection.GetThemeId(/*ignoreActivity=*/true) != CollectionEventService::ThemeId::None)
-    return Loc::ScriptLocalization::Get(collection.LocalizationPrefix() + '/' + std::string(key));
-  return text;
+  if (collection.GetThemeId(/*ignoreActivity=*/true) == CollectionEventService::ThemeId::None) return {};
+  return Loc::ScriptLocalization::Get(collection.LocalizationPrefix() + '/' + std::string(key));
 }
 
 }  // namespace QIV

@@ -8,7 +8,7 @@ namespace QIV {
 class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEvents {
  public:
   /// Registers with UserService and the tutorials. Call it before the first login.
-  void Join();
+  void Register();
   /// Ignores the backend's daily challenges, for instance while a developer tries out a single level.
   void SwitchChallengesOff() { importsChallenges = false; }
 

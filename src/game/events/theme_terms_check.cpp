@@ -14,25 +14,32 @@ namespace {
 
 using Tell = Engine::ContentCheck::Tell;
 
-constexpr std::string_view standardChallenge = "DailyChallengesUFO", standardEvent = "CollectionEventDefault";
+constexpr std::string_view standardChallengeCategory = "DailyChallengesUFO";
+constexpr std::string_view standardEventCategory = "CollectionEventDefault";
 
+/// Returns the category of the theme's terms; empty if `path` isn't a theme.
 std::string CategoryOfTheme(std::string_view path) {
-  constexpr std::string_view folder = "Configurations/ThemeConfigs/", end = "ThemeConfig";
-  if (!path.starts_with(folder) || !path.ends_with(end)) return {};
-  if (path.find('/', folder.size()) == path.npos)
-    return std::string(CollectionEventService::LOCALIZATION_PREFIX)
-        .append(path.substr(folder.size(), path.size() - folder.size() - end.size()));
-  const auto challenge = Engine::Load<DailyChallengesThemeConfig>(path);
-  return challenge ? challenge->LocalizationPrefix() : "";
+  constexpr std::string_view folder = "Configurations/ThemeConfigs/", suffix = "ThemeConfig";
+  if (!path.starts_with(folder) || !path.ends_with(suffix)) return {};
+  const std::string_view name = path.substr(folder.size(), path.size() - folder.size() - suffix.size());
+  const bool isChallenge = name.find('/') != name.npos;  // their themes are in a folder of their own
+  if (!isChallenge) return std::string(CollectionEventService::LOCALIZATION_PREFIX).append(name);
+  const auto theme = Engine::Load<DailyChallengesThemeConfig>(path);
+  return theme ? theme->LocalizationPrefix() : "";
+}
+
+void CheckTerm(const std::string& term, const std::string& where, const Tell& tell) {
+  if (Engine::Terms::Get(term).empty()) tell(where + ": there is no term \"" + term + '"');
 }
 
 bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Tell& tell) {
   const std::string category = CategoryOfTheme(file.path);
   if (category.empty()) return false;
-  const bool isEvent = category.starts_with(CollectionEventService::LOCALIZATION_PREFIX);
-  for (const std::string& name : Engine::Terms::In(isEvent ? standardEvent : standardChallenge))
-    if (const std::string term = category + '/' + name; Engine::Terms::Get(term).empty())
-      tell(std::string(file.source) + ":1: there is no term \"" + term + '"');
+  const bool isCollectionEvent = category.starts_with(CollectionEventService::LOCALIZATION_PREFIX);
+  const std::string_view standardCategory =
+      isCollectionEvent ? standardEventCategory : standardChallengeCategory;
+  for (const std::string& name : Engine::Terms::In(standardCategory))
+    CheckTerm(category + '/' + name, std::string(file.source) + ":1", tell);
   return false;  // if this were true, the packer wouldn't check the file's fields
 }
 
@@ -40,9 +47,8 @@ void CheckTermsOfGraphics(Engine::SceneObject& root, const Tell& tell) {
   std::vector<Metagame::ThemedGraphic*> graphics;
   root.GetAllBelow(graphics, /*inactiveToo=*/true);
   for (const auto* graphic : graphics)
-    if (const std::string term = std::string(standardEvent) + '/' + graphic->Term();
-        !graphic->Term().empty() && Engine::Terms::Get(term).empty())
-      tell(graphic->Where() + ": there is no term \"" + term + '"');
+    if (!graphic->Term().empty())
+      CheckTerm(std::string(standardEventCategory) + '/' + graphic->Term(), graphic->Where(), tell);
 }
 
 const Engine::ContentCheck termsOfThemeCheck(&CheckTermsOfTheme);

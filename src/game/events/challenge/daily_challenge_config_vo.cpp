@@ -14,8 +14,8 @@ void DailyChallengeConfigThemeVO::Describe(Engine::Description<DailyChallengeCon
 }
 
 void DailyChallengeConfigThemeVO::AfterRead() {
-  if (const auto named = DailyChallengeThemeNames::Value(theme))
-    themeId = *named;
+  if (const auto id = DailyChallengeThemeNames::Value(theme))
+    themeId = *id;
   else
     Platform::ReportCrash("Daily Challenge Theme theme does not exists!",
                           "The theme " + theme + " does not exists!");
@@ -23,11 +23,12 @@ void DailyChallengeConfigThemeVO::AfterRead() {
 
 DailyChallengeConfigThemeVO DailyChallengeConfigThemeVO::ApplyOverrides(
     const DailyChallengeConfigEntryVO& entry) const {
+  const auto& overrides = entry.ThemeOverrides();
+  const auto changes = std::ranges::find(overrides, themeId, &DailyChallengeConfigThemeVO::Theme);
+  if (changes == overrides.end()) return *this;
   DailyChallengeConfigThemeVO result = *this;
-  const auto found = std::ranges::find(entry.ThemeOverrides(), themeId, &DailyChallengeConfigThemeVO::Theme);
-  if (found == entry.ThemeOverrides().end()) return result;
-  if (!found->rewardItemId.empty()) result.rewardItemId = found->rewardItemId;
-  if (!found->levels.empty()) result.levels = found->levels;
+  if (!changes->rewardItemId.empty()) result.rewardItemId = changes->rewardItemId;
+  if (!changes->levels.empty()) result.levels = changes->levels;
   return result;
 }
 
@@ -40,8 +41,8 @@ void DailyChallengeConfigEntryVO::AfterRead() {
   ReadDates();
   themeIds.clear();
   for (const std::string& name : themes) {
-    if (const auto named = DailyChallengeThemeNames::Value(name))
-      themeIds.push_back(*named);
+    if (const auto themeId = DailyChallengeThemeNames::Value(name))
+      themeIds.push_back(*themeId);
     else
       Platform::ReportCrash("Daily Challenge theme does not exists!",
                             "The theme " + name + " does not exists!");
@@ -67,8 +68,8 @@ void DailyChallengeConfigVO::Describe(Engine::Description<DailyChallengeConfigVO
 }
 
 void DailyChallengeConfigVO::AfterRead() {
-  if (const auto named = DailyChallengeThemeNames::Value(tutorialTheme))
-    tutorialThemeId = *named;
+  if (const auto id = DailyChallengeThemeNames::Value(tutorialTheme))
+    tutorialThemeId = *id;
   else
     Platform::ReportCrash("Daily Challenge tutorial theme does not exists!",
                           "The tutorial theme " + tutorialTheme + " does not exists!");

@@ -43,13 +43,14 @@ std::vector<QIV::Reward> RewardsOf(const std::string& itemId) {
   return rewards ? *rewards : std::vector<QIV::Reward>();
 }
 
-void NotifyIn(seconds delay, data::DailyChallengeThemeId themeId, const char* term) {
+/// Schedules a notification whose text is a term of the theme. Does nothing if `delay` isn't positive.
+void ScheduleThemeNotification(seconds delay, data::DailyChallengeThemeId themeId, const char* term) {
   auto* notifications = ServiceLocator::GetNotificationService();
   if (delay <= seconds(0) || !notifications) return;
   if (const auto theme = data::DailyChallengesThemeConfig::GetConfigById(themeId))
     notifications->ScheduleLocalNotification(
-        lib::time::TimeProviderService::Instance().DeviceTimeNow() + delay,
-        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + term), /*discardDuringSleep=*/true);
+        TimeProviderService::Instance().DeviceTimeNow() + delay,
+        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardDuringSleep=*/true);
 }
 
 }  // namespace
@@ -64,45 +65,58 @@ void DailyChallengeService::Initialize() {
       Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
   UpdateCurrentChallenge();
-  NoteChallengeThatEndedWhileAway();
+  HandleChallengeEndedWhileClosed();
 }
 
-void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
+/// If the player's challenge ended while the game was closed, marks it as failed. A popup will announce its
+/// end.
+void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   if (!playerData || !playerData->IsUnfinished() || IsTutorialChallenge()) return;
-  if (dailyChallenge && dailyChallenge->Id == playerData->Id) return;
-  const Entry* entry = GetDailyChallengConfigById(playerData->Id);
-  if (const auto index = static_cast<std::size_t>(playerData->ThemeIndex);
-      entry && index < entry->Themes().size())
-    endedDailyChallengeThemeId = entry->Themes()[index];
-  // If there is a new challenge, its record will replace this one.
-  if (dailyChallenge) return;
-  KeepResumableRecord();
+  const bool stillRuns = dailyChallenge && dailyChallenge->Id == playerData->Id;
+  if (stillRuns) return;
+
+  const Entry* ended = GetDailyChallengConfigById(playerData->Id);
+  const auto themeIndex = static_cast<std::size_t>(playerData->ThemeIndex);
+  if (ended && themeIndex < ended->Themes().size()) endedDailyChallengeThemeId = ended->Themes()[themeIndex];
+
+  if (dailyChallenge) return;  // the progress in the new challenge will replace the old progress
+  KeepResumablePlayerData();
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
 
-void DailyChallengeService::KeepResumableRecord() {
+/// Keeps a copy of the player's progress in an ended challenge, in case only a wrong clock has ended it. Does
+/// nothing if the server's time is known.
+void DailyChallengeService::KeepResumablePlayerData() {
   if (!playerData || resumablePlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
   resumablePlayerData = playerData;
   resumableFile.Write(Engine::ToJsonText(*playerData));
 }
 
-void DailyChallengeService::ResumeRecord() {
-  if (!resumablePlayerData) return;
-  const std::optional<Player> latest = std::exchange(playerData, resumablePlayerData);
-  const std::optional<Challenge> current = CreateDailyChallengeData();
-  playerData = latest;
-  const bool goesOn = current && current->Id == resumablePlayerData->Id;
-  // Keep the resumable record until the server's time is known and the calendar has a challenge for today.
-  // CreateDailyChallengeData depends on playerData, so its result may now differ from `current`.
-  const bool knowsToday =
-      TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
-  if (!goesOn && !knowsToday) return;
+/// Returns the challenge that would be current if the player had the resumable progress.
+std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateResumedChallenge() {
+  std::swap(playerData, resumablePlayerData);  // CreateDailyChallengeData reads playerData
+  std::optional<Challenge> resumed = CreateDailyChallengeData();
+  std::swap(playerData, resumablePlayerData);
+  return resumed;
+}
 
-  const Player resumed = *std::exchange(resumablePlayerData, {});
-  if (goesOn) {
+/// Restores the progress in a challenge that only a wrong clock had ended. Deletes the kept copy if the
+/// challenge has really ended.
+void DailyChallengeService::ResumePlayerData() {
+  if (!resumablePlayerData) return;
+  const std::optional<Challenge> resumed = CreateResumedChallenge();
+  const bool stillRuns = resumed && resumed->Id == resumablePlayerData->Id;
+  // Nothing is certain before the server's time is known and the calendar has a challenge for today.
+  const bool hasEnded = !stillRuns && TimeProviderService::Instance().IsServerTimeAvailable() &&
+                        CreateDailyChallengeData().has_value();
+  if (!stillRuns && !hasEnded) return;
+
+  const Player kept = *resumablePlayerData;
+  resumablePlayerData.reset();  // must be empty before AdoptPlayerData, which calls this function again
+  if (stillRuns) {
     endedDailyChallengeThemeId = ThemeId::None;
-    TakePlayerData(resumed);
+    AdoptPlayerData(kept);
     // While the game is starting, saves only on this device. The backend gets the record after the login.
     SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   }
@@ -112,9 +126,11 @@ void DailyChallengeService::ResumeRecord() {
 void DailyChallengeService::GameInitializationFinished() {
   if (std::exchange(gameIsInitialized, true)) return;
   using Self = DailyChallengeService;
-  ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(Listen<&Self::StartIfAble>(this));
+  ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(
+      Listen<&Self::StartChallengeIfAble>(this));
   // A loaded account may have the level and the pets that a challenge needs.
-  QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
+  QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(
+      Listen<&Self::StartChallengeIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
   UpdateCurrentChallenge();  // adds the rewards, which are unknown until the catalog is loaded
@@ -144,6 +160,7 @@ bool DailyChallengeService::IsAbleToStart() const {
   if (!gameIsInitialized || !HasReachedLevelToPlay()) return false;
   if (!playerData) return true;
   if (!dailyChallenge || dailyChallenge->Id == playerData->Id) return false;
+  // Skip a challenge that began before the player had finished the tutorial.
   return !IsTutorialChallenge() || dailyChallenge->StartDateUtc > playerData->TutorialFinishedUtc;
 }
 
@@ -174,40 +191,42 @@ int DailyChallengeService::CurrentLevelId() const {
 
 int DailyChallengeService::CurrentLevelIndex() const {
   if (!playerData) return 0;
-  const auto& visible = VisibleDailyChallenge();
-  return playerData->ThemeIndex * (visible ? static_cast<int>(visible->Levels.size()) : 0) +
-         playerData->LevelIndex;
+  const auto& challenge = VisibleDailyChallenge();
+  const int levelsPerTheme = challenge ? static_cast<int>(challenge->Levels.size()) : 0;
+  return playerData->ThemeIndex * levelsPerTheme + playerData->LevelIndex;
 }
 
+/// Returns the challenge that must be current now: the player's tutorial challenge, or else one from the
+/// calendar.
 std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateDailyChallengeData() const {
   if (!config || !config->Activated()) return {};
   const Vexo::DateTime now = ServerNow();
   const bool tutorialHasTimeLeft = IsTutorialChallenge() && playerData->TutorialEndUtc >= now;
-  std::optional<Challenge> challenge = tutorialHasTimeLeft && playerData->IsUnfinished()
-                                           ? CreateTutorialChallenge()
-                                           : CreateChallengeOfEntry(now);
+  if (tutorialHasTimeLeft && playerData->IsUnfinished()) return CreateTutorialChallenge();
+  if (std::optional<Challenge> scheduled = CreateScheduledChallenge(now)) return scheduled;
   // Keep the tutorial challenge after its last level, like any other challenge: the overview must still show
   // the result.
-  if (!challenge && tutorialHasTimeLeft && IsFinishedTutorialCurrent()) challenge = dailyChallenge;
-  return challenge;
+  if (tutorialHasTimeLeft && IsCurrentTutorialFinished()) return dailyChallenge;
+  return {};
 }
 
-std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateChallengeOfEntry(
+/// Returns the calendar's challenge for this time, with the theme that the player has reached.
+std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateScheduledChallenge(
     Vexo::DateTime now) const {
   const auto& entries = config->DailyChallenges();
   const auto entry = std::ranges::find_if(
       entries, [&](const Entry& each) { return each.StartDateUtc() <= now && each.EndDateUtc() >= now; });
   if (entry == entries.end() || entry->Themes().empty()) return {};
-  // Skips a challenge that began before the player had finished the tutorial.
+  // Skip a challenge that began before the player had finished the tutorial.
   if (IsTutorialChallenge() && entry->StartDateUtc() <= playerData->TutorialFinishedUtc) return {};
 
-  auto index =
-      static_cast<std::size_t>(playerData && playerData->Id == entry->Id() ? playerData->ThemeIndex : 0);
-  if (index >= entry->Themes().size()) index = 0;
-  const auto definition = std::ranges::find(config->Themes(), entry->Themes()[index],
-                                            &vo::dailychallenge::DailyChallengeConfigThemeVO::Theme);
-  if (definition == config->Themes().end()) return {};
-  const auto theme = definition->ApplyOverrides(*entry);
+  const bool hasBegun = playerData && playerData->Id == entry->Id();
+  auto themeIndex = static_cast<std::size_t>(hasBegun ? playerData->ThemeIndex : 0);
+  if (themeIndex >= entry->Themes().size()) themeIndex = 0;
+  const auto standardTheme = std::ranges::find(config->Themes(), entry->Themes()[themeIndex],
+                                               &vo::dailychallenge::DailyChallengeConfigThemeVO::Theme);
+  if (standardTheme == config->Themes().end()) return {};
+  const auto theme = standardTheme->ApplyOverrides(*entry);
   return Challenge{.Id = entry->Id(),
                    .StartDateUtc = entry->StartDateUtc(),
                    .EndDateUtc = entry->EndDateUtc(),
@@ -229,13 +248,14 @@ DailyChallengeService::Challenge DailyChallengeService::CreateTutorialChallenge(
           .TotalThemes = 1};
 }
 
-bool DailyChallengeService::IsFinishedTutorialCurrent() const {
+/// Whether the current challenge is the tutorial challenge, and the player has completed or failed it.
+bool DailyChallengeService::IsCurrentTutorialFinished() const {
   return dailyChallenge && dailyChallenge->Id == TUTORIAL_ID && !playerData->IsUnfinished();
 }
 
 /// Corrects the time at which the tutorial was finished, if a wrong clock has set it to the future. No other
 /// challenge starts before that time.
-void DailyChallengeService::CorrectTutorialFinish() {
+void DailyChallengeService::CorrectTutorialFinishedUtc() {
   if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
       playerData->TutorialFinishedUtc <= ServerNow())
     return;
@@ -246,12 +266,13 @@ void DailyChallengeService::CorrectTutorialFinish() {
 /// Called after any change of time, configuration or record. Changes nothing if the current challenge is up
 /// to date.
 void DailyChallengeService::UpdateCurrentChallenge() {
-  CorrectTutorialFinish();
-  ResumeRecord();
-  std::optional<Challenge> fresh = CreateDailyChallengeData();
-  if (dailyChallenge && (!fresh || fresh->Id != dailyChallenge->Id)) EndCurrentChallenge();
-  SetCurrentChallenge(std::move(fresh));
-  StartDailyChallenge(/*forceStart=*/false);
+  CorrectTutorialFinishedUtc();
+  ResumePlayerData();
+  std::optional<Challenge> updated = CreateDailyChallengeData();
+  const bool hasEnded = dailyChallenge && (!updated || updated->Id != dailyChallenge->Id);
+  if (hasEnded) EndCurrentChallenge();
+  SetCurrentChallenge(std::move(updated));
+  StartChallengeIfAble();
 }
 
 void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challenge) {
@@ -262,21 +283,25 @@ void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challen
 void DailyChallengeService::EndCurrentChallenge() {
   const Challenge ended = *dailyChallenge;
   CleanUp();
-  // Only tell the player about the end if this challenge was still unfinished.
+  // Only announce the end to the player if this challenge was still unfinished.
   if (playerData && playerData->Id == ended.Id && playerData->IsUnfinished())
     endedDailyChallengeThemeId = ended.Theme;
   OnDailyChallengeEnded.CallListeners(ended);
 }
 
+/// Schedules the next update: at the end of the current challenge or at the start of the next one.
 void DailyChallengeService::ScheduleEvents() {
-  auto& routines = *Vexo::ServiceLocator::GetRoutineService();
-  routines.StopRoutine(std::exchange(eventExecution, {}));
-  std::optional<Vexo::DateTime> due;
-  if (dailyChallenge) due = dailyChallenge->EndDateUtc;
-  if (!dailyChallenge || IsFinishedTutorialCurrent())
+  std::optional<Vexo::DateTime> updateTime;
+  if (dailyChallenge) updateTime = dailyChallenge->EndDateUtc;
+  // A finished tutorial challenge doesn't delay the next challenge.
+  if (!dailyChallenge || IsCurrentTutorialFinished())
     if (const Entry* next = GetNextDailyChallengeConfigEntry())
-      due = std::min(next->StartDateUtc(), due.value_or(Vexo::DateTime::max()));
-  if (due) eventExecution = routines.StartRoutine(UpdateCurrentChallengeAfter(*due));
+      updateTime = std::min(next->StartDateUtc(), updateTime.value_or(Vexo::DateTime::max()));
+
+  auto& routines = *Vexo::ServiceLocator::GetRoutineService();
+  routines.StopRoutine(eventExecution);
+  eventExecution = {};
+  if (updateTime) eventExecution = routines.StartRoutine(UpdateCurrentChallengeAfter(*updateTime));
 }
 
 /// Compares the server's time with `date` in each frame, as timers stop while the game is in the background.
@@ -287,11 +312,13 @@ Engine::Routine DailyChallengeService::UpdateCurrentChallengeAfter(Vexo::DateTim
   UpdateCurrentChallenge();
 }
 
+/// Forgets the current challenge and unloads its levels. The player's progress stays.
 void DailyChallengeService::CleanUp() {
   dailyChallenge.reset();
   SetOutroDone();
   isIntroDialogDone = false;
-  if (const auto levels = std::exchange(levelData, {})) Engine::Assets::Unload(levels.Get());
+  Engine::Assets::Unload(levelData.Get());
+  levelData = {};
 }
 
 const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelData() {
@@ -316,13 +343,15 @@ void DailyChallengeService::SetCurrentThemeIntroductionDone() {
 }
 
 void DailyChallengeService::ShowEndOfChallengeUI(const std::function<void()>& onContinue) {
-  const ThemeId ended = std::exchange(endedDailyChallengeThemeId, ThemeId::None);
   const std::function<void()> callback = onContinue ? onContinue : [] {};
+  const ThemeId endedTheme = endedDailyChallengeThemeId;
+  endedDailyChallengeThemeId = ThemeId::None;
   QIV::IEventScreens& screens = QIV::IEventScreens::Get();
-  const bool shown = ended != ThemeId::None &&
-                     (GetNextDailyChallengeConfigEntry() ? screens.ShowEndOfChallenge(callback, ended)
-                                                         : screens.ShowNoMoreChallenges(callback, ended));
-  if (!shown) callback();
+  bool isPopupOpen = false;
+  if (endedTheme != ThemeId::None)
+    isPopupOpen = GetNextDailyChallengeConfigEntry() ? screens.ShowEndOfChallenge(callback, endedTheme)
+                                                     : screens.ShowNoMoreChallenges(callback, endedTheme);
+  if (!isPopupOpen) callback();
 }
 
 // ---- the configuration
@@ -344,20 +373,26 @@ const DailyChallengeService::Entry* DailyChallengeService::GetDailyChallengConfi
 
 // ---- playing
 
+/// Begins the player's progress in the current challenge, and chooses the island and the pet that it
+/// threatens. The player's first challenge is the tutorial challenge.
 void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   if (!forceStart && !IsAbleToStart()) return;
-  if (!config || (playerData && !dailyChallenge)) return;  // there is no challenge to start
+  const bool startsTutorial = !playerData;
+  if (!config || (!startsTutorial && !dailyChallenge)) return;  // there is no challenge to start
 
   const QIV::Metagame::IslandData& island = *ServiceLocator::GetBackendService()->GetRandomInhabitedIsland();
   auto pets = island.AssociatedPetIDs();
-  Player started{.Id = playerData ? dailyChallenge->Id : TUTORIAL_ID,
-                 .AffectedIslandIndex = island.Index(),
-                 .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
-  if (!playerData) started.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  KeepResumableRecord();
-  playerData = std::move(started);
-  SetCurrentChallenge(CreateDailyChallengeData());
+  Player newPlayerData{
+      .Id = startsTutorial ? TUTORIAL_ID : dailyChallenge->Id,
+      .AffectedIslandIndex = island.Index(),
+      .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
+  if (startsTutorial)
+    newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
+  KeepResumablePlayerData();
+  playerData = std::move(newPlayerData);
+  SetCurrentChallenge(CreateDailyChallengeData());  // the result depends on playerData
 
+  // The player gets an introduction to each new challenge.
   QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   SavePlayerData(/*saveRemotely=*/true);
   OnDailyChallengeStarted.CallListeners();
@@ -371,38 +406,43 @@ void DailyChallengeService::LevelStarted() {
 }
 
 void DailyChallengeService::LevelEnded(bool won) {
-  const bool opensChallenges = won && !playerData && IsFeatureEnabled() &&
-                               LevelSession().GameplayMode() == GameplayMode::Standard &&
-                               NextLevelNumber() + 1 == config->AvailableFromLevel();
-  StartDailyChallenge(/*forceStart=*/opensChallenges);
+  // The player gets the tutorial challenge after the last level without challenges.
+  const bool unlocksChallenges = won && !playerData && IsFeatureEnabled() &&
+                                 LevelSession().GameplayMode() == GameplayMode::Standard &&
+                                 NextLevelNumber() + 1 == config->AvailableFromLevel();
+  StartDailyChallenge(/*forceStart=*/unlocksChallenges);
 
-  // The level doesn't count if another challenge has begun meanwhile, or another device has passed this
-  // level.
-  const std::optional<Player> before = std::exchange(playerDataAtLevelStart, {});
-  if (!before || !IsAbleToPlay() || before->Id != playerData->Id ||
-      before->ThemeIndex != playerData->ThemeIndex || before->LevelIndex != playerData->LevelIndex)
-    return;
-  if (!won)
-    Fail();
-  else if (++playerData->LevelIndex >= std::ssize(dailyChallenge->Levels))
-    FinishTheme();
+  const bool countsForChallenge = IsPlayedLevelCurrent();
+  playerDataAtLevelStart.reset();
+  if (!countsForChallenge) return;
+  if (won) {
+    ++playerData->LevelIndex;
+    if (playerData->LevelIndex >= std::ssize(dailyChallenge->Levels)) FinishTheme();
+  } else {
+    FailChallenge();
+  }
   SavePlayerData(/*saveRemotely=*/true);
 }
 
+/// Whether the level that has just ended is still the next level of the current challenge. Another challenge
+/// may have begun meanwhile, or another device may have passed this level.
+bool DailyChallengeService::IsPlayedLevelCurrent() const {
+  const std::optional<Player>& before = playerDataAtLevelStart;
+  return before && IsAbleToPlay() && before->Id == playerData->Id &&
+         before->ThemeIndex == playerData->ThemeIndex && before->LevelIndex == playerData->LevelIndex;
+}
+
+/// Called when the player has won the last level of a theme.
 void DailyChallengeService::FinishTheme() {
   isIntroDialogDone = false;
-  // Another device may have finished the same theme, and added its reward already.
-  if (RewardService& rewards = RewardService::Instance(); !rewards.ContainsReward(dailyChallenge->RewardId()))
-    rewards.AddReward({.Id = dailyChallenge->RewardId(),
-                       .ItemId = dailyChallenge->RewardItemId,
-                       .Source = data::RewardSource::DailyChallenge,
-                       .DateRequested = ServerNow()});
-
-  if (playerData->ThemeIndex + 1 >= dailyChallenge->TotalThemes) {
-    playerData->Completed = isLastOutroDue = true;
+  AddThemeReward();
+  const bool wasLastTheme = playerData->ThemeIndex + 1 >= dailyChallenge->TotalThemes;
+  if (wasLastTheme) {
+    playerData->Completed = true;
+    isLastOutroDue = true;
     FinishChallenge(dailyChallenge->Theme);
   } else {
-    oldDailyChallenge = dailyChallenge;
+    oldDailyChallenge = dailyChallenge;  // its threats are still on the island
     endedDailyChallengeThemeId = ThemeId::None;
     playerData->LevelIndex = 0;
     ++playerData->ThemeIndex;
@@ -411,14 +451,25 @@ void DailyChallengeService::FinishTheme() {
   OnDailyChallengeFinished.CallListeners();
 }
 
-void DailyChallengeService::Fail() {
+void DailyChallengeService::AddThemeReward() {
+  RewardService& rewards = RewardService::Instance();
+  // Another device may have finished the same theme, and added its reward already.
+  if (rewards.ContainsReward(dailyChallenge->RewardId())) return;
+  rewards.AddReward({.Id = dailyChallenge->RewardId(),
+                     .ItemId = dailyChallenge->RewardItemId,
+                     .Source = data::RewardSource::DailyChallenge,
+                     .DateRequested = ServerNow()});
+}
+
+void DailyChallengeService::FailChallenge() {
   isIntroDialogDone = false;
   playerData->Failed = true;
   FinishChallenge(VisibleDailyChallenge()->Theme);
   OnDailyChallengeFailed.CallListeners();
 }
 
-/// Called when the player has completed or failed the challenge.
+/// Called when the player has completed or failed the challenge. A popup will announce the end of
+/// `lastTheme`.
 void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   endedDailyChallengeThemeId = lastTheme;
   oldDailyChallenge.reset();
@@ -428,12 +479,13 @@ void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
 }
 
 void DailyChallengeService::Quit() {
-  LevelEnded(/*won=*/false);
+  LevelEnded(/*won=*/false);  // Abandon() doesn't report the loss
   LevelSession().Abandon();
   if (!QIV::IEventScreens::Get().ShowOverview(/*delay=*/0))
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }
 
+/// Counts the running level as lost, unless the player hasn't shot yet.
 void DailyChallengeService::ApplicationQuitEvent() {
   if (!playerDataAtLevelStart || LevelSession().State() != IGameplayService::States::Playing) return;
   if (LevelSession().CurrentTurn() > 0) LevelEnded(/*won=*/false);
@@ -447,11 +499,11 @@ void DailyChallengeService::ApplicationPauseEvent(bool paused) {
 
 void DailyChallengeService::ScheduleNotifications() const {
   if (const Entry* next = GetNextDailyChallengeConfigEntry(); next && !next->Themes().empty())
-    NotifyIn(std::chrono::ceil<seconds>(next->StartDateUtc() - ServerNow()), next->Themes().front(),
-             "/notif_challenge_starts");
+    ScheduleThemeNotification(std::chrono::ceil<seconds>(next->StartDateUtc() - ServerNow()),
+                              next->Themes().front(), "notif_challenge_starts");
   if (dailyChallenge && playerData && playerData->IsUnfinished())
-    NotifyIn(seconds(TimeLeft() - config->NotifyBeforeTheEndInSeconds()), dailyChallenge->Theme,
-             "/notif_1_hour_left");
+    ScheduleThemeNotification(seconds(TimeLeft() - config->NotifyBeforeTheEndInSeconds()),
+                              dailyChallenge->Theme, "notif_1_hour_left");
 }
 
 }  // namespace com::kvib::qiv::service

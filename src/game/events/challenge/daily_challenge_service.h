@@ -142,14 +142,15 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void Clear();
 
  private:
-  void NoteChallengeThatEndedWhileAway();
-  void KeepResumableRecord();
-  void ResumeRecord();
+  void HandleChallengeEndedWhileClosed();
+  void KeepResumablePlayerData();
+  std::optional<Challenge> CreateResumedChallenge();
+  void ResumePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
-  std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
+  std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
-  bool IsFinishedTutorialCurrent() const;
-  void CorrectTutorialFinish();
+  bool IsCurrentTutorialFinished() const;
+  void CorrectTutorialFinishedUtc();
   void UpdateCurrentChallenge();
   void SetCurrentChallenge(std::optional<Challenge> challenge);
   void EndCurrentChallenge();
@@ -157,17 +158,19 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
   void CleanUp();
 
-  void StartIfAble() { StartDailyChallenge(/*forceStart=*/false); }
+  void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   void LevelStarted();
+  bool IsPlayedLevelCurrent() const;
   void FinishTheme();
-  void Fail();
+  void AddThemeReward();
+  void FailChallenge();
   void FinishChallenge(ThemeId lastTheme);
   void ApplicationQuitEvent();
   void ApplicationPauseEvent(bool paused);
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
-  void TakePlayerData(const Player& record);
+  void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
 
@@ -179,8 +182,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   QIV::Backend::CacheFile resumableFile{RESUMABLE_FILE, FILE_ENCRYPTION_KEY,
                                         "Was not able to load resumable daily challenge data from disk"};
   std::optional<vo::dailychallenge::DailyChallengeConfigVO> config;
-  std::string remoteConfigJson;  // the last configuration from the backend
-  Engine::RoutineHandle eventExecution;
+  std::string remoteConfigJson;          // the last configuration from the backend
+  Engine::RoutineHandle eventExecution;  // waits for the next UpdateCurrentChallenge
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;

@@ -53,35 +53,42 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   } catch (const std::exception&) {
     Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
-  if (playerData && !(remote && ReplacesLocal(*remote))) {
-    // Don't send a failure to the backend if a wrong clock may have caused it. The challenge may still go on.
-    const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
-    if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
-      ActionService::Instance().EnqueueAction(
-          std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
-    return;
-  }
-  if (remote) TakePlayerData(*remote);
+  if (remote && (!playerData || ReplacesLocal(*remote))) return AdoptPlayerData(*remote);
+  if (!playerData) return;
+
+  // Don't send a failure to the backend if a wrong clock may have caused it. The challenge may still go on.
+  const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
+  const bool isBackendOutdated = !remote || IsBehindLocal(*remote);
+  if (isBackendOutdated && !mayStillRun)
+    ActionService::Instance().EnqueueAction(
+        std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
-void DailyChallengeService::TakePlayerData(const Player& record) {
-  if (!playerData || playerData->Id != record.Id || playerData->ThemeIndex != record.ThemeIndex) {
+/// Replaces the player's progress on this device.
+void DailyChallengeService::AdoptPlayerData(const Player& newData) {
+  const bool isSameTheme =
+      playerData && playerData->Id == newData.Id && playerData->ThemeIndex == newData.ThemeIndex;
+  if (!isSameTheme) {
     isIntroDialogDone = false;
     oldDailyChallenge.reset();
   }
-  playerData = record;
+  playerData = newData;
   SavePlayerData(/*saveRemotely=*/false);
   UpdateCurrentChallenge();
   OnRemotePlayerDataAdopted.CallListeners();
 }
 
+/// Whether `remote`, the backend's record, must replace this device's record. Only if it belongs to the
+/// current challenge.
 bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
   if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
   const Player& local = *playerData;
-  const auto place = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
-  return remote.Id != local.Id || place(remote) > place(local) || (remote.Failed && !local.Failed) ||
-         // At equal progress, the device that has seen more introductions wins.
-         (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
+  if (remote.Id != local.Id) return true;  // ours belongs to another challenge
+  if (remote.Failed && !local.Failed) return true;
+  const auto nextLevel = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
+  if (nextLevel(remote) != nextLevel(local)) return nextLevel(remote) > nextLevel(local);
+  // At equal progress, the device that has seen more introductions wins.
+  return remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
 }
 
 /// Whether this device's record must replace `remote`, the backend's record. A record of the tutorial
@@ -104,7 +111,7 @@ void DailyChallengeService::Clear() {
   endedDailyChallengeThemeId = ThemeId::None;
   playerFile.Delete();
   resumableFile.Delete();
-  SetCurrentChallenge(CreateDailyChallengeData());
+  SetCurrentChallenge(CreateDailyChallengeData());  // the calendar's challenge still runs
 }
 
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {

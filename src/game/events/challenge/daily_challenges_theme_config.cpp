@@ -15,7 +15,7 @@ struct LoadedChallengeAssets {
   DailyChallengeThemeId loadedThemeEventId = DailyChallengeThemeId::None;
   Engine::Asset<DailyChallenges_LocalDebugData> debugData;
 };
-LoadedChallengeAssets& Loaded() { return Engine::State::Part<LoadedChallengeAssets>(); }
+LoadedChallengeAssets& LoadedAssets() { return Engine::State::Part<LoadedChallengeAssets>(); }
 }  // namespace
 
 void DailyChallengesThemeConfig::Describe(Engine::Description<DailyChallengesThemeConfig>& d) {
@@ -31,7 +31,7 @@ void DailyChallengesThemeConfig::Describe(Engine::Description<DailyChallengesThe
 
 Engine::Asset<DailyChallengesThemeConfig> DailyChallengesThemeConfig::GetConfigById(
     DailyChallengeThemeId themeId) {
-  LoadedChallengeAssets& loaded = Loaded();
+  LoadedChallengeAssets& loaded = LoadedAssets();
   if (loaded.loadedConfig && loaded.loadedThemeEventId == themeId) return loaded.loadedConfig;
 
   // Load the new config before unloading the old one, so that shared assets stay loaded.
@@ -43,8 +43,9 @@ Engine::Asset<DailyChallengesThemeConfig> DailyChallengesThemeConfig::GetConfigB
     Engine::Log::Error("No daily challenge configuration file found for the given ID '" + name + "'");
     return {};
   }
+  loaded.loadedConfig = config;
   loaded.loadedThemeEventId = themeId;
-  return loaded.loadedConfig = config;
+  return config;
 }
 
 bool DailyChallengesThemeConfig::TryGetConfigById(DailyChallengeThemeId themeId,
@@ -54,8 +55,10 @@ bool DailyChallengesThemeConfig::TryGetConfigById(DailyChallengeThemeId themeId,
 }
 
 void DailyChallengesThemeConfig::Unload() {
-  Loaded().loadedThemeEventId = DailyChallengeThemeId::None;
-  if (const auto held = std::exchange(Loaded().loadedConfig, {})) Engine::Assets::Unload(held.Get());
+  LoadedChallengeAssets& loaded = LoadedAssets();
+  Engine::Assets::Unload(loaded.loadedConfig.Get());
+  loaded.loadedConfig = {};
+  loaded.loadedThemeEventId = DailyChallengeThemeId::None;
 }
 
 DailyChallengesThemeConfig::ObjectTemplate DailyChallengesThemeConfig::GetRandomThreatTemplate() const {
@@ -63,8 +66,8 @@ DailyChallengesThemeConfig::ObjectTemplate DailyChallengesThemeConfig::GetRandom
     Engine::Log::Error(Where() + " defines no threat templates");
     return {};
   }
-  const int drawn = Engine::Random::Visuals().Int(0, static_cast<int>(threatTemplates.size()));
-  return threatTemplates[static_cast<std::size_t>(drawn)];
+  const int index = Engine::Random::Visuals().Int(0, static_cast<int>(threatTemplates.size()));
+  return threatTemplates[static_cast<std::size_t>(index)];
 }
 
 void DailyChallenges_LocalDebugData::Describe(Engine::Description<DailyChallenges_LocalDebugData>& d) {
@@ -73,14 +76,16 @@ void DailyChallenges_LocalDebugData::Describe(Engine::Description<DailyChallenge
 }
 
 Engine::Asset<DailyChallenges_LocalDebugData> DailyChallenges_LocalDebugData::Instance() {
-  auto& held = Loaded().debugData;
-  if (!held) held = Engine::Load<DailyChallenges_LocalDebugData>(path);
-  if (!held) Engine::Log::Error("No configuration file found.");
-  return held;
+  Engine::Asset<DailyChallenges_LocalDebugData>& debugData = LoadedAssets().debugData;
+  if (!debugData) debugData = Engine::Load<DailyChallenges_LocalDebugData>(path);
+  if (!debugData) Engine::Log::Error("No configuration file found.");
+  return debugData;
 }
 
 void DailyChallenges_LocalDebugData::Unload() {
-  if (const auto held = std::exchange(Loaded().debugData, {})) Engine::Assets::Unload(held.Get());
+  Engine::Asset<DailyChallenges_LocalDebugData>& debugData = LoadedAssets().debugData;
+  Engine::Assets::Unload(debugData.Get());
+  debugData = {};
 }
 
 }  // namespace com::kvib::qiv::data

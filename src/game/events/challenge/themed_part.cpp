@@ -16,40 +16,40 @@ void ThemedPart::Describe(Engine::Description<ThemedPart>& d) {
   d.Base<Vexo::SceneBehaviour>().Fields<&ThemedPart::part>();
 }
 
-void ThemedPart::DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme) {
+void ThemedPart::ApplyThemeToAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme) {
   std::vector<ThemedPart*> parts;
   root.GetAllBelow(parts, /*inactiveToo=*/true);
-  for (ThemedPart* each : parts) each->Dress(theme);
+  for (ThemedPart* themedPart : parts) themedPart->ApplyTheme(theme);
 }
 
-void ThemedPart::Dress(const ThemeConfig& theme) {
-  const auto& look = theme.Pregame();
-  const auto show = [this](const Engine::Asset<Engine::Sprite>& sprite) {
+void ThemedPart::ApplyTheme(const ThemeConfig& theme) {
+  const auto& popupTheme = theme.Pregame();  // all popups look like the one before a level
+  const auto setSprite = [this](const Engine::Asset<Engine::Sprite>& sprite) {
     if (auto* image = Get<Engine::Image>(); image && sprite) image->SetSprite(sprite);
   };
   switch (part) {
-    case Part::Panel: return show(look.background);
-    case Part::Ribbon: return show(look.headerBannerSprite);
-    case Part::CloseButton: return show(look.closeButton);
-    case Part::Scenery: return show(theme.Scenery());
-    case Part::SignPost: return show(theme.MetagameSignPostButtonSprite());
+    case Part::Panel: return setSprite(popupTheme.background);
+    case Part::Ribbon: return setSprite(popupTheme.headerBannerSprite);
+    case Part::CloseButton: return setSprite(popupTheme.closeButton);
+    case Part::Scenery: return setSprite(theme.Scenery());
+    case Part::SignPost: return setSprite(theme.MetagameSignPostButtonSprite());
     case Part::Headline:
       if (auto* text = Get<Engine::Text>()) {
-        text->SetColour(look.headerLevelTextColor);
-        if (look.headerLevelTextEdge.a > 0) text->SetEdge(look.headerLevelTextEdge);
+        text->SetColour(popupTheme.headerLevelTextColor);
+        if (popupTheme.headerLevelTextEdge.a > 0) text->SetEdge(popupTheme.headerLevelTextEdge);
       }
       return;
-    case Part::Decoration: Spawn(look.backgroundDecorationTemplate); return;
-    case Part::Threat: Spawn(theme.SceneryThreatTemplate()); return;
+    case Part::Decoration: AddChild(popupTheme.backgroundDecorationTemplate); return;
+    case Part::Threat: AddChild(theme.SceneryThreatTemplate()); return;
     case Part::OpenChest:
-      if (Engine::SceneObject* chest = Spawn(theme.ChestTemplate()))
+      if (Engine::SceneObject* chest = AddChild(theme.ChestTemplate()))
         if (auto* animator = chest->Get<Engine::Animator>()) animator->Play(openChestState);
       return;
   }
 }
 
-Engine::SceneObject* ThemedPart::Spawn(const ThemeConfig::ObjectTemplate& original) {
-  return original ? &original.Instantiate({.parent = &Object()}) : nullptr;
+Engine::SceneObject* ThemedPart::AddChild(const ThemeConfig::ObjectTemplate& childTemplate) {
+  return childTemplate ? &childTemplate.Instantiate({.parent = &Object()}) : nullptr;
 }
 
 }  // namespace QIV::DailyChallenge

@@ -27,11 +27,11 @@ class ThemedPart : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<ThemedPart>& d);
   /// Applies the theme to all ThemedParts below `root`. Don't call this twice for the same object, as it adds
   /// children.
-  static void DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
+  static void ApplyThemeToAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
 
  private:
-  void Dress(const ThemeConfig& theme);
-  Engine::SceneObject* Spawn(const ThemeConfig::ObjectTemplate& original);
+  void ApplyTheme(const ThemeConfig& theme);
+  Engine::SceneObject* AddChild(const ThemeConfig::ObjectTemplate& childTemplate);
 
   Part part = Part::Panel;
 };

@@ -43,7 +43,7 @@ void vo::PlayFabGrantCollectionEventRewardVO::Describe(
 }
 
 template <class Base>
-void CollectionEventMessagesAction<Base>::CallForMessages(std::string_view function, Json parameter) {
+void CollectionEventMessagesAction<Base>::CallAndUpdateMessages(std::string_view function, Json parameter) {
   this->CallScript(function, WithVersion(std::move(parameter)),
                    [this](const ExecuteCloudScriptResult& result) {
                      util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(result);
@@ -52,7 +52,7 @@ void CollectionEventMessagesAction<Base>::CallForMessages(std::string_view funct
 }
 
 bool PlayFabJoinCollectionEventAction::Send() {
-  CallForMessages("joinCollectionEvent", {{"FacebookId", OwnFacebookId()}});
+  CallAndUpdateMessages("joinCollectionEvent", {{"FacebookId", OwnFacebookId()}});
   return true;
 }
 
@@ -64,12 +64,12 @@ bool PlayFabAcceptCollectionEventInviteAction::Send() {
   Json parameter;
   Engine::WriteJson(record, parameter["Invitor"]);
   parameter["FacebookId"] = OwnFacebookId();
-  CallForMessages("acceptCollectionEventInvite", std::move(parameter));
+  CallAndUpdateMessages("acceptCollectionEventInvite", std::move(parameter));
   return true;
 }
 
 bool PlayFabSubmitCollectionEventItemsAction::Send() {
-  CallForMessages("submitCollectionEventItems", {{"CollectedItems", record.collectedItems}});
+  CallAndUpdateMessages("submitCollectionEventItems", {{"CollectedItems", record.collectedItems}});
   return true;
 }
 
@@ -79,10 +79,10 @@ bool PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
   return true;
 }
 
-void CollectionEventInventoryAction::CallForInventory(std::string_view function, Json parameter) {
+void CollectionEventInventoryAction::CallAndUpdateInventory(std::string_view function, Json parameter) {
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
-    if (result.Text().empty()) return OnScriptError({});
+    if (result.Text().empty()) return OnScriptError(/*error=*/"");
     util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result, *this);
     Succeed();
   });
@@ -94,12 +94,12 @@ void CollectionEventInventoryAction::OnScriptError(const std::string& error) {
 }
 
 bool PlayFabGrantCollectionEventRewardAction::Send() {
-  CallForInventory("grantCollectionEventReward", {{"RewardIndex", record.rewardIndex}});
+  CallAndUpdateInventory("grantCollectionEventReward", {{"RewardIndex", record.rewardIndex}});
   return true;
 }
 
 bool PlayFabFinishCollectionEventAndGrantRewards::Send() {
-  CallForInventory("finishCollectionEventAndGrantRewards", {});
+  CallAndUpdateInventory("finishCollectionEventAndGrantRewards", {});
   return true;
 }
 

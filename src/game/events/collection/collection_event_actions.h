@@ -41,7 +41,7 @@ class CollectionEventMessagesAction : public Base {
   bool ChangesInventory() const override { return true; }
 
  protected:
-  void CallForMessages(std::string_view function, Engine::Json parameter);
+  void CallAndUpdateMessages(std::string_view function, Engine::Json parameter);
 
  private:
   void OnScriptError(const std::string& error) override {
@@ -91,7 +91,7 @@ class CollectionEventInventoryAction : public QIV::Backend::ActionBase<> {
   bool ChangesInventory() const override { return true; }
 
  protected:
-  void CallForInventory(std::string_view function, Engine::Json parameter);
+  void CallAndUpdateInventory(std::string_view function, Engine::Json parameter);
 
  private:
   void OnScriptError(const std::string& error) override;

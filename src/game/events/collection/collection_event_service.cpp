@@ -61,9 +61,9 @@ void CollectionEventService::DeserializeConfig(const std::string& json) {
                                  "Colletion event config JSON is null or empty");
   try {
     if (!Engine::Json::parse(json).is_object()) throw std::runtime_error("expected a JSON object");
-    vo::collectionevent::CollectionEventConfigVO read;
-    Engine::FromJsonText(read, json);
-    config = std::move(read);
+    vo::collectionevent::CollectionEventConfigVO newConfig;
+    Engine::FromJsonText(newConfig, json);
+    config = std::move(newConfig);
     ChooseCurrentEvent();
     CheckForChanges();
     LoadAndCacheFacebookInformation();
@@ -100,29 +100,38 @@ Engine::Routine CollectionEventService::CheckRegularly() {
   }
 }
 
+/// Starts or ends the event for the player, if the time has come.
 void CollectionEventService::CheckForChanges() {
   if (!IsAllowedToPlayWithoutEventRunningCheck()) {
-    if (std::exchange(isRunning, false)) {
-      OnCollectionEventEnded.CallListeners();
+    if (isRunning) {
+      EndEvent();
       eventTimeLeft = -1;
     }
-    // The event has just begun, or the player has just reached its level: join without waiting for a pull.
-    if (messagesAreKnown && !messagePayload && MayJoin() && lastTriedEventId != collectionEvent->id)
-      TryToJoinCollectionEvent();
+    JoinNewEvent();  // perhaps the player only lacks a group
     return;
   }
   const Vexo::DateTime now = ServerNow();
   const bool isOver = collectionEvent->EndDateUtc <= now;
   eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
-  if (isRunning && isOver) {
-    isRunning = false;
-    OnCollectionEventEnded.CallListeners();  // the rewards are granted after a later pull
-  } else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now) {
-    EventStarted();
-  }
+  if (isRunning && isOver)
+    EndEvent();  // the rewards are granted after a later pull
+  else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now)
+    StartEvent();
 }
 
-void CollectionEventService::EventStarted() {
+/// Joins an event that has just begun, or whose level the player has just reached, without waiting for a
+/// pull. Tries each event only once.
+void CollectionEventService::JoinNewEvent() {
+  const bool hasNoGroup = messagesAreKnown && !messagePayload;
+  if (hasNoGroup && MayJoin() && lastTriedEventId != collectionEvent->id) TryToJoinCollectionEvent();
+}
+
+void CollectionEventService::EndEvent() {
+  isRunning = false;
+  OnCollectionEventEnded.CallListeners();
+}
+
+void CollectionEventService::StartEvent() {
   isRunning = true;
   if (tutorialsAreLoaded) ResetCollectionEventOnEventIDChanged();
   LoadAndCacheFacebookInformation();
@@ -131,7 +140,7 @@ void CollectionEventService::EventStarted() {
 }
 
 bool CollectionEventService::IsAllowedToPlayWithoutEventRunningCheck() const {
-  return QIV::ServiceLocator::GetGameService() && IsFeatureEnabled() && HoldsGroupOfCurrentEvent() &&
+  return QIV::ServiceLocator::GetGameService() && IsFeatureEnabled() && HasJoinedCurrentEvent() &&
          IsMatchingLevelRequirement(UserService::Instance().CurrentLevel);
 }
 
@@ -167,8 +176,8 @@ std::string CollectionEventService::FormatedEventTimeLeft() const {
 
 int CollectionEventService::LevelIndex() const {
   const int stored = UserService::Instance().CollectionEventLevelIndex;
-  const bool isBeyond = collectionEvent && stored >= std::ssize(collectionEvent->levels);
-  return stored < 0 || isBeyond ? 0 : stored;
+  const bool isTooHigh = collectionEvent && stored >= std::ssize(collectionEvent->levels);
+  return stored < 0 || isTooHigh ? 0 : stored;
 }
 
 void CollectionEventService::SetLevelIndex(int index) {
@@ -236,12 +245,18 @@ bool CollectionEventService::HasCollectionEventFTUEUIShown() const {
 // ---- notifications
 
 void CollectionEventService::OnPauseApplication(bool paused) {
+  if (paused)
+    ScheduleNotifications();
+  else
+    CheckForChanges();  // an event may have begun or ended meanwhile
+}
+
+void CollectionEventService::ScheduleNotifications() const {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
-  if (!paused) return CheckForChanges();  // an event may have begun or ended meanwhile
   if (!notifications || !IsFeatureEnabled() || !collectionEvent) return;
   for (const auto& notification : config->notifications) {
     if (notification.localizationKey.empty()) continue;
-    const int delay = NotificationDelay(notification);
+    const int delay = SecondsUntil(notification);
     if (delay < 1) continue;
     const std::string& text =
         Loc::ScriptLocalization::Get(LocalizationPrefix() + '/' + notification.localizationKey);
@@ -252,18 +267,21 @@ void CollectionEventService::OnPauseApplication(bool paused) {
   }
 }
 
-/// Seconds until the notification is due; -1 for none.
-int CollectionEventService::NotificationDelay(
+/// Returns the seconds until the notification must appear; -1 if it must not appear. It announces either the
+/// end of the current event or the start of the next one.
+int CollectionEventService::SecondsUntil(
     const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const {
-  const int beforeEnd = notification.notifyBeforeTheEndInSeconds;
-  if (eventTimeLeft >= 1 && beforeEnd != notification.off && eventTimeLeft >= beforeEnd)
-    return WholeSeconds(std::chrono::seconds(std::int64_t{eventTimeLeft} - beforeEnd));
+  const int secondsBeforeEnd = notification.notifyBeforeTheEndInSeconds;
+  if (eventTimeLeft >= 1 && secondsBeforeEnd != notification.off && eventTimeLeft >= secondsBeforeEnd)
+    return WholeSeconds(std::chrono::seconds(std::int64_t{eventTimeLeft} - secondsBeforeEnd));
+
   const Vexo::DateTime now = ServerNow();
-  const EventVO* next = NextEvent(now);
+  const EventVO* nextEvent = NextEvent(now);
   // Read from the settings, as the phone may have closed the game since the last event.
-  const bool wasInAnEvent = !Settings::Text(PLAYER_PREFS_LAST_ID_KEY).empty();
-  if (next && !isRunning && wasInAnEvent && notification.notifyBeforeTheStartInSeconds != notification.off)
-    return WholeSeconds(next->StartDateUtc - now);
+  const bool hasPlayedAnEvent = !Settings::Text(PLAYER_PREFS_LAST_ID_KEY).empty();
+  if (nextEvent && !isRunning && hasPlayedAnEvent &&
+      notification.notifyBeforeTheStartInSeconds != notification.off)
+    return WholeSeconds(nextEvent->StartDateUtc - now);
   return -1;
 }
 

@@ -111,7 +111,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int CollectedItemAmount() const;
   /// The group including the player, most items first. Empty unless IsAllowedToPlay.
   std::vector<ParticipantVO> GetParticipants() const;
-  int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
+  int GetAmountOfTotalCollectedEventItems() const {
+    return IsAllowedToPlay() ? TotalItems(participants) : -1;
+  }
   /// Adds the items to the player's count immediately. The backend gets them through the action queue, even
   /// after a restart.
   void SubmitItems(int collectedItems);
@@ -133,11 +135,11 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
  private:
   using Payload = vo::message::CollectionEventMessagePayloadVO;
-  /// The group, and how many items its members have collected. Copied before the event is finished, which
-  /// sets the player's own number of items to 0.
-  struct Finish {
-    Payload group;
-    int total = 0;
+  /// A group of a past event, and how many items its members have collected. Copied before the event is
+  /// finished, which sets the player's own number of items to 0.
+  struct FinishingGroup {
+    Payload payload;
+    int totalItems = 0;
   };
 
   const EventVO* FindEvent(const std::function<bool(const EventVO&)>& fits) const;
@@ -145,12 +147,15 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void ChooseCurrentEvent();
   Engine::Routine CheckRegularly();
   void CheckForChanges();
-  void EventStarted();
+  void JoinNewEvent();
+  void EndEvent();
+  void StartEvent();
   void OnPauseApplication(bool paused);
-  int NotificationDelay(const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const;
+  void ScheduleNotifications() const;
+  int SecondsUntil(const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const;
 
-  static int Total(const std::vector<ParticipantVO>& group);
-  bool HoldsGroupOfCurrentEvent() const;
+  static int TotalItems(const std::vector<ParticipantVO>& group);
+  bool HasJoinedCurrentEvent() const;
   bool MayJoin() const;
   void TryToJoinCollectionEvent();
   void OnJoinedEvent();
@@ -158,16 +163,17 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void InvetoryUpdated(InventoryService::Update update);
   void UpdateParticipants();
   void SortByCollectedEventItems();
-  ParticipantVO* OwnEntry();
+  ParticipantVO* FindPlayer();
   void LoadAndCacheFacebookInformation() const;
   void OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request);
   void AcceptWaitingInvitations();
 
   void AssignRewardsToCollectionEventReward(EventVO& event) const;
   void PrepareCurrentRewards();
-  void RewardWasGranted(int index);
+  void MarkAsClaimed(int rewardIndex);
   void FinishCollectionEventAndGrantRewards();
-  void OnFinished();
+  void OnEventFinished();
+  std::vector<QIV::Reward> GrantedRewards(EventVO event, const FinishingGroup& group) const;
 
   bool initialized = false, tutorialsAreLoaded = false;
   std::optional<vo::collectionevent::CollectionEventConfigVO> config;
@@ -184,11 +190,11 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// player has joined a group.
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   /// Clear() increases this number. If it changes while a request runs, the answer is ignored.
-  int account = 0;
+  int accountGeneration = 0;
   bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
   bool isJoining = false;         // set while the request to join a group runs
   std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again
-  std::optional<Finish> finish;   // set while the request to finish an event runs
+  std::optional<FinishingGroup> finishingGroup;  // set while the request to finish an event runs
 };
 
 }  // namespace com::kvib::qiv::service

@@ -29,11 +29,12 @@ int SaturatedSum(int a, int b) {
 /// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
 /// yet.
 void AddWaitingSubmissions() {
-  vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
-  if (!own) return;
+  vo::CurrencyVO* ownItems =
+      InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
+  if (!ownItems) return;
   for (const auto* submission :
        ActionService::Instance().Waiting<action::PlayFabSubmitCollectionEventItemsAction>())
-    own->Amount = SaturatedSum(own->Amount, submission->Record().collectedItems);
+    ownItems->Amount = SaturatedSum(ownItems->Amount, submission->Record().collectedItems);
 }
 }  // namespace
 
@@ -45,25 +46,26 @@ std::vector<CollectionEventService::ParticipantVO> CollectionEventService::GetPa
   return IsAllowedToPlay() ? participants : std::vector<ParticipantVO>();
 }
 
-int CollectionEventService::Total(const std::vector<ParticipantVO>& group) {
+int CollectionEventService::TotalItems(const std::vector<ParticipantVO>& group) {
   int total = 0;
   for (const ParticipantVO& member : group) total = SaturatedSum(total, member.collectedItems);
   return total;
 }
 
-bool CollectionEventService::HoldsGroupOfCurrentEvent() const {
+bool CollectionEventService::HasJoinedCurrentEvent() const {
   return collectionEvent && messagePayload && messagePayload->id == collectionEvent->id;
 }
 
 void CollectionEventService::Clear() {
-  ++account;
+  ++accountGeneration;  // answers for the old account are ignored
   messagePayload.reset();
   participants.clear();
   acceptedFacebookRequestsDuringThisSession.clear();
   waitingInvitations.clear();
-  messagesAreKnown = isJoining = false;
+  messagesAreKnown = false;
+  isJoining = false;
   lastTriedEventId.clear();
-  finish.reset();
+  finishingGroup.reset();
   for (const std::string_view key : {PLAYER_PREFS_LAST_ID_KEY, PLAYER_PREFS_WELCOME_UI_SHOWN_KEY,
                                      PLAYER_PREFS_FTUE_UI_SHOWN_KEY, PLAYER_PREFS_SHOWN_ITEMS_KEY})
     Engine::Settings::Delete(key);
@@ -74,7 +76,7 @@ void CollectionEventService::Clear() {
 bool CollectionEventService::MayJoin() const {
   return !isJoining && QIV::ServiceLocator::GetGameService() && IsFeatureEnabled() &&
          IsMatchingLevelRequirement(UserService::Instance().CurrentLevel) && IsCollectionEventAvailable() &&
-         !HoldsGroupOfCurrentEvent();
+         !HasJoinedCurrentEvent();
 }
 
 void CollectionEventService::TryToJoinCollectionEvent() {
@@ -83,12 +85,12 @@ void CollectionEventService::TryToJoinCollectionEvent() {
   lastTriedEventId = collectionEvent->id;
   participants.clear();
   auto join = std::make_shared<action::PlayFabJoinCollectionEventAction>();
-  join->OnDone().RegisterListener([this, forAccount = account] {
-    if (forAccount == account) OnJoinedEvent();
+  join->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
+    if (generationAtRequest == accountGeneration) OnJoinedEvent();
   });
-  join->RegisterErrorEvent([this, forAccount = account](const std::string& error) {
+  join->RegisterErrorEvent([this, generationAtRequest = accountGeneration](const std::string& error) {
     Engine::Log::Warning("The collection event could not be joined: " + error);
-    if (forAccount == account) isJoining = false;
+    if (generationAtRequest == accountGeneration) isJoining = false;
   });
   ActionService::Instance().ExecuteImmediate(join);
 }
@@ -96,14 +98,16 @@ void CollectionEventService::TryToJoinCollectionEvent() {
 /// Sets the player's item count to 0. The backend did the same when the player joined the group.
 void CollectionEventService::OnJoinedEvent() {
   isJoining = false;
-  if (!HoldsGroupOfCurrentEvent()) return;
-  if (vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(PLAYFAB_CURRENCY)) own->Amount = 0;
+  if (!HasJoinedCurrentEvent()) return;
+  if (vo::CurrencyVO* ownItems = InventoryService::Instance().GetCurrency(PLAYFAB_CURRENCY))
+    ownItems->Amount = 0;
   UpdateParticipants();
   CheckForChanges();
 }
 
 // ---- the group's message
 
+/// Reads the player's group from its message. Without a message, the player isn't in a group yet.
 void CollectionEventService::OnMessagesUpdated() {
   if (!IsFeatureEnabled()) return;
   messagesAreKnown = true;
@@ -115,8 +119,10 @@ void CollectionEventService::OnMessagesUpdated() {
 
   PrepareCurrentRewards();
   UpdateParticipants();
-  if (!HoldsGroupOfCurrentEvent()) return FinishCollectionEventAndGrantRewards();
+  const bool isGroupOfPastEvent = !HasJoinedCurrentEvent();
+  if (isGroupOfPastEvent) return FinishCollectionEventAndGrantRewards();
   LoadAndCacheFacebookInformation();
+  // Makes the backend update the members' item counts, which the next pull downloads.
   ActionService::Instance().ExecuteImmediate(
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
@@ -128,7 +134,9 @@ void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   PrepareCurrentRewards();
   if (!messagePayload) return;
   UpdateParticipants();
-  if (finish) finish->total = std::max(finish->total, Total(participants));
+  // Keep the higher total, as the player's item count becomes 0 when the backend finishes the event.
+  if (finishingGroup)
+    finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
   if (!isJoining) CheckForChanges();
 }
 
@@ -149,16 +157,17 @@ void CollectionEventService::SortByCollectedEventItems() {
   });
 }
 
-CollectionEventService::ParticipantVO* CollectionEventService::OwnEntry() {
-  const auto own =
+CollectionEventService::ParticipantVO* CollectionEventService::FindPlayer() {
+  const auto player =
       std::ranges::find(participants, UserService::Instance().PlayFabUserId(), &ParticipantVO::playfabId);
-  return own == participants.end() ? nullptr : &*own;
+  return player == participants.end() ? nullptr : &*player;
 }
 
 void CollectionEventService::SubmitItems(int collectedItems) {
-  ParticipantVO* own = collectedItems > 0 && IsAllowedToPlay() ? OwnEntry() : nullptr;
-  if (!own) return;
-  own->collectedItems = SaturatedSum(own->collectedItems, collectedItems);
+  if (collectedItems <= 0 || !IsAllowedToPlay()) return;
+  ParticipantVO* player = FindPlayer();
+  if (!player) return;
+  player->collectedItems = SaturatedSum(player->collectedItems, collectedItems);
   SortByCollectedEventItems();
   InventoryService::Instance().AddToCurrency(PLAYFAB_CURRENCY, collectedItems);
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(
@@ -187,6 +196,7 @@ void CollectionEventService::InviteFriends(ErrorCallback onError) {
   FacebookService::Instance().AppRequest(std::move(request), {.onError = std::move(onError)});
 }
 
+/// Accepts an invitation to another player's group, or keeps it until the player can accept it.
 void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
                                                    const vo::FbAppRequestVO& request) {
   if (request.type != FB_APP_REQUEST_TYPE) return;
@@ -198,9 +208,10 @@ void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
   FacebookService::Instance().DeleteAppRequest(requestId);
   if (std::ranges::count(acceptedFacebookRequestsDuringThisSession, requestId) > 0) return;
   const auto& others = messagePayload->participants;
-  const bool isInGroup = std::ranges::count(others, request.pfId,
-                                            &vo::message::CollectionEventParticipantMessageVO::playfabId) > 0;
-  if (isInGroup && std::ssize(others) <= config->maxFriendInvites) return;
+  using Member = vo::message::CollectionEventParticipantMessageVO;
+  const bool isInviterInGroup = std::ranges::count(others, request.pfId, &Member::playfabId) > 0;
+  const bool isGroupTooLarge = std::ssize(others) > config->maxFriendInvites;
+  if (isInviterInGroup && !isGroupTooLarge) return;
   acceptedFacebookRequestsDuringThisSession.push_back(requestId);
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(
       action::vo::PlayFabAcceptCollectionEventInviteVO{request.pfId, request.fbId}));
@@ -208,8 +219,9 @@ void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
 
 void CollectionEventService::AcceptWaitingInvitations() {
   manager::CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = false;
-  for (const auto& [requestId, request] : std::exchange(waitingInvitations, {}))
-    OnAppRequestProcessed(requestId, request);
+  const std::map<std::string, vo::FbAppRequestVO> invitations = std::move(waitingInvitations);
+  waitingInvitations.clear();
+  for (const auto& [requestId, request] : invitations) OnAppRequestProcessed(requestId, request);
 }
 
 }  // namespace com::kvib::qiv::service

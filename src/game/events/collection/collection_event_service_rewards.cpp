@@ -13,11 +13,12 @@ namespace com::kvib::qiv::service {
 using lib::message::MessageService;
 
 namespace {
-bool IsCollected(const vo::message::CollectionEventMessagePayloadVO& group, std::size_t rewardIndex) {
+bool IsClaimed(const vo::message::CollectionEventMessagePayloadVO& group, std::size_t rewardIndex) {
   return std::ranges::count(group.collectedRewards, static_cast<int>(rewardIndex)) > 0;
 }
 
-bool OwnedItsPetAtTheStart(const CollectionEventService::EventVO& event) {
+/// Whether the player already had the event's pet when the event started.
+bool OwnedPetBeforeEvent(const CollectionEventService::EventVO& event) {
   const std::string_view petId = CatalogService::Instance().GetPetItemReward(event.LastReward->itemId);
   const vo::ItemVO* pet = petId.empty() ? nullptr : InventoryService::Instance().GetItem(petId);
   return pet && pet->PurchaseDate && *pet->PurchaseDate <= event.StartDateUtc;
@@ -28,16 +29,19 @@ const lib::message::vo::MessageVO* GroupMessage() {
 }
 }  // namespace
 
+/// Sets what each reward of the event contains, and whether the player has claimed it. The last reward is a
+/// pet, or another reward for players who already had this pet.
 void CollectionEventService::AssignRewardsToCollectionEventReward(EventVO& event) const {
   const RewardVO& fallback = event.fallbackRewardIfPetAlreadyOwned;
-  event.rewards.back() =
-      !fallback.itemId.empty() && OwnedItsPetAtTheStart(event) ? fallback : *event.LastReward;
-  const bool isOfGroup = messagePayload && messagePayload->id == event.id;
+  const bool usesFallback = !fallback.itemId.empty() && OwnedPetBeforeEvent(event);
+  event.rewards.back() = usesFallback ? fallback : *event.LastReward;
+
+  const bool hasJoined = messagePayload && messagePayload->id == event.id;
   for (std::size_t index = 0; index < event.rewards.size(); ++index) {
     RewardVO& reward = event.rewards[index];
-    const auto* contents = CatalogService::Instance().GetItemRewards(reward.itemId);
-    if (contents && !contents->empty()) reward.Reward = contents->front();
-    reward.AlreadyClaimed = isOfGroup && IsCollected(*messagePayload, index);
+    const auto* bundle = CatalogService::Instance().GetItemRewards(reward.itemId);
+    if (bundle && !bundle->empty()) reward.Reward = bundle->front();
+    reward.AlreadyClaimed = hasJoined && IsClaimed(*messagePayload, index);
   }
 }
 
@@ -62,9 +66,10 @@ InventoryService::PetId CollectionEventService::GetEventPetId() const {
 
 bool CollectionEventService::IsAbleToCollectReward(const RewardVO* reward) const {
   if (!IsAllowedToPlay()) return false;
-  const int total = Total(participants);
-  return std::ranges::any_of(collectionEvent->rewards, [&](const RewardVO& listed) {
-    return (!reward || listed.itemId == reward->itemId) && total >= listed.cost && !listed.AlreadyClaimed;
+  const int totalItems = TotalItems(participants);
+  return std::ranges::any_of(collectionEvent->rewards, [&](const RewardVO& candidate) {
+    return (!reward || candidate.itemId == reward->itemId) && totalItems >= candidate.cost &&
+           !candidate.AlreadyClaimed;
   });
 }
 
@@ -80,58 +85,69 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   auto grant = util::ActionFactory::CreateActionForVO(action::vo::PlayFabGrantCollectionEventRewardVO{index});
   grant->RegisterErrorEvent(std::move(onError));
   grant->OnDone().RegisterListener(
-      [this, index, forAccount = account, forEvent = Id(), onDone = std::move(onDone)] {
-        if (forAccount == account && messagePayload && messagePayload->id == forEvent)
-          RewardWasGranted(index);
+      [this, index, generationAtRequest = accountGeneration, eventId = Id(), onDone = std::move(onDone)] {
+        const bool isStillInGroup =
+            generationAtRequest == accountGeneration && messagePayload && messagePayload->id == eventId;
+        if (isStillInGroup) MarkAsClaimed(index);
         if (onDone) onDone();
       });
   ActionService::Instance().ExecuteImmediate(grant);
 }
 
 /// Marks the reward as claimed in messagePayload, and in the message from which messagePayload was copied.
-void CollectionEventService::RewardWasGranted(int index) {
-  messagePayload->collectedRewards.push_back(index);
-  if (finish) finish->group = *messagePayload;
+void CollectionEventService::MarkAsClaimed(int rewardIndex) {
+  messagePayload->collectedRewards.push_back(rewardIndex);
+  if (finishingGroup) finishingGroup->payload = *messagePayload;
   if (const auto* message = GroupMessage())
-    if (Payload* listed = message->Payload<Payload>()) *listed = *messagePayload;
+    if (Payload* original = message->Payload<Payload>()) *original = *messagePayload;
   PrepareCurrentRewards();
 }
 
 // ---- the finish
 
+/// If the player's group belongs to a past event, asks the backend for the rewards that the player hasn't
+/// claimed.
 void CollectionEventService::FinishCollectionEventAndGrantRewards() {
-  if (finish || !messagePayload || HoldsGroupOfCurrentEvent()) return;
-  finish = Finish{.group = *messagePayload, .total = Total(participants)};
+  if (finishingGroup || !messagePayload || HasJoinedCurrentEvent()) return;
+  finishingGroup = FinishingGroup{.payload = *messagePayload, .totalItems = TotalItems(participants)};
   auto request = std::make_shared<action::PlayFabFinishCollectionEventAndGrantRewards>();
-  request->OnDone().RegisterListener([this, forAccount = account] {
-    if (forAccount == account) OnFinished();
+  request->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
+    if (generationAtRequest == accountGeneration) OnEventFinished();
   });
-  request->RegisterErrorEvent([this, forAccount = account](const std::string& error) {
+  request->RegisterErrorEvent([this, generationAtRequest = accountGeneration](const std::string& error) {
     Engine::Log::Warning("The collection event could not be finished: " + error);
-    if (forAccount == account) finish.reset();
+    if (generationAtRequest == accountGeneration) finishingGroup.reset();
   });
   ActionService::Instance().ExecuteImmediate(request);
 }
 
-void CollectionEventService::OnFinished() {
-  const Finish finished = *std::exchange(finish, {});
-  if (messagePayload && messagePayload->id == finished.group.id) {
+/// Called when the backend has granted the rewards of a past event.
+void CollectionEventService::OnEventFinished() {
+  const FinishingGroup group = *finishingGroup;
+  finishingGroup.reset();
+  const std::string& eventId = group.payload.id;
+  if (messagePayload && messagePayload->id == eventId) {
     MessageService::Instance().RemoveLocally(GroupMessage());
     messagePayload.reset();
   }
-  const EventVO* listed = FindEvent([&](const EventVO& event) { return event.id == finished.group.id; });
-  if (!listed) return;
+  const EventVO* finishedEvent = FindEvent([&](const EventVO& event) { return event.id == eventId; });
+  if (!finishedEvent) return;
 
-  EventVO event = *listed;
+  const std::vector<QIV::Reward> granted = GrantedRewards(*finishedEvent, group);
+  if (!granted.empty()) OnFinishedCollectionEventAndGrantedRewards.CallListeners(granted);
+  DataCortexTrackingService::Instance().SendCollectionEventEvent(
+      eventId, std::to_string(granted.size()), std::to_string(group.payload.participants.size()), "finished");
+}
+
+/// Returns the rewards that the group had unlocked and the player had not claimed.
+std::vector<QIV::Reward> CollectionEventService::GrantedRewards(EventVO event,
+                                                                const FinishingGroup& group) const {
   AssignRewardsToCollectionEventReward(event);
   std::vector<QIV::Reward> granted;
   for (std::size_t index = 0; index < event.rewards.size(); ++index)
-    if (event.rewards[index].cost <= finished.total && !IsCollected(finished.group, index))
+    if (event.rewards[index].cost <= group.totalItems && !IsClaimed(group.payload, index))
       granted.push_back(event.rewards[index].Reward);
-  if (!granted.empty()) OnFinishedCollectionEventAndGrantedRewards.CallListeners(granted);
-  DataCortexTrackingService::Instance().SendCollectionEventEvent(
-      finished.group.id, std::to_string(granted.size()), std::to_string(finished.group.participants.size()),
-      "finished");
+  return granted;
 }
 
 }  // namespace com::kvib::qiv::service

@@ -36,38 +36,45 @@ void CollectionEventDynamicUIThemeConfig::Describe(
 
 Engine::Template<Engine::SceneObject> CollectionEventDynamicUIThemeConfig::GetDynamicUIElementById(
     DynamicUIElementId id) const {
-  for (const auto& [listed, decoration] : DynamicUIElements)
-    if (listed == id) return decoration;
+  for (const auto& [elementId, element] : DynamicUIElements)
+    if (elementId == id) return element;
   return {};
 }
 
 void CollectionEventThemeConfig::Describe(Engine::Description<CollectionEventThemeConfig>& d) {
   using C = CollectionEventThemeConfig;
   d.Base<Resource>()
-      .Fields<&C::sheet, &C::general, &C::ftueScreen, &C::welcomeScreen, &C::informationScreen,
+      .Fields<&C::defaults, &C::general, &C::ftueScreen, &C::welcomeScreen, &C::informationScreen,
               &C::diamondShopScreen, &C::gameplay, &C::reward, &C::postgame, &C::mainScreen, &C::contributors,
               &C::pregame, &C::dynamicUI>();
 }
 
 void CollectionEventThemeConfig::AfterRead() {
-  CompleteScreens();
-  if (!general.MetagameButtonIcon)
-    general.MetagameButtonIcon = Engine::Load<Engine::Sprite>(sheet.pictures + "/find");
+  AddDefaultsToScreens();
+  if (!general.MetagameButtonIcon)  // by default, the thing that players collect
+    general.MetagameButtonIcon = Engine::Load<Engine::Sprite>(defaults.pictures + "/find");
   if (!general.CollectibleTexture) general.CollectibleTexture = general.MetagameButtonIcon;
-  if (Engine::ControlColours& button = general.MetagameButtonColor; button == Engine::ControlColours()) {
-    button.normal = button.highlighted = sheet.frame;
-    button.pressed = button.pressed * sheet.frame;
+  Engine::ControlColours& buttonColours = general.MetagameButtonColor;
+  const bool hasNoButtonColours = buttonColours == Engine::ControlColours();
+  if (hasNoButtonColours) {
+    buttonColours.normal = buttonColours.highlighted = defaults.frame;
+    buttonColours.pressed = buttonColours.pressed * defaults.frame;
   }
+  AddDefaultTemplates();
+}
 
-  // If the theme doesn't name these templates, they are in the folder with its pictures.
+/// Adds the templates in the folder with the theme's sprites. The game prefers templates that the theme
+/// names.
+void CollectionEventThemeConfig::AddDefaultTemplates() {
   if (!gameplay.HazardBubbleSkin)
-    gameplay.HazardBubbleSkin = decltype(gameplay.HazardBubbleSkin)::Load(sheet.pictures + "/Skin");
+    gameplay.HazardBubbleSkin =
+        Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>::Load(defaults.pictures + "/Skin");
   const std::pair<DynamicUIElementId, const char*> decorations[] = {
       {DynamicUIElementId::PCE_BackgroundDetails_v01, "/SceneLife"},
       {DynamicUIElementId::PCE_BackgroundDetails_v02, "/Vessel"},
       {DynamicUIElementId::PCE_BackgroundDetails_v03, "/Foot"}};
   for (const auto& [id, name] : decorations)
-    if (auto decoration = Engine::Template<Engine::SceneObject>::Load(sheet.pictures + name))
+    if (auto decoration = Engine::Template<Engine::SceneObject>::Load(defaults.pictures + name))
       dynamicUI.DynamicUIElements.emplace_back(id, std::move(decoration));
 }
 
@@ -75,13 +82,15 @@ Engine::Asset<CollectionEventThemeConfig> CollectionEventThemeConfig::GetConfigB
   auto& loaded = Engine::State::Part<LoadedEventTheme>();
   if (loaded.config && loaded.id == id) return loaded.config;
 
+  // Load the new config before unloading the old one, so that shared assets stay loaded.
   const std::string name(Engine::NamesOf<ThemeId>::Name(id));
   const auto config =
       Engine::Load<CollectionEventThemeConfig>("Configurations/ThemeConfigs/" + name + "ThemeConfig");
-  const auto previous = std::exchange(loaded.config, config);
+  const auto oldConfig = loaded.config;
+  loaded.config = config;
   loaded.id = config ? id : ThemeId::None;
   if (config) loaded.onEventIdChanged.CallListeners(id);
-  if (previous) Engine::Assets::Unload(previous.Get());
+  Engine::Assets::Unload(oldConfig.Get());
   if (!config) Engine::Log::Error("No event configuration file found for the given ID '" + name + '\'');
   return config;
 }

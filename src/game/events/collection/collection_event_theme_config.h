@@ -74,9 +74,10 @@ class CollectionEventThemeConfig : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  void CompleteScreens();
+  void AddDefaultsToScreens();
+  void AddDefaultTemplates();
 
-  EventThemeSheet sheet;
+  EventThemeDefaults defaults;
   EventGeneralThemeConfig general;
   EventGameplayThemeConfig gameplay;
   EventRewardThemeConfig reward;

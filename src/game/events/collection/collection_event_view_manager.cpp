@@ -16,11 +16,11 @@ CollectionEventViewManager::CollectionEventViewManager() {
       Listen<&CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards>(this));
 }
 
-void CollectionEventViewManager::Init(QIV::Gameplay::Rack& levelRack,
-                                      QIV::Gameplay::IGameplayService& session) {
+void CollectionEventViewManager::Init(QIV::Gameplay::Rack& newRack,
+                                      QIV::Gameplay::IGameplayService& newGameplayService) {
   if (std::exchange(initialised, true)) return;
-  rack = &levelRack;
-  gameplayService = &session;
+  rack = &newRack;
+  gameplayService = &newGameplayService;
   rack->OnInitialized().RegisterListener(
       Listen<&CollectionEventViewManager::CreateBubblesForCollectionEvent>(this));
 }
@@ -29,13 +29,15 @@ bool CollectionEventViewManager::IsEventLevel() const {
   return gameplayService && gameplayService->GameplayMode() == QIV::Gameplay::GameplayMode::CollectionEvent;
 }
 
-/// If the event has no theme, the previous event's skin stays.
+/// Gives the collectible bubbles the look of the event. If the event has no theme, the previous event's look
+/// stays.
 void CollectionEventViewManager::ReSkin() {
   Engine::Asset<data::CollectionEventThemeConfig> theme;
   if (CollectionEventService::Instance().TryGetActiveEventThemeConfig(theme))
     currentBubbleSkin = theme->Gameplay().HazardBubbleSkin;
   if (!currentBubbleSkin)
-    currentBubbleSkin = decltype(currentBubbleSkin)::Load("gameplay/CollectibleLantern");
+    currentBubbleSkin =
+        Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
 }
 
 void CollectionEventViewManager::CreateBubblesForCollectionEvent() {

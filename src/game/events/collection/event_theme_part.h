@@ -8,8 +8,8 @@
 namespace com::kvib::qiv::data {
 
 /// The default colours and sprites of an event theme. Each screen can replace them.
-struct EventThemeSheet {
-  static void Describe(Engine::Description<EventThemeSheet>& d);
+struct EventThemeDefaults {
+  static void Describe(Engine::Description<EventThemeDefaults>& d);
 
   std::string pictures;  // the folder of the theme's sprites
   Engine::Colour ink;    // text on a light background
@@ -35,25 +35,27 @@ class EventThemePart {
     enum class Kind { Sprite, Colour };
     Kind kind;
     std::string_view names;
-    std::string_view sprite = {};  // a path, or a name in the sheet's folder
-    Engine::Colour EventThemeSheet::*fromSheet = nullptr;
+    std::string_view sprite = {};  // a path, or the name of a sprite in the theme's folder
+    // At most one of these is set: a colour that differs from theme to theme, or a fixed one.
+    Engine::Colour EventThemeDefaults::*themeColour = nullptr;
     std::optional<Engine::Colour> colour = {};
   };
   static void Describe(Engine::Description<EventThemePart>& d);
 
   /// Adds the table's defaults for names that content has not set. Throws when content has set a name that
   /// the table lacks, or when a sprite is missing.
-  void Complete(std::span<const Row> table, const EventThemeSheet& sheet);
+  void AddDefaults(std::span<const Row> table, const EventThemeDefaults& defaults);
 
   /// Returns null if the theme doesn't have the sprite. Logs an error if `name` isn't in the table that was
-  /// passed to Complete().
+  /// passed to AddDefaults().
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
   /// Whether content sets this sprite to nothing, as in `sprites HeaderBackground=`.
   bool OmitsSprite(std::string_view name) const;
   std::optional<Engine::Colour> Colour(std::string_view name) const;
 
  private:
-  bool Lists(Row::Kind kind, std::string_view name) const;
+  void CheckNames() const;
+  bool HasName(Row::Kind kind, std::string_view name) const;
 
   std::span<const Row> rows;
   std::vector<std::pair<std::string, Engine::Asset<Engine::Sprite>>> sprites;

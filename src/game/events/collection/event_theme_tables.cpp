@@ -9,13 +9,13 @@ namespace {
 
 using Engine::Colour;
 using Row = EventThemePart::Row;
-using Sheet = EventThemeSheet;
+using Defaults = EventThemeDefaults;
 
 constexpr Row Sprites(std::string_view names, std::string_view sprite = {}) {
   return {.kind = Row::Kind::Sprite, .names = names, .sprite = sprite};
 }
-constexpr Row Colours(std::string_view names, Colour Sheet::*fromSheet = nullptr) {
-  return {.kind = Row::Kind::Colour, .names = names, .fromSheet = fromSheet};
+constexpr Row Colours(std::string_view names, Colour Defaults::*themeColour = nullptr) {
+  return {.kind = Row::Kind::Colour, .names = names, .themeColour = themeColour};
 }
 constexpr Row Colours(std::string_view names, Colour colour) {
   return {.kind = Row::Kind::Colour, .names = names, .colour = colour};
@@ -32,10 +32,10 @@ constexpr Row ftue[] = {
     Sprites("TopPanelEdgeBottom", "trim"),
     Sprites("CloseButtonBackground PanelBorder TopPanelEdgeTop HeadlineCover PlayButton"),
     Colours("HeadlineTextColor FtueTextColor", cream),
-    Colours("HeadlineTextMaterial", &Sheet::edge),
-    Colours("FtueTextMaterial TopPanelColor", &Sheet::deep),
-    Colours("ContentTextColor", &Sheet::ink),
-    Colours("ContentTextBackgroundColor", &Sheet::soft),
+    Colours("HeadlineTextMaterial", &Defaults::edge),
+    Colours("FtueTextMaterial TopPanelColor", &Defaults::deep),
+    Colours("ContentTextColor", &Defaults::ink),
+    Colours("ContentTextBackgroundColor", &Defaults::soft),
     Colours("ContentTextMaterial PlayButtonTextColor PlayButtonTextMaterial"),
 };
 
@@ -49,10 +49,10 @@ constexpr Row welcome[] = {
     Sprites("EmbeddedPanelEdgeBottom", "trim"),
     Sprites("CloseButtonBackground PanelBorder EmbeddedPanelEdgeTop HeadlineCover OkButtonImage"),
     Colours("HeadlineTextColor TimerTextColor", cream),
-    Colours("HeadlineTextMaterial", &Sheet::edge),
-    Colours("PetVisualsGlowColor PetVisualsGlowBeamsColor", &Sheet::glow),
-    Colours("TimerBoxColor", &Sheet::deep),
-    Colours("ContentTextColor", &Sheet::ink),
+    Colours("HeadlineTextMaterial", &Defaults::edge),
+    Colours("PetVisualsGlowColor PetVisualsGlowBeamsColor", &Defaults::glow),
+    Colours("TimerBoxColor", &Defaults::deep),
+    Colours("ContentTextColor", &Defaults::ink),
     Colours("TimerTextMaterial ContentTextMaterial OkButtonTextColor OkButtonTextMaterial"),
 };
 
@@ -67,10 +67,10 @@ constexpr Row information[] = {
     Sprites("TopPanelEdgeBottom", "trim"),
     Sprites("CloseButtonBackground PanelBorder TopPanelEdgeTop HeadlineCover OkButton"),
     Colours("HeadlineTextColor PlusSignColor", cream),
-    Colours("HeadlineTextMaterial", &Sheet::edge),
-    Colours("PlusSignMaterial", &Sheet::deep),
-    Colours("TopPanelColor", &Sheet::soft),
-    Colours("InformationTextColor", &Sheet::ink),
+    Colours("HeadlineTextMaterial", &Defaults::edge),
+    Colours("PlusSignMaterial", &Defaults::deep),
+    Colours("TopPanelColor", &Defaults::soft),
+    Colours("InformationTextColor", &Defaults::ink),
     Colours("InformationTextMaterial OkButtonTextColor OkButtonTextMaterial"),
 };
 
@@ -83,10 +83,10 @@ constexpr Row contributors[] = {
     Sprites("EmbeddedEdgeBottom", "trim"),
     Sprites("CloseButtonBackground PanelBorder EmbeddedEdgeTop HeadlineCover"),
     Colours("HeadlineTextColor", cream),
-    Colours("HeadlineTextMaterial", &Sheet::edge),
-    Colours("EmbeddedBackground", &Sheet::soft),
-    Colours("SeparatorLineColor", &Sheet::frame),
-    Colours("RankTextColor AmountTextColor", &Sheet::ink),
+    Colours("HeadlineTextMaterial", &Defaults::edge),
+    Colours("EmbeddedBackground", &Defaults::soft),
+    Colours("SeparatorLineColor", &Defaults::frame),
+    Colours("RankTextColor AmountTextColor", &Defaults::ink),
     Colours("RankTextMaterial AmountTextMaterial"),
 };
 
@@ -105,22 +105,22 @@ constexpr Row mainScreen[] = {
     Sprites("ProgressBarOutlineSprite", "events/collection/bar#outline"),
     Colours("HeaderTextFontColor HeaderBannerTextFontColor RewardBackgroundColor", cream),
     Colours("SeparatorGradientColor RankingButtonColor", white),
-    Colours("HeaderTextFontMaterial", &Sheet::edge),
+    Colours("HeaderTextFontMaterial", &Defaults::edge),
     Colours("HeaderBannerTextFontMaterial ProgressBarBackgroundColor EventItemBackgroundHoleFillerColor",
-            &Sheet::deep),
-    Colours("TopRankSectionBackgroundColor RewardMainBackgroundColor", &Sheet::soft),
+            &Defaults::deep),
+    Colours("TopRankSectionBackgroundColor RewardMainBackgroundColor", &Defaults::soft),
     Colours("TopRankSectionBackgroundShadowColor ProgressBarOutlineColor RewardBackgroundShadowColor",
-            &Sheet::frame),
-    Colours("TopRankSectionFontColor RewardMainBackgroundTextColor", &Sheet::ink),
-    Colours("ProgressBarFillColor GlowingTailCircularColor", &Sheet::accent),
-    Colours("GlowingTailHeadColor RewardGlowColor RewardBeamsColor", &Sheet::glow),
+            &Defaults::frame),
+    Colours("TopRankSectionFontColor RewardMainBackgroundTextColor", &Defaults::ink),
+    Colours("ProgressBarFillColor GlowingTailCircularColor", &Defaults::accent),
+    Colours("GlowingTailHeadColor RewardGlowColor RewardBeamsColor", &Defaults::glow),
     Colours("RewardMainBackgroundTextMaterial RewardMainBackgroundText2Material"),
 };
 
 constexpr Row diamondShop[] = {
     Sprites("CollectibleItem", "find"),
     Colours("CollectibleItemAmountTextColor", cream),
-    Colours("CollectibleItemAmountTextMaterial", &Sheet::deep),
+    Colours("CollectibleItemAmountTextMaterial", &Defaults::deep),
 };
 
 constexpr Row reward[] = {
@@ -128,8 +128,8 @@ constexpr Row reward[] = {
     Sprites("RewardHeaderBackground", "ribbon"),
     Sprites("BackgroundTemplate", "scene"),
     Colours("RewardHeadlineTextColor", cream),
-    Colours("RewardHeadlineTextMaterial", &Sheet::edge),
-    Colours("RewardTextColor", &Sheet::ink),
+    Colours("RewardHeadlineTextMaterial", &Defaults::edge),
+    Colours("RewardTextColor", &Defaults::ink),
     Colours("RewardTextMaterial"),
 };
 
@@ -149,13 +149,13 @@ constexpr Row pregame[] = {
             "HardBoosterTextColor AdsCounterTextColor",
             cream),
     Colours("HardHeaderLevelTextColor HardBoosterTitleTextColor", gold),
-    Colours("HeaderLevelTextMaterial HardHeaderLevelTextMaterial", &Sheet::edge),
+    Colours("HeaderLevelTextMaterial HardHeaderLevelTextMaterial", &Defaults::edge),
     Colours("BackgroundHardLevelColor EmbeddedPanelColor HeaderLevelObjectiveTextMaterial "
             "HardHeaderLevelObjectiveTextMaterial AdsCounterTextMaterial AdsCounterBackgroundColor",
-            &Sheet::deep),
+            &Defaults::deep),
     Colours("EmbeddedPanelColorHard", gold),
-    Colours("BoosterTitleTextColor", &Sheet::quiet),
-    Colours("BoosterTextColor", &Sheet::ink),
+    Colours("BoosterTitleTextColor", &Defaults::quiet),
+    Colours("BoosterTextColor", &Defaults::ink),
     Colours(
         "BoosterTitleTextMaterial HardBoosterTitleTextMaterial BoosterTextMaterial HardBoosterTextMaterial"),
 };
@@ -173,11 +173,11 @@ constexpr Row postgame[] = {
             white),
     Colours("HeadingTextColor HardRewardCaptionTextColor", cream),
     Colours("HardScoreTextColor EmbeddedPanelColorHard", gold),
-    Colours("HeadingTextMaterial", &Sheet::edge),
-    Colours("PanelBackgroundHardLevelColor EmbeddedPanelColor", &Sheet::deep),
-    Colours("ScoreTextColor RewardAmountTextColor", &Sheet::ink),
-    Colours("RewardCaptionTextColor", &Sheet::quiet),
-    Colours("RewardAmountBackgroundColor", &Sheet::soft),
+    Colours("HeadingTextMaterial", &Defaults::edge),
+    Colours("PanelBackgroundHardLevelColor EmbeddedPanelColor", &Defaults::deep),
+    Colours("ScoreTextColor RewardAmountTextColor", &Defaults::ink),
+    Colours("RewardCaptionTextColor", &Defaults::quiet),
+    Colours("RewardAmountBackgroundColor", &Defaults::soft),
     Colours("ScoreTextColorMaterial HardScoreTextColorMaterial RewardCaptionTextMaterial "
             "HardRewardCaptionTextMaterial RewardAmountTextMaterial"),
 };
@@ -185,16 +185,16 @@ constexpr Row postgame[] = {
 }  // namespace
 }  // namespace ThemeTables
 
-void CollectionEventThemeConfig::CompleteScreens() {
-  ftueScreen.Complete(ThemeTables::ftue, sheet);
-  welcomeScreen.Complete(ThemeTables::welcome, sheet);
-  informationScreen.Complete(ThemeTables::information, sheet);
-  contributors.Complete(ThemeTables::contributors, sheet);
-  mainScreen.Complete(ThemeTables::mainScreen, sheet);
-  diamondShopScreen.Complete(ThemeTables::diamondShop, sheet);
-  reward.Complete(ThemeTables::reward, sheet);
-  pregame.Complete(ThemeTables::pregame, sheet);
-  postgame.Complete(ThemeTables::postgame, sheet);
+void CollectionEventThemeConfig::AddDefaultsToScreens() {
+  ftueScreen.AddDefaults(ThemeTables::ftue, defaults);
+  welcomeScreen.AddDefaults(ThemeTables::welcome, defaults);
+  informationScreen.AddDefaults(ThemeTables::information, defaults);
+  contributors.AddDefaults(ThemeTables::contributors, defaults);
+  mainScreen.AddDefaults(ThemeTables::mainScreen, defaults);
+  diamondShopScreen.AddDefaults(ThemeTables::diamondShop, defaults);
+  reward.AddDefaults(ThemeTables::reward, defaults);
+  pregame.AddDefaults(ThemeTables::pregame, defaults);
+  postgame.AddDefaults(ThemeTables::postgame, defaults);
 }
 
 }  // namespace com::kvib::qiv::data

@@ -32,20 +32,27 @@ void ThemedGraphic::ReskinAll(Engine::SceneObject& root, const Part& part, bool 
 }
 
 void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
-  for (ThemedGraphic* graphic : ThemedGraphicsOf(root))
-    if (const auto look = std::exchange(graphic->templateLook, std::nullopt)) graphic->Wear(*look);
+  for (ThemedGraphic* graphic : ThemedGraphicsOf(root)) {
+    if (!graphic->templateLook) continue;
+    graphic->ApplyLook(*graphic->templateLook);
+    graphic->templateLook.reset();
+  }
 }
 
+/// Applies the theme's values, and the template's where the theme has none. `material` names the colour of a
+/// text's outline.
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
-  const auto colourOf = [&](const std::string& standard, const std::string& hard, Engine::Colour otherwise) {
-    const std::string& name = hardLevel && !hard.empty() ? hard : standard;
-    return name.empty() ? otherwise : part.Colour(name).value_or(otherwise);
+  const auto findColour = [&](const std::string& standardName, const std::string& hardLevelName,
+                              Engine::Colour templateColour) {
+    const std::string& name = hardLevel && !hardLevelName.empty() ? hardLevelName : standardName;
+    return name.empty() ? templateColour : part.Colour(name).value_or(templateColour);
   };
-  const auto themed = sprite.empty() ? nullptr : part.Sprite(sprite);
-  Wear({.sprite = themed || part.OmitsSprite(sprite) ? themed : templateLook->sprite,
-        .colour = colourOf(colour, hardColour, templateLook->colour),
-        .edge = colourOf(material, hardMaterial, templateLook->edge)});
+  const auto themeSprite = sprite.empty() ? nullptr : part.Sprite(sprite);
+  const bool replacesSprite = themeSprite || part.OmitsSprite(sprite);
+  ApplyLook({.sprite = replacesSprite ? themeSprite : templateLook->sprite,
+             .colour = findColour(colour, hardColour, templateLook->colour),
+             .edge = findColour(material, hardMaterial, templateLook->edge)});
   if (!term.empty())
     Get<Engine::Text>()->SetKey(CollectionEventService::Instance().LocalizationPrefix() + '/' + term);
 }
@@ -59,7 +66,8 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-void ThemedGraphic::Wear(const Look& look) {
+/// Changes only what this graphic takes from the theme.
+void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
   if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);
   if (auto* image = Get<Engine::Image>(); image && !sprite.empty()) {

@@ -39,7 +39,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   };
   void Reskin(const Part& part, bool hardLevel);
   Look CurrentLook() const;
-  void Wear(const Look& look);
+  void ApplyLook(const Look& look);
 
   // Names of values in an EventThemePart, such as "HeadlineTextColor".
   std::string sprite, colour, material;

@@ -38,7 +38,7 @@ bool RewardUIContainer::ShowDailyChallenge(DailyChallengeThemeId themeId, std::v
   const auto theme = DailyChallengesThemeConfig::GetConfigById(themeId);
   if (!theme || !theme->RewardUI()) return false;
   ShowInSkin(RewardUIType::DailyChallenge, theme->RewardUI(), std::move(granted), std::move(onContinue));
-  DailyChallenge::ThemedPart::DressAllBelow(Object(), *theme);
+  DailyChallenge::ThemedPart::ApplyThemeToAllBelow(Object(), *theme);
   return true;
 }
 

@@ -33,16 +33,18 @@ TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {
   EXPECT_TRUE(remember(CollectionEventThemeId::Donut));
 }
 
-TEST(CollectionEventThemeConfig, TakesFromItsSheetWhatContentLeavesOut) {
+TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {
   WholeGame game;
   game.Launch();
-  const std::string sheet = "+CollectionEventThemeConfig\n  sheet pictures=events/beach ink=#102030\n";
-  Engine::Assets::AddText({{"Own.tree", sheet + "  welcomeScreen\n"
-                                                "    sprites PanelBase=ui/night\n"
-                                                "    colours ContentTextColor=#ffffff\n"
-                                                "  dynamicUI\n"
-                                                "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
-                           {"Misspelt.tree", sheet + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
+  const std::string firstLines =
+      "+CollectionEventThemeConfig\n  defaults pictures=events/beach ink=#102030\n";
+  Engine::Assets::AddText(
+      {{"Own.tree", firstLines + "  welcomeScreen\n"
+                                 "    sprites PanelBase=ui/night\n"
+                                 "    colours ContentTextColor=#ffffff\n"
+                                 "  dynamicUI\n"
+                                 "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
+       {"Misspelt.tree", firstLines + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
   const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
   EXPECT_EQ(theme->WelcomeScreen().Sprite("PanelBase")->Path(), "ui/night");
   EXPECT_EQ(theme->FTUEScreen().Sprite("PanelBase")->Path(), "events/beach/panel");
@@ -60,7 +62,7 @@ TEST(ThemedGraphic, HidesAnImageForWhichTheThemeWantsNoSprite) {
   game.Launch();
   Engine::Assets::AddText(
       {{"Own.tree",
-        "+CollectionEventThemeConfig\n  sheet pictures=events/beach\n"
+        "+CollectionEventThemeConfig\n  defaults pictures=events/beach\n"
         "  pregame\n    sprites HeaderBackground=\n"},
        {"Ribbon.tree", "Ribbon +Image sprite=ui/ribbon +ThemedGraphic sprite=HeaderBackground\n"}});
   const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");

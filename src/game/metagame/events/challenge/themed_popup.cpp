@@ -48,7 +48,7 @@ bool ThemedPopup::Prepare(DailyChallengeThemeId themeId, ContentOfTheme content)
 void ThemedPopup::ShowPrepared() {
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, PausedInput());
   Show((Theme().*contentOfTheme)());
-  ThemedPart::DressAllBelow(Object(), Theme());
+  ThemedPart::ApplyThemeToAllBelow(Object(), Theme());
 }
 
 void ThemedPopup::Closed() {
