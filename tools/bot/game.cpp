@@ -133,7 +133,7 @@ bool Game::StepUntilReadyOrOver() {
     if (Over() || player->Ready()) return true;
   }
   std::fprintf(stderr, "level %d: turn %d doesn't end. The rack's state: %s\n", level->Level()->LevelId(),
-               turn, level->Rack().OpenWaits().c_str());
+               turn, level->Rack().DescribeWaits().c_str());
   return false;
 }
 

@@ -79,7 +79,7 @@ class LevelForTests : public LevelEvents,
   }
   void Settle() {
     for (int i = 0; i < 1800 && !(rack->IsIdle() && rack->IsReadyForNextMove()); ++i) world.Step();
-    ASSERT_TRUE(rack->IsReadyForNextMove()) << rack->OpenWaits();
+    ASSERT_TRUE(rack->IsReadyForNextMove()) << rack->DescribeWaits();
   }
 
   std::string Text() const {

@@ -158,7 +158,7 @@ class PlayedLevel : public Engine::Tracked {
       if (EachFrame) EachFrame();
       if (Over() || player.Ready()) return;
     }
-    ADD_FAILURE() << "the turn doesn't end; still waiting for: " << service.Rack().OpenWaits() << "\n"
+    ADD_FAILURE() << "the turn doesn't end; still waiting for: " << service.Rack().DescribeWaits() << "\n"
                   << Rack();
   }
   bool Over() const { return service.State() != GameplayService::States::Playing; }

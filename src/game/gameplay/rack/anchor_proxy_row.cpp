@@ -5,60 +5,60 @@
 
 namespace QIV::Gameplay {
 
-bool AnchorProxyRow::ContainsCluster(int candidate, int clusterID) const {
-  for (int column = 0; column < HexMath::ColumnsOf(candidate); ++column)
-    if (const RackHexField* field = rack.Item(column, candidate); field && field->ClusterID() == clusterID)
+bool AnchorProxyRow::ContainsCluster(int candidateRow, int clusterID) const {
+  for (int column = 0; column < HexMath::ColumnsOf(candidateRow); ++column)
+    if (const RackHexField* field = rack.Item(column, candidateRow); field && field->ClusterID() == clusterID)
       return true;
   return false;
 }
 
-bool AnchorProxyRow::IsUnbrokenRun(int candidate) const {
-  bool begun = false, ended = false;
-  for (int column = 0; column < HexMath::ColumnsOf(candidate); ++column) {
-    RackHexField* field = rack.Item(column, candidate);
-    const bool solid =
+/// Whether the row's solid bubbles lie side by side, without a gap. Returns false if one of them hangs from
+/// an anchor, because such a bubble may not be connected to the top.
+bool AnchorProxyRow::BubblesFormOneRun(int candidateRow) const {
+  bool runHasBegun = false, runHasEnded = false;
+  for (int column = 0; column < HexMath::ColumnsOf(candidateRow); ++column) {
+    RackHexField* field = rack.Item(column, candidateRow);
+    const bool isSolid =
         field && field->CurrentBubble() && field->CurrentBubbleStatus() != BubbleStatus::Ghosting;
-    if (!solid) {
-      ended |= begun;
+    if (!isSolid) {
+      runHasEnded = runHasBegun;
       continue;
     }
-    if (ended || !field->Anchors().empty()) return false;
-    begun = true;
+    if (runHasEnded || !field->Anchors().empty()) return false;
+    runHasBegun = true;
   }
-  return begun;
+  return runHasBegun;
 }
 
-void AnchorProxyRow::Recompute(int fromRow, int clusterID, bool forced) {
-  int candidate = fromRow;
-  while (candidate >= 0 && ContainsCluster(candidate, clusterID)) --candidate;
-  if (candidate < 0) {
+void AnchorProxyRow::Recompute(int fromRow, int clusterID, bool mayMoveDown) {
+  int candidateRow = fromRow;
+  while (candidateRow >= 0 && ContainsCluster(candidateRow, clusterID)) --candidateRow;
+  if (candidateRow < 0) {
     row = 0;
     return;
   }
-  if (candidate >= row && !forced) return;
-  while (candidate > 0 && !IsUnbrokenRun(candidate)) --candidate;
-  row = candidate;
+  if (candidateRow >= row && !mayMoveDown) return;
+  while (candidateRow > 0 && !BubblesFormOneRun(candidateRow)) --candidateRow;
+  row = candidateRow;
 }
 
-void AnchorProxyRow::GhostingBegins(int bubbleRow, int currentTurn, int matchedClusterID) {
-  if (simulationTurn < currentTurn) {
-    simulationTurn = currentTurn;
-    changedDuringSimulation = false;
-    rowBeforeSimulation = row;
+void AnchorProxyRow::BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID) {
+  if (ghostingTurn < currentTurn) {
+    ghostingTurn = currentTurn;
+    rowBeforeGhosting = row;
+    rackChangedSinceGhosting = false;
   }
-  if (row >= bubbleRow) Recompute(bubbleRow - 1, matchedClusterID, /*forced=*/false);
+  if (row >= bubbleRow) Recompute(bubbleRow - 1, matchedClusterID, /*mayMoveDown=*/false);
 }
 
-void AnchorProxyRow::GhostingEnds(int currentTurn, int matchedClusterID) {
-  if (simulationTurn != currentTurn) return;
-  row = rowBeforeSimulation;
-  if (changedDuringSimulation) {
-    // Recompute only accepts rows above `row`, and the old row may still be the right one.
-    row = rowBeforeSimulation + 1;
-    Recompute(rowBeforeSimulation, matchedClusterID, /*forced=*/false);
-  }
-  changedDuringSimulation = false;
-  rowBeforeSimulation = row;
+void AnchorProxyRow::RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID) {
+  if (ghostingTurn != currentTurn) return;
+  if (rackChangedSinceGhosting)
+    Recompute(rowBeforeGhosting, matchedClusterID, /*mayMoveDown=*/true);
+  else
+    row = rowBeforeGhosting;
+  rowBeforeGhosting = row;
+  rackChangedSinceGhosting = false;
 }
 
 }  // namespace QIV::Gameplay

@@ -13,25 +13,29 @@ class AnchorProxyRow {
   int Row() const { return row; }
   void Reset() {
     row = 0;
-    simulationTurn = rowBeforeSimulation = -1;
-    changedDuringSimulation = false;
+    ghostingTurn = rowBeforeGhosting = -1;
+    rackChangedSinceGhosting = false;
   }
   /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
-  /// Unless `forced` is true, keeps the current row if the new one would be lower.
-  void Recompute(int fromRow, int clusterID, bool forced);
+  /// Unless `mayMoveDown` is true, keeps the current row if the new one would be lower.
+  void Recompute(int fromRow, int clusterID, bool mayMoveDown);
 
-  void RackChanged() { changedDuringSimulation = true; }
-  void GhostingBegins(int bubbleRow, int currentTurn, int matchedClusterID);
-  void GhostingEnds(int currentTurn, int matchedClusterID);
+  void RackChanged() { rackChangedSinceGhosting = true; }
+  /// Called when a bubble in `bubbleRow` starts or stops ghosting. Remembers the row at the turn's first
+  /// call.
+  void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
+  /// Returns to the remembered row or, if the rack has changed since, searches for a new one from there.
+  void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);
 
  private:
-  bool IsUnbrokenRun(int candidate) const;
-  bool ContainsCluster(int candidate, int clusterID) const;
+  bool BubblesFormOneRun(int candidateRow) const;
+  bool ContainsCluster(int candidateRow, int clusterID) const;
 
   const Rack& rack;
   int row = 0;
-  int simulationTurn = -1, rowBeforeSimulation = -1;
-  bool changedDuringSimulation = false;
+  int ghostingTurn = -1;  // the last turn in which a bubble has started or stopped ghosting
+  int rowBeforeGhosting = -1;
+  bool rackChangedSinceGhosting = false;
 };
 
 }  // namespace QIV::Gameplay

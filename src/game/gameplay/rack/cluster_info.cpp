@@ -28,19 +28,19 @@ void ClusterInfo::ShrinkCluster(int id, int elementCount) {
     return;
   }
   OnClusterDestroyed.CallListeners(id);
-  clusters.Find(id)->Size = 0;
+  clusters.Find(id)->Size = 0;  // `cluster` is invalid if a listener has added a cluster
 }
 
 bool ClusterInfo::CheckIfTypeFitsColor(BubbleType type, BubbleColor color) const {
-  const BubbleColor own = converter->Convert(type);
-  if (own == BubbleColor::Random || (own == BubbleColor::None && type != BubbleType::None)) return false;
-  return own == color;
+  const BubbleColor typeColor = converter->Convert(type);
+  const bool isColorlessBubble = typeColor == BubbleColor::None && type != BubbleType::None;
+  return typeColor == color && typeColor != BubbleColor::Random && !isColorlessBubble;
 }
 
 bool ClusterInfo::CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const {
-  const BubbleColor color = converter->Convert(b);
-  if (b == BubbleType::None || color != BubbleColor::None) return CheckIfTypeFitsColor(a, color);
-  return a == b;
+  const BubbleColor colorOfB = converter->Convert(b);
+  const bool isColorlessBubble = colorOfB == BubbleColor::None && b != BubbleType::None;
+  return isColorlessBubble ? a == b : CheckIfTypeFitsColor(a, colorOfB);
 }
 
 bool ClusterInfo::CheckIfBubblesCouldFormACluster(const IBasicBubbleInfo* a,

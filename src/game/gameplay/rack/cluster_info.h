@@ -12,6 +12,8 @@ class IBasicBubbleInfo;
 /// change updates the clusters' sizes, so that a match doesn't need to count bubbles.
 class ClusterInfo {
  public:
+  static constexpr int noCluster = -1;
+
   struct Cluster {
     QIV::Gameplay::BubbleColor BubbleColor = BubbleColor::None;
     QIV::Gameplay::BubbleType BubbleType = BubbleType::None;  // None for a cluster of empty fields

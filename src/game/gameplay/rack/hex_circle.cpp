@@ -11,21 +11,21 @@ namespace QIV::Gameplay {
 
 HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
     : center(center), minRadius(minRadius), maxRadius(maxRadius) {
-  auto& idle = Engine::State::Part<IdleLists>().all;
-  if (idle.empty()) idle.push_back(std::make_unique<Lists>());
-  lists = std::move(idle.back());
-  idle.pop_back();
-  lists->selected.clear();
+  auto& unusedLists = Engine::State::Part<UnusedLists>().all;
+  if (unusedLists.empty()) unusedLists.push_back(std::make_unique<Lists>());
+  lists = std::move(unusedLists.back());
+  unusedLists.pop_back();
+  lists->selectedIndices.clear();
   Reset();
 }
 
-HexCircle::~HexCircle() { Engine::State::Part<IdleLists>().all.push_back(std::move(lists)); }
+HexCircle::~HexCircle() { Engine::State::Part<UnusedLists>().all.push_back(std::move(lists)); }
 
 void HexCircle::Reset() {
   current = nullptr;
   indexOfCurrent = radius = 0;
   lists->ring.clear();
-  next = 0;
+  nextInRing = 0;
 }
 
 RackHexField& HexCircle::Current() const {
@@ -33,57 +33,68 @@ RackHexField& HexCircle::Current() const {
   return *current;
 }
 
-/// `place` is the field's index on the ring, clockwise from the left corner.
-RackHexField* HexCircle::FieldOnRing(int place) const {
+/// Positions count clockwise from the left corner of the current ring. Returns null outside the rack.
+RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   // A step in each direction, in the order of AllDirections.
   static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
                                          {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};
-  const int side = radius - 1, corner = place / side;
-  const IntVector3 cube = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[corner] * side +
-                          steps[(corner + 2) % 6] * (place % side);
-  const IntVector2 position = HexMath::CubeToOffset(cube);
-  return center.Rack()->Item(position.x, position.y);
+  const int sideLength = radius - 1;
+  const int side = positionOnRing / sideLength, stepsFromCorner = positionOnRing % sideLength;
+  const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
+  const IntVector2 field = HexMath::CubeToOffset(corner + steps[(side + 2) % 6] * stepsFromCorner);
+  return center.Rack()->Item(field.x, field.y);
 }
 
-void HexCircle::EnterRing() {
+/// Lists the fields of the next ring.
+void HexCircle::EnterNextRing() {
   auto& ring = lists->ring;
-  auto& visited = lists->visited;
   ++radius;
-  next = 0;
+  nextInRing = 0;
   ring.clear();
   if (radius == 1) return ring.push_back({&center, centerID});
 
-  const int side = radius - 1, places = 6 * side;
-  visited.assign(static_cast<std::size_t>(places), false);
-  const auto visit = [&](int place) {
-    RackHexField* field = FieldOnRing(place);
-    if (!field || visited[static_cast<std::size_t>(place)]) return false;
-    visited[static_cast<std::size_t>(place)] = true;
-    ring.push_back({field, GetMinIDForCircle(radius) + place});
+  const int sideLength = radius - 1, ringLength = 6 * sideLength;
+  auto& isInRing = lists->isInRing;
+  isInRing.assign(static_cast<std::size_t>(ringLength), false);
+  const auto addField = [&](int positionOnRing) {
+    const auto index = static_cast<std::size_t>(positionOnRing);
+    RackHexField* field = FieldOnRing(positionOnRing);
+    if (!field || isInRing[index]) return false;
+    isInRing[index] = true;
+    ring.push_back({field, GetMinIDForCircle(radius) + positionOnRing});
     return true;
   };
-  // The first loop goes clockwise from each corner until a field is missing or already visited. The second
-  // loop does the same anticlockwise. The third one visits all fields that are left.
-  for (int corner = 0; corner < places; corner += side)
-    for (int step = 0; step <= side && visit((corner + step) % places);) ++step;
-  for (int corner = 0; corner < places; corner += side)
-    if (FieldOnRing(corner))
-      for (int step = 1; step <= side && visit((corner - step + places) % places);) ++step;
-  for (int place = 0; place < places; ++place) visit(place);
+  // Goes clockwise from each corner until a field is missing or already in the list.
+  for (int corner = 0; corner < ringLength; corner += sideLength) {
+    int step = 0;
+    while (step <= sideLength && addField((corner + step) % ringLength)) ++step;
+  }
+  // Does the same anticlockwise.
+  for (int corner = 0; corner < ringLength; corner += sideLength) {
+    if (!FieldOnRing(corner)) continue;
+    int step = 1;
+    while (step <= sideLength && addField((corner - step + ringLength) % ringLength)) ++step;
+  }
+  // Adds the fields that are left.
+  for (int position = 0; position < ringLength; ++position) addField(position);
 }
 
 bool HexCircle::MoveToNextField() {
   const auto& ring = lists->ring;
-  // Stops at a ring that is fully outside the rack, as all wider rings are outside, too.
-  while (next == ring.size() && radius < maxRadius && minRadius >= 1 && (radius == 0 || !ring.empty())) {
-    EnterRing();
-    if (radius < minRadius) next = ring.size();
+  const auto hasNextRing = [&] {
+    // If a ring is fully outside the rack, all wider rings are outside, too.
+    const bool isOutsideRack = radius > 0 && ring.empty();
+    return minRadius >= 1 && radius < maxRadius && !isOutsideRack;
+  };
+  while (nextInRing == ring.size() && hasNextRing()) {
+    EnterNextRing();
+    if (radius < minRadius) nextInRing = ring.size();  // skips this ring
   }
-  const bool more = next < ring.size();
-  const Place place = more ? ring[next++] : Place{nullptr, -1};
-  current = place.field;
-  indexOfCurrent = place.index;
-  return more;
+  const bool found = nextInRing < ring.size();
+  current = found ? ring[nextInRing].field : nullptr;
+  indexOfCurrent = found ? ring[nextInRing].index : -1;
+  if (found) ++nextInRing;
+  return found;
 }
 
 int HexCircle::SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields) {
@@ -105,15 +116,15 @@ int HexCircle::SelectRandomFieldsInRange(int amountOfFields,
     if (selector(*current) && (!onlyVisibleFields || current->IsVisibleOnScreen()))
       generator.AddIndex(indexOfCurrent);
   generator.GenerateRandomIndices(amountOfFields);
-  lists->selected.clear();
-  for (int index : generator) lists->selected.push_back(index);
+  lists->selectedIndices.clear();
+  for (int index : generator) lists->selectedIndices.push_back(index);
   Reset();
   return generator.Count();
 }
 
 bool HexCircle::MoveToNextSelectedRandomField() {
   while (MoveToNextField())
-    if (std::ranges::binary_search(lists->selected, indexOfCurrent)) return true;
+    if (std::ranges::binary_search(lists->selectedIndices, indexOfCurrent)) return true;
   return false;
 }
 

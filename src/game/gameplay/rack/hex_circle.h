@@ -66,27 +66,27 @@ class HexCircle {
 
  private:
   HexCircle(RackHexField& center, int minRadius, int maxRadius);
-  void EnterRing();
-  RackHexField* FieldOnRing(int place) const;
+  void EnterNextRing();
+  RackHexField* FieldOnRing(int positionOnRing) const;
 
-  struct Place {
+  struct IndexedField {
     RackHexField* field;
     int index;
   };
   /// Reused by later walks, to avoid allocations.
   struct Lists {
-    std::vector<Place> ring;  // the fields of the current ring, in the order in which to visit them
-    std::vector<bool> visited;
-    std::vector<int> selected;  // ascending
+    std::vector<IndexedField> ring;    // the fields of the current ring, in the order in which to visit them
+    std::vector<bool> isInRing;        // for each position on the current ring
+    std::vector<int> selectedIndices;  // ascending
   };
-  struct IdleLists {
+  struct UnusedLists {
     std::vector<std::unique_ptr<Lists>> all;
   };
   std::unique_ptr<Lists> lists;
   RackHexField& center;
   int minRadius, maxRadius;
   int radius = 0;  // of the current ring
-  std::size_t next = 0;
+  std::size_t nextInRing = 0;
   RackHexField* current = nullptr;
   int indexOfCurrent = 0;
 };

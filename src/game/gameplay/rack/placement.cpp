@@ -8,47 +8,56 @@ namespace QIV::Gameplay {
 using Engine::Vec2, Engine::Vec3;
 using HexOrientation::Direction;
 
-RackHexField* FieldBesideHit(const RackHexField& hit, Vec3 position, Vec2 flight) {
-  const Vec2 p(position), h(hit.GetTransform().Position());
-  const float speed = glm::length(flight);
-  const Vec2 ahead = p + (speed > 0 ? flight / speed : Vec2(0)) * (0.5f * hit.SideLength());
-  RackHexField* target = hit.GetFreeNeighbour(p - h, HexOrientation::ToDirection(ahead - h));
-  if ((target && !target->CurrentBubbleIsNotReplaceable()) || hit.Column() != 0) return target;
-  // `hit` is at the left wall, and `target` is null or occupied. Tries a field further from the wall.
-  const bool above = p.y > h.y;
-  const Direction inwards = above ? Direction::UpRight : Direction::DownRight;
-  if (hit.Row() % 2 == 0) return hit.Neighbour(inwards);
-  RackHexField* atWall = hit.Neighbour(above ? Direction::UpLeft : Direction::DownLeft);
-  return atWall && atWall->CurrentBubbleIsNotReplaceable() ? atWall->Neighbour(inwards) : target;
+RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 flightDirection) {
+  const Vec2 shotPosition(position), hitPosition(hitField.GetTransform().Position());
+  const float length = glm::length(flightDirection);
+  const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
+  // Prefers the side of `hitField` that the shot would touch if it flew on for a moment.
+  const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
+  const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
+  RackHexField* target = hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
+  if ((target && !target->CurrentBubbleIsNotReplaceable()) || hitField.Column() != 0) return target;
+  // `hitField` is at the left wall, and `target` is null or occupied. Tries a field further from the wall.
+  const bool isAbove = shotPosition.y > hitPosition.y;
+  const Direction awayFromWall = isAbove ? Direction::UpRight : Direction::DownRight;
+  const bool hitTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
+  if (hitTouchesWall) return hitField.Neighbour(awayFromWall);
+  RackHexField* fieldAtWall = hitField.Neighbour(isAbove ? Direction::UpLeft : Direction::DownLeft);
+  return fieldAtWall && fieldAtWall->CurrentBubbleIsNotReplaceable() ? fieldAtWall->Neighbour(awayFromWall)
+                                                                     : target;
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   constexpr int columns = HexMath::evenColumns;
   const float width = rack.FieldWidth(), left = -columns * width / 2 + width / 4;
-  const float t = std::clamp(position.x - left, 0.f, columns * width) / width;
-  const int nearest = std::clamp(static_cast<int>(t + 0.5f), 0, columns - 1);
-  RackHexField* field = nullptr;
-  const int side = t - std::floor(t) > 0.5f ? -1 : 1;  // -1 if the bubble is left of the nearest column
-  for (int i = 0; i < columns; ++i)
-    for (int column : {nearest + side * i, nearest - side * i})
-      if (rack.CheckIfValidIndexForEmptyTopRowHexField(column, field)) return field;
-  return rack.Item(nearest, 0);
+  const float exactColumn = std::clamp(position.x - left, 0.f, columns * width) / width;
+  const int nearestColumn = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
+  const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;
+  const int nearerSide = isLeftOfNearest ? -1 : 1;
+  for (int distance = 0; distance < columns; ++distance)
+    for (int column : {nearestColumn + nearerSide * distance, nearestColumn - nearerSide * distance})
+      if (RackHexField* field = nullptr; rack.CheckIfValidIndexForEmptyTopRowHexField(column, field))
+        return field;
+  return rack.Item(nearestColumn, 0);
 }
 
-RackHexField* FieldForShot(const Rack& rack, Vec3 position, const RackHexField* hit, Vec2 flight) {
-  RackHexField* target = hit ? FieldBesideHit(*hit, position, flight) : FieldInTopRow(rack, position);
+RackHexField* FieldForShot(const Rack& rack, Vec3 position, const RackHexField* hitField,
+                           Vec2 flightDirection) {
+  RackHexField* target =
+      hitField ? FieldBesideHit(*hitField, position, flightDirection) : FieldInTopRow(rack, position);
   if (target && !target->CurrentBubbleIsNotReplaceable()) return target;
-  target = nullptr;
-  float least = 0;
+  // That field isn't free. Searches for the nearest one where the bubble would hang from something.
+  RackHexField* nearest = nullptr;
+  float shortestDistance = 0;
   for (RackHexField* field : rack.Fields()) {
-    if (field->CurrentBubbleIsNotReplaceable() || (field->Row() > 0 && !field->HasNeighbourWithBubble()))
-      continue;
+    const bool wouldHang = field->Row() == 0 || field->HasNeighbourWithBubble();
+    if (field->CurrentBubbleIsNotReplaceable() || !wouldHang) continue;
     const float distance = glm::distance(field->GetTransform().Position(), position);
-    if (target && distance >= least) continue;
-    target = field;
-    least = distance;
+    if (nearest && distance >= shortestDistance) continue;
+    nearest = field;
+    shortestDistance = distance;
   }
-  return target;
+  return nearest;
 }
 
 }  // namespace QIV::Gameplay

@@ -17,6 +17,15 @@ using Engine::Listen, Engine::Vec2, Engine::Vec3;
 
 ENGINE_REGISTER(TopRowCollider, Rack);
 
+namespace {
+bool HasLooseNeighbour(const RackHexField& field) {
+  return std::ranges::any_of(HexOrientation::AllDirections, [&field](HexOrientation::Direction direction) {
+    const RackHexField* neighbour = field.Neighbour(direction);
+    return neighbour && neighbour->CurrentBubble() && neighbour->CheckDropping();
+  });
+}
+}  // namespace
+
 void Rack::Describe(Engine::Description<Rack>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Rack::hexFieldTemplatePool, &Rack::topRowCollider, &Rack::topRowVisual, &Rack::scrollSettings,
@@ -56,12 +65,12 @@ void Rack::Inject(IGameplayService& service, Vexo::Fresh<int>& comboChain, IGame
   service.OnLevelEndAnimationStart().RegisterListener(Listen<&Rack::DropAllRemainingBubbles>(this));
 }
 
-RackHexField& Rack::TakeField() {
+RackHexField& Rack::AddField() {
   RackHexField& field = hexFieldTemplatePool->Spawn();
   field.OnHitByBubble.Clear();
   field.OnHitByEffectBubble.Clear();
   field.OnHitByBubble.RegisterListener(Listen<&Rack::BubbleHitRack>(this));
-  field.OnHitByEffectBubble.RegisterListener(Listen<&Rack::EffectHitField>(this));
+  field.OnHitByEffectBubble.RegisterListener(Listen<&Rack::WaitForEffect>(this));
   hexFields.push_back(&field);
   return field;
 }
@@ -74,23 +83,26 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   colors.Initialize(levelConverter);
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
-  const int ceiling = randomizer.Initialize(data, levelConverter);
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
   anchorProxyRow.Reset();
-  anchorProxyRow.Recompute(ceiling, -1, /*forced=*/true);
-  if (LevelMode() == GameMode::ClearTopRow)
-    for (int column = 0; column < HexMath::evenColumns; ++column) {
-      RackHexField* field = Item(column, 0);
-      field->SetTopRowSparkles(
-          BubblePool().GetSpecialPFX(SpecialPFX::TopRowSparkles, field->GetTransform().Position()));
-      field->ShowTopRowSparkles(!field->CurrentBubble());
-    }
+  anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
+  if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();
   turn.state = State::Idle;
   if (topRowCollider)
     topRowCollider->OnBubbleHitTopRow.RegisterListener(Listen<&Rack::BubbleHitTopRow>(this));
-  CountTopRow();
-  colors.FindVisible();
+  UpdateTopRowClearCount();
+  colors.UpdateVisible();
   onRackHasBeenCostructed.CallListeners();
   onInitialized.CallListeners();
+}
+
+void Rack::AddTopRowSparkles() {
+  for (int column = 0; column < HexMath::evenColumns; ++column) {
+    RackHexField* field = Item(column, 0);
+    field->SetTopRowSparkles(
+        BubblePool().GetSpecialPFX(SpecialPFX::TopRowSparkles, field->GetTransform().Position()));
+    field->ShowTopRowSparkles(!field->CurrentBubble());
+  }
 }
 
 void Rack::CheckLowestRowsAgainstHopper() {
@@ -120,11 +132,11 @@ void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBu
     input->Pause(this, {.ui = true, .gestures = true});
   turn.variables.bubblesInFlight = bubblesLaunched;
   turn.state = State::WaitingForBubblesToHitTheRack;
-  ILaunchableBubble* const shot[] = {first, second, third};
+  ILaunchableBubble* const bubbles[] = {first, second, third};
   for (int i = 0; i < 3; ++i) {
-    turn.variables.flying[i] = shot[i];
-    if (shot[i])
-      shot[i]->OnDespawnedWithReference().RegisterOnce(Listen<&Rack::BubbleDespawnedInFlight>(this));
+    turn.variables.flying[i] = bubbles[i];
+    if (bubbles[i])
+      bubbles[i]->OnDespawnedWithReference().RegisterOnce(Listen<&Rack::BubbleDespawnedInFlight>(this));
   }
 }
 
@@ -134,24 +146,25 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
   // The turn goes on if another bubble of the same shot has reached the rack.
-  if (!turn.lerpingBubbles.empty()) {
+  if (!turn.placedBubbles.empty()) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
-    if (turn.variables.bubblesLerping <= 0) AllBubblesGlided();
+    if (turn.variables.bubblesLerping <= 0) NotifyNeighboursOfShot();
     return;
   }
   turn.state = State::ResolvingTurn;
 }
 
-void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection) {
+/// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
+void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDirection) {
   turn.postponeSound = turn.matchSoundPlayed = false;
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
   turn.positionOfLastHit = position;
-  turn.typeHitLast = hit ? hit->CurrentBubbleType() : BubbleType::None;
+  turn.typeOfLastHit = hitField ? hitField->CurrentBubbleType() : BubbleType::None;
   turn.variables.numberOfBouncesByTheBubble = bubble->NumberOfBounces();
 
-  RackHexField* target = FieldForShot(*this, position, hit, flightDirection);
-  if (!hit && (!target || target->Row() > 0))
+  RackHexField* target = FieldForShot(*this, position, hitField, flightDirection);
+  if (!hitField && (!target || target->Row() > 0))
     Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
   if (!target) {  // no free field: the shot counts as lost in flight
     bubble->Despawn();
@@ -166,55 +179,57 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection
   information.Type = bubble->Type();
   onBubbleHitRack.CallListeners(information);
   AssignNewBubble(target, bubble, SpawningState::Placed);
-  const float speed = glm::length(flightDirection);
+  const float length = glm::length(flightDirection);
+  const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
   target->PlayImpactAnimation(depthFalloff, rackReactionMultiplier, timeOffset, rackReactionDepth,
-                              speed > 0 ? flightDirection / speed : Vec2(0));
+                              unitDirection);
 }
 
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
   if (!target || target->CurrentBubbleIsNotReplaceable()) return;
+  const bool wasShot = spawningState == SpawningState::Placed;
   target->RemoveCurrentBubble();
-  target->AssignBubble(bubble,
-                       {.checkNeighbours = true, .reposition = spawningState != SpawningState::Placed});
+  target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one may be loose, too.
-  for (HexOrientation::Direction d : HexOrientation::AllDirections)
-    if (const RackHexField* beside = target->Neighbour(d);
-        beside && beside->CurrentBubble() && beside->CheckDropping())
-      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
+  if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
   // The bubbles of the anchor proxy row must lie side by side without a gap. The new bubble may break this
   // rule, so the row is chosen again.
-  const bool placed = spawningState == SpawningState::Placed;
-  if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
-    anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
-  if (!placed) {
-    target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
-    target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
-    FindLowestNotEmptyRow();
-    // A bubble that appears after the end of the turn can make another scroll necessary.
-    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {
-      turn.scrollIsDue = true;
-      ScrollWhenSettled();
-    }
-    return;
+  const int proxyRow = anchorProxyRow.Row();
+  if (wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow)
+    anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
+  if (wasShot) return GlideIntoField(bubble, *target);
+
+  target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
+  target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
+  UpdateLowestNotEmptyRow();
+  // A bubble that appears after the end of the turn can make another scroll necessary.
+  if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {
+    turn.scrollIsDue = true;
+    ScrollWhenSettled();
   }
-  turn.lerpingBubbles.push_back({bubble, target});
+}
+
+void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
+  turn.placedBubbles.push_back({shot, &target});
   turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
   ++turn.variables.bubblesLerping;
-  bubble->OnLerpedToParentHexField().RegisterOnce(Listen<&Rack::BubbleFinishedGliding>(this));
+  shot->OnLerpedToParentHexField().RegisterOnce(Listen<&Rack::BubbleFinishedGliding>(this));
   if (turn.variables.bubblesInFlight == 0) turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
-  bubble->BubbleWasPlacedInRackAfterCollision();
+  shot->BubbleWasPlacedInRackAfterCollision();  // starts the movement
 }
 
 void Rack::BubbleFinishedGliding(IBubble*) {
   --turn.variables.bubblesLerping;
   if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
-    AllBubblesGlided();
+    NotifyNeighboursOfShot();
 }
 
-void Rack::AllBubblesGlided() {
+/// Tells the bubbles around the shot that it has arrived. The effects that this starts must finish before the
+/// rack looks for matches.
+void Rack::NotifyNeighboursOfShot() {
   turn.state = State::EffectsPending;
-  for (std::size_t i = 0; i < turn.lerpingBubbles.size(); ++i)
-    turn.lerpingBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
+  for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i)
+    turn.placedBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
         SpawningState::Placed);
   CheckPendingEffects();
 }
@@ -236,15 +251,16 @@ void Rack::Update() {
   }
 }
 
-void Rack::EffectHitField(std::function<bool()> check) {
-  turn.pendingEffectsFinishedChecks.push_back(std::move(check));
+void Rack::WaitForEffect(std::function<bool()> isFinished) {
+  turn.pendingEffectsFinishedChecks.push_back(std::move(isFinished));
 }
 
+/// Continues the turn when all effects have finished.
 void Rack::CheckPendingEffects() {
   auto& checks = turn.pendingEffectsFinishedChecks;
   for (std::size_t i = 0; i < checks.size();) {
-    const auto check = checks[i];  // a copy, as the call may add checks
-    if (check())
+    const auto isFinished = checks[i];  // a copy, as the call may add checks
+    if (isFinished())
       checks.erase(checks.begin() + static_cast<std::ptrdiff_t>(i));
     else
       ++i;
@@ -254,33 +270,34 @@ void Rack::CheckPendingEffects() {
   if (turn.state == State::ResolvingTurn)
     CheckThatTurnResolvesCompletelyOnceReady();
   else if (turn.state == State::EffectsPending)
-    ResolveQueuedBubbles();
+    MatchPlacedBubbles();
 }
 
-void Rack::ResolveQueuedBubbles() {
-  turn.variables.bubblesResolving = static_cast<int>(turn.lerpingBubbles.size());
+void Rack::MatchPlacedBubbles() {
+  turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
-  for (std::size_t i = 0; i < turn.lerpingBubbles.size(); ++i) {
-    RackHexField& field = *turn.lerpingBubbles[i].field;
+  for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {
+    RackHexField& field = *turn.placedBubbles[i].field;
     ++turn.resolutionStepNumber;
+    // Also removes the bubble and its cluster, if they are a match.
     field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
     --turn.variables.bubblesResolving;
   }
-  turn.lerpingBubbles.clear();
-  FindLowestNotEmptyRow();
+  turn.placedBubbles.clear();
+  UpdateLowestNotEmptyRow();
   CheckThatTurnResolvesCompletelyOnceReady();
 }
 
 void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
   if (turn.variables.bubblesResolving == 0 && turn.pendingEffectsFinishedChecks.empty() &&
       turn.AllMatchedBubblesPopped())
-    TurnResolved();
+    DropAndStartComponents();
 }
 
-void Rack::TurnResolved() {
+void Rack::DropAndStartComponents() {
   turn.matchedByShot = turn.poppedByShot = 0;
-  DropPass(DropReason(), false);
-  colors.FindVisible();
+  DropLooseBubbles(/*endGhosting=*/false);
+  colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
 }
@@ -289,16 +306,31 @@ void Rack::TurnResolved() {
 // next frame.
 void Rack::ResolveBubbleComponents() {
   while (turn.resolveComponentsIndex >= 0) {
-    if (!hexFields[static_cast<std::size_t>(turn.resolveComponentsIndex)]->ResolveBubbleComponents()) return;
+    if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropPass(DropReason(), true);
+  DropLooseBubbles(/*endGhosting=*/true);
   BubbleComponentsCompletelyResoloved();
 }
 
+/// Ends the turn.
 void Rack::BubbleComponentsCompletelyResoloved() {
   turn.resolveComponentsIndex = -1;
-  CountTopRow();
+  UpdateTopRowClearCount();
+  UpdateComboChain();
+  PlayMissSound();
+  turn.state = State::Idle;
+  turn.placedBubbles.clear();
+  const int turnNumber = CurrentTurn();
+  onCompletelyResoloved.CallListeners(turn.variables);
+  turn.scrollIsDue = true;
+  ScrollWhenSettled();
+  turn.variables = {.turn = turnNumber + 1};
+  gameplayService->CurrentTurn().Set(turnNumber + 1);
+}
+
+/// Tells all listeners whether the shot has removed bubbles. If so, the combo chain grows.
+void Rack::UpdateComboChain() {
   if (!turn.variables.ShotMissed()) {
     comboChainLength->Set(*comboChainLength + 1);
     onBubblesMatchedAndTurnResolved.CallListeners({.matched = turn.matchedBubblesInformation,
@@ -311,39 +343,34 @@ void Rack::BubbleComponentsCompletelyResoloved() {
     comboChainLength->Set(0);
     OnTurnEndedWithoutMatch.CallListeners();
   }
-  if (*comboChainLength == 0 && turn.typeHitLast == BubbleType::BlockerBubble)
+}
+
+void Rack::PlayMissSound() const {
+  if (*comboChainLength == 0 && turn.typeOfLastHit == BubbleType::BlockerBubble)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitStaticBlockerSound);
   else if (turn.variables.bubblesMatched == 0 && turn.variables.bubblesDestroyed == 0)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitRackNegativeSound);
-  turn.state = State::Idle;
-  turn.lerpingBubbles.clear();
-  const int number = CurrentTurn();
-  onCompletelyResoloved.CallListeners(turn.variables);
-  turn.scrollIsDue = true;
-  ScrollWhenSettled();
-  turn.variables = {.turn = number + 1};
-  gameplayService->CurrentTurn().Set(number + 1);
 }
 
 // Scrolls if the turn has ended and no bubble is falling. Called at the end of the turn and after each fall.
 void Rack::ScrollWhenSettled() {
   if (!turn.scrollIsDue || turn.state != State::Idle || turn.BubblesAreFalling()) return;
   turn.scrollIsDue = false;
-  turn.droppedInTurn = turn.droppedAndGone = 0;
-  scroller.MoveToTarget();
+  turn.droppedInTurn = turn.droppedAndDespawned = 0;
+  scroller.ScrollToLowestRows();
 }
 
-void Rack::EndTurnAfterSacrifice() { TurnResolved(); }
+void Rack::EndTurnAfterSacrifice() { DropAndStartComponents(); }
 
 bool Rack::IsReadyForNextMove() const {
   const IGameplayUI* ui = gameplayService->UI();
-  const bool charging = ui && ui->Charger() && ui->Charger()->WillBeChargedThisTurn();
+  const bool isCharging = ui && ui->Charger() && ui->Charger()->WillBeChargedThisTurn();
   return turn.state == State::Idle && !turn.isPausingInput && scroller.AtTarget() &&
-         !RunningAnimations::Any() && !charging;
+         !RunningAnimations::Any() && !isCharging;
 }
 
-std::string Rack::OpenWaits() const {
-  std::string text = turn.OpenWaits();
+std::string Rack::DescribeWaits() const {
+  std::string text = turn.DescribeWaits();
   if (!scroller.AtTarget()) text += ", scrolling";
   if (RunningAnimations::Any()) text += ", animations running";
   return text;
@@ -356,9 +383,9 @@ void Rack::DropAllRemainingBubbles(bool won) {
     if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
     turn.state = State::RemainingBubblesAreDropping;
     for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;
+    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;  // counted by BubbleDropped
   }
-  OnBubblesDroppedAfterWinGame.CallListeners();
+  OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
 }
 
 void Rack::FinishWonLevelDrop() {

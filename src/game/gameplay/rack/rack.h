@@ -54,8 +54,8 @@ class Rack : public Vexo::SceneBehaviour,
   int TopRowClearCount() const { return topRowClearCount; }
   int MatchesThisTurn() const { return turn.variables.bubblesMatched; }
   void HideAllTopSparkles();
-  /// What the running turn waits for, in words.
-  std::string OpenWaits() const;
+  /// Says what the running turn waits for.
+  std::string DescribeWaits() const;
 
   // ---- events that no interface declares
   EventList<int> OnBubblesMatchedSound{1};  // called for the first bubble that pops after a shot
@@ -158,44 +158,53 @@ class Rack : public Vexo::SceneBehaviour,
   const IGameplayService* GameplayService() const { return gameplayService; }
   GameMode LevelMode() const { return gameplayService->ObjectiveTracker().GameMode(); }
   BubbleTemplatesPool& BubblePool() const { return gameplayService->BubblePool(); }
-  RackHexField& TakeField();
-  void FindLowestNotEmptyRow();
+  /// Takes a field from the pool, and appends it to Fields().
+  RackHexField& AddField();
+  void UpdateLowestNotEmptyRow();
   bool ObjectiveComplete() const;
   bool LauncherIsEmpty() const;
   int RemainingHopperBubbles() const;
   void ReleaseInput();
 
  private:
+  void AddTopRowSparkles();
+
   // the turn
-  void BubbleHitRack(Bubble* bubble, RackHexField* hit, Engine::Vec2 flightDirection);
+  void BubbleHitRack(Bubble* bubble, RackHexField* hitField, Engine::Vec2 flightDirection);
   void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) { BubbleHitRack(bubble, nullptr, velocity); }
-  void EffectHitField(std::function<bool()> effectFinishedCheck);
+  void WaitForEffect(std::function<bool()> isFinished);
   void BubbleDespawnedInFlight(IBubble* bubble);
+  void GlideIntoField(IBubble* shot, RackHexField& target);
   void BubbleFinishedGliding(IBubble* bubble);
-  void AllBubblesGlided();
+  void NotifyNeighboursOfShot();
   void CheckPendingEffects();
-  void ResolveQueuedBubbles();
+  void MatchPlacedBubbles();
   void CheckThatTurnResolvesCompletelyOnceReady();
-  void TurnResolved();
+  void DropAndStartComponents();
   void ResolveBubbleComponents();
   void BubbleComponentsCompletelyResoloved();
+  void UpdateComboChain();
+  void PlayMissSound() const;
   void ScrollWhenSettled();
   void DropAllRemainingBubbles(bool won);
   void FinishWonLevelDrop();
 
   // matches, destruction, drops
-  ExecutedTurnAction DropReason() const;
-  void DropPass(ExecutedTurnAction action, bool endGhosting);
-  void StartedMatchingDelay(IBubble* bubble);
-  void FinallyMatched(RackHexField* formerField, IBubble* bubble);
-  void ObjectiveMatched(RackHexField* formerField, IBubble* bubble);
-  void TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble, bool inTopRow);
+  RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
+  void DropLooseBubbles(bool endGhosting);
+  void RecheckConnectionsBeforeDropping();
+  void DropDisconnectedBubbles(ExecutedTurnAction reason);
+  void MatchedBubbleWaitsToPop(IBubble* bubble);
+  void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
+  void ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble);
+  void ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
+                         bool isInTopRow);
   void DroppedBubbleLeftScreen(IBubble* bubble);
   void DroppedBubbleDespawned(IBubble* bubble);
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
   int CurrentTurn() const;
-  void CountTopRow();
+  void UpdateTopRowClearCount();
 
   // ---- set up by content
   Engine::Ref<HexFieldTemplatePool> hexFieldTemplatePool;

@@ -15,18 +15,20 @@ int IndexOf(const RackHexField& field) { return HexMath::FlatIndex(field.Column(
 Vec3 PositionOf(const IBubble& bubble) { return bubble.BubbleObject().GetTransform().Position(); }
 }  // namespace
 
-void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& f) {
-  turn.checkBeforeDropping.Add(IndexOf(f));
+void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) {
+  turn.checkBeforeDropping.Add(IndexOf(field));
 }
-void Rack::FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& f) {
-  turn.checkGhostingAfterDropping.Add(IndexOf(f));
+void Rack::FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) {
+  turn.checkGhostingAfterDropping.Add(IndexOf(field));
 }
-void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { turn.checkAfterDropping.Add(IndexOf(f)); }
+void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& field) {
+  turn.checkAfterDropping.Add(IndexOf(field));
+}
 
 // ---- matches
 
 void Rack::ClusterMatched(int clusterID, RackHexField& field) {
-  anchorProxyRow.Recompute(field.Row() - 1, clusterID, /*forced=*/false);
+  anchorProxyRow.Recompute(field.Row() - 1, clusterID, /*mayMoveDown=*/false);
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
@@ -36,25 +38,27 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   ++turn.matchedByShot;
   if (!bubble.IsProxy()) {
     const GameMode mode = LevelMode();
-    const bool counts =
+    const bool countsForObjective =
         (mode == GameMode::ClearTopRow && formerField.Row() == 0) ||
         (mode == GameMode::RescueAnimals && BubbleTypeExtension::IsAnimalRescue(bubble.Type())) ||
         (mode == GameMode::BeatTheBoss && BubbleTypeExtension::IsBossBubble(bubble.Type()));
-    if (counts) bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveMatched>(this, &formerField));
+    if (countsForObjective)
+      bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubbleMatched>(this, &formerField));
   }
-  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::FinallyMatched>(this, &formerField));
-  bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::StartedMatchingDelay>(this));
+  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
+  bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
   information.Color = ColourOf(bubble, bubble.DefaultColor());
   turn.matchedBubblesInformation.push_back(information);
 }
 
-void Rack::ObjectiveMatched(RackHexField* formerField, IBubble* bubble) {
-  TellObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
+void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
+  ReportToObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
 }
 
-void Rack::StartedMatchingDelay(IBubble* bubble) {
+/// The further a matched bubble is from the shot, the longer it waits.
+void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
   turn.matchSoundPlayed = true;
@@ -63,11 +67,11 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-/// Called when a matched bubble despawns. Doesn't count the bubble if the counters were reset in the
-/// meantime, because the player has quit the level.
-void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
-  bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
-  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
+/// Doesn't count the bubble if the counters were reset in the meantime, because the player has quit the
+/// level.
+void Rack::MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble) {
+  bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
+  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveBubbleMatched>(this, formerField));
   if (!turn.AllMatchedBubblesPopped()) ++turn.poppedByShot;
 }
 
@@ -76,29 +80,31 @@ void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
 int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                              bool changeScoreAndObjective) {
   const BubbleType type = bubble.Type();
-  const bool boss = BubbleTypeExtension::IsBossBubble(type);
+  const bool isBoss = BubbleTypeExtension::IsBossBubble(type);
   if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
-    AddScore(bubble, boss ? ScoreReason::Match : ScoreReason::Destroy, 0);
+    AddScore(bubble, isBoss ? ScoreReason::Match : ScoreReason::Destroy, /*delay=*/0);
   anchorProxyRow.RackChanged();
-  ++(boss ? turn.variables.bubblesMatched : turn.variables.bubblesDestroyed);
-  const int step = ++turn.resolutionStepNumber;
+  ++(isBoss ? turn.variables.bubblesMatched : turn.variables.bubblesDestroyed);
+  const int newResolutionStep = ++turn.resolutionStepNumber;
   if (anchorProxyRow.Row() >= row)
-    anchorProxyRow.Recompute(row - 1, turn.variables.matchedClusterID, /*forced=*/false);
+    anchorProxyRow.Recompute(row - 1, turn.variables.matchedClusterID, /*mayMoveDown=*/false);
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective)
-    TellObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
+    ReportToObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
   TriggerScore();
-  return step;
+  return newResolutionStep;
 }
 
 void Rack::BubblesAreAboutToMove(int fromRow) {
   anchorProxyRow.RackChanged();
-  if (anchorProxyRow.Row() >= fromRow) anchorProxyRow.Recompute(fromRow - 1, -1, /*forced=*/false);
+  if (anchorProxyRow.Row() >= fromRow)
+    anchorProxyRow.Recompute(fromRow - 1, ClusterInfo::noCluster, /*mayMoveDown=*/false);
 }
 
-void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
-                         bool inTopRow) {
-  if (inTopRow && LevelMode() == GameMode::ClearTopRow) onTopRowSpotCleared.CallListeners(&field);
+/// Called when a bubble has left the rack, in case this is an objective of the level.
+void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
+                             bool isInTopRow) {
+  if (isInTopRow && LevelMode() == GameMode::ClearTopRow) onTopRowSpotCleared.CallListeners(&field);
   if (BubbleTypeExtension::IsAnimalRescue(type)) {
     onAnimalCollected.CallListeners();
     onAnimalCollectedWithInfo.CallListeners(&bubble);
@@ -115,14 +121,14 @@ void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
   anchorProxyRow.RackChanged();
   ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), 1);
-  TellObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
+  ReportToObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
   ++turn.droppedInTurn;
   bubble.OnDroppedOutOfScreenWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleLeftScreen>(this));
   bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleDespawned>(this));
 }
 
 void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
-  if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, 0);
+  if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, /*delay=*/0);
   TriggerScore();
   if (turn.state == State::RemainingBubblesAreDropping && --turn.stillDroppingSinceLevelEnded <= 0)
     FinishWonLevelDrop();
@@ -131,45 +137,49 @@ void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
 void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
       Listen<&Rack::DroppedBubbleLeftScreen>(this));
-  if (turn.BubblesAreFalling()) ++turn.droppedAndGone;
+  if (turn.BubblesAreFalling()) ++turn.droppedAndDespawned;
   ScrollWhenSettled();
 }
 
-ExecutedTurnAction Rack::DropReason() const { return turn.variables.CurrentExecutedTurnAction(); }
-
-void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
-  auto field = [this](int index) -> RackHexField& { return *hexFields[static_cast<std::size_t>(index)]; };
-  if (endGhosting) anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
-  if (turn.checkBeforeDropping.Count() || turn.bubblesAboutToDropNeedARecheckFirst)
-    ++turn.resolutionStepNumber;
-  for (int i = turn.checkBeforeDropping.Count(); i-- > 0;)
-    field(turn.checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
-  turn.checkBeforeDropping.Clear();
-  if (std::exchange(turn.bubblesAboutToDropNeedARecheckFirst, false))
-    for (RackHexField* f : hexFields)
-      if (f->CheckDropping()) f->CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
-
-  auto dropWhatIsLoose = [&] {
-    for (std::size_t i = hexFields.size(); i-- > 0;)
-      if (hexFields[i]->CurrentBubble() && hexFields[i]->CheckDropping()) hexFields[i]->Drop(action);
-  };
-  dropWhatIsLoose();
-
+/// Drops all bubbles that nothing holds any more. If `endGhosting` is true, also rechecks ghosting bubbles.
+void Rack::DropLooseBubbles(bool endGhosting) {
+  const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
+  if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
+  RecheckConnectionsBeforeDropping();
+  DropDisconnectedBubbles(reason);
   if (endGhosting) {
     for (int i = turn.checkGhostingAfterDropping.Count(); i-- > 0;)
-      if (i < turn.checkGhostingAfterDropping.Count())
-        field(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
-    dropWhatIsLoose();  // a dropped bubble may have held other ghosting bubbles
+      FieldAt(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(reason);
+    DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
     turn.checkGhostingAfterDropping.Clear();
-    anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
+    // The checks above have moved the row again.
+    anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   }
-  for (int i = turn.checkAfterDropping.Count(); i-- > 0;) field(turn.checkAfterDropping[i]).CheckNeighbours();
+  for (int i = turn.checkAfterDropping.Count(); i-- > 0;)
+    FieldAt(turn.checkAfterDropping[i]).CheckNeighbours();
   turn.checkAfterDropping.Clear();
-  FindLowestNotEmptyRow();
+  UpdateLowestNotEmptyRow();
+}
+
+void Rack::RecheckConnectionsBeforeDropping() {
+  const bool recheckLooseBubbles = std::exchange(turn.bubblesAboutToDropNeedARecheckFirst, false);
+  // In a new step, the results of earlier checks are no longer valid.
+  if (turn.checkBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
+  for (int i = turn.checkBeforeDropping.Count(); i-- > 0;)
+    FieldAt(turn.checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), /*radius=*/1);
+  turn.checkBeforeDropping.Clear();
+  if (!recheckLooseBubbles) return;
+  for (RackHexField* field : hexFields)
+    if (field->CheckDropping()) field->CheckConnectionToAnchor(anchorProxyRow.Row(), /*radius=*/1);
+}
+
+void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
+  for (std::size_t i = hexFields.size(); i-- > 0;)
+    if (hexFields[i]->CurrentBubble() && hexFields[i]->CheckDropping()) hexFields[i]->Drop(reason);
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  anchorProxyRow.GhostingBegins(row, CurrentTurn(), turn.variables.matchedClusterID);
+  anchorProxyRow.BubbleSwitchesGhosting(row, CurrentTurn(), turn.variables.matchedClusterID);
   return ++turn.resolutionStepNumber;
 }
 

@@ -23,7 +23,7 @@ class RackColors {
   /// Always true for a bubble without a colour.
   bool StillAvailable(BubbleType type) const;
   /// Updates the list of colours on the screen.
-  void FindVisible();
+  void UpdateVisible();
 
   /// Returns a random colour that is on the screen, except `exclude`. If the screen has no such colour,
   /// returns RandomAvailable.

@@ -5,7 +5,6 @@
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_bubble.h"
-#include "game/gameplay/rack/cluster_info.h"
 #include "game/gameplay/rack/hex_circle.h"
 
 namespace QIV::Gameplay {
@@ -16,14 +15,45 @@ using Engine::Vec2, Engine::Vec3;
 
 ENGINE_REGISTER(RackHexField, HexFieldTemplatePool);
 
+namespace {
+/// Has room for the clusters of six neighbours and a new one.
+struct ClusterIDs {
+  void Add(int id) { ids[count++] = id; }
+  bool Contains(int id) const { return std::find(begin(), end(), id) != end(); }
+  const int* begin() const { return ids.data(); }
+  const int* end() const { return ids.data() + count; }
+
+  std::array<int, 7> ids{};
+  std::size_t count = 0;
+};
+
+/// Counts the bubbles of these clusters by type.
+void CountByType(const ClusterIDs& clusterIDs, const ClusterInfo& clusters, BubbleTypeCounter& counter) {
+  for (int id : clusterIDs) {
+    const auto cluster = clusters.GetCluster(id);
+    int countSoFar = 0;
+    counter.TryGetValue(cluster.BubbleType, countSoFar);
+    counter.Set(cluster.BubbleType, countSoFar + static_cast<int>(cluster.Size));
+  }
+}
+
+ExecutedTurnAction DropReasonFor(ExecutedTurnAction action) {
+  using enum ExecutedTurnAction;
+  return action == Match     ? DropByMatch
+         : action == Destroy ? DropByDestruction
+         : action == WonGame ? DropByWinningGame
+                             : action;
+}
+}  // namespace
+
 void RackHexField::Describe(Engine::Description<RackHexField>& d) {
   d.Base<ScenePoolItem>().Fields<&RackHexField::width, &RackHexField::highlighted>();
 }
 
-void RackHexField::Initialize(IRackForFields& owner, int x, int y) {
-  rack = &owner;
-  column = x;
-  row = y;
+void RackHexField::Initialize(IRackForFields& newRack, int newColumn, int newRow) {
+  rack = &newRack;
+  column = newColumn;
+  row = newRow;
   anchors.reserve(2);
 }
 
@@ -31,7 +61,7 @@ void RackHexField::Despawned() {
   SetTopRowSparkles(nullptr);
   RemoveCurrentBubble();
   rack = nullptr;
-  clusterID = -1;
+  clusterID = ClusterInfo::noCluster;
   column = row = 0;
   node.Clear();
   neighbours.fill(nullptr);
@@ -48,11 +78,12 @@ float RackHexField::SizeInPixels() const {
     return 0;
   }
   const Engine::Camera* camera = rack->GameplayCamera();
-  const RackHexField* beside = rack->Item(column ? column - 1 : 1, row);
-  if (!camera || !beside) return 0;
-  const Vec3 own = camera->WorldToScreen(GetTransform().Position());
-  return HexMath::GetHeight(glm::distance(own, camera->WorldToScreen(beside->GetTransform().Position()))) *
-         0.5f;
+  const RackHexField* neighbour = rack->Item(column ? column - 1 : 1, row);
+  if (!camera || !neighbour) return 0;
+  const Vec3 position = camera->WorldToScreen(GetTransform().Position());
+  const Vec3 neighbourPosition = camera->WorldToScreen(neighbour->GetTransform().Position());
+  const float widthInPixels = glm::distance(position, neighbourPosition);
+  return HexMath::GetOuterRadius(HexMath::GetHeight(widthInPixels));
 }
 
 bool RackHexField::IsVisibleOnScreen() const { return rack && rack->IsVisibleOnScreen(*this); }
@@ -70,13 +101,14 @@ bool RackHexField::HasNeighbourWithBubble() const {
 }
 
 RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, Direction toAvoid) const {
-  auto free = [](const RackHexField* f) { return f && !f->CurrentBubbleIsNotReplaceable(); };
   const Vec2 up(GetTransform().Up());
-  const Direction d = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
-  if (free(Neighbour(d))) return Neighbour(d);
+  const Direction direction = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
+  RackHexField* neighbour = Neighbour(direction);
+  if (neighbour && !neighbour->CurrentBubbleIsNotReplaceable()) return neighbour;
   if (toAvoid != Direction::Undefined) return nullptr;
-  RackHexField* other = GetFreeNeighbour(vector, preferred, d);
-  return free(other) ? other : Neighbour(HexOrientation::Turned(d, 1));
+  // Tries the next neighbour anticlockwise, and then the next one clockwise.
+  RackHexField* freeNeighbour = GetFreeNeighbour(vector, preferred, /*toAvoid=*/direction);
+  return freeNeighbour ? freeNeighbour : Neighbour(HexOrientation::Turned(direction, 1));
 }
 
 // ---- the bubble
@@ -102,28 +134,28 @@ void RackHexField::ShowTopRowSparkles(bool show) {
   if (sparkles) sparkles->Object().SetActive(show);
 }
 
-void RackHexField::AssignBubble(IBubble* bubble, Assigning how) {
+void RackHexField::AssignBubble(IBubble* bubble, AssignOptions options) {
   currentBubble = bubble;
   ShowTopRowSparkles(!bubble);
   if (bubble) {
     Engine::SceneObject& object = bubble->BubbleObject();
     object.SetParent(&Object());
-    if (how.reposition) object.GetTransform().SetLocalPosition({0, 0, 0});
+    if (options.reposition) object.GetTransform().SetLocalPosition({0, 0, 0});
     bubble->AssignParentHexField(this);
   }
-  if (how.checkNeighbours) CheckNeighbours();
+  if (options.checkNeighbours) CheckNeighbours();
 }
 
 void RackHexField::RemoveCurrentBubble() {
   if (currentBubble) RemoveCurrentBubble({.despawn = true});
 }
 
-void RackHexField::RemoveCurrentBubble(Emptying how) {
+void RackHexField::RemoveCurrentBubble(ClearOptions options) {
   ShowTopRowSparkles(true);
   IBubble* removed = std::exchange(currentBubble, nullptr);
-  if (how.despawn && removed) removed->Despawn();
+  if (options.despawn && removed) removed->Despawn();
   anchors.clear();
-  if (how.checkNeighbours) CheckNeighbours();
+  if (options.checkNeighbours) CheckNeighbours();
   OnBubbleWasRemoved.CallListeners(this, removed);
 }
 
@@ -136,50 +168,47 @@ IBubble* RackHexField::TakeCurrentBubbleOut(bool checkNeighbourConnectionToAncho
 IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
   if (!currentBubble) return nullptr;
   rack->AdvanceResolutionStep();
-  rack->BubbleWasDestroyed(row, *currentBubble, *this, false);
-  return TakeCurrentBubbleOut(true);
+  rack->BubbleWasDestroyed(row, *currentBubble, *this, /*changeScoreAndObjective=*/false);
+  return TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/true);
 }
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  RackHexField* home = this;  // if the bubble is big, Destroyed changes this to its centre field
-  IBubble* destroyed = currentBubble->Destroyed(home, triggerMatchedParticles);
+  RackHexField* centerField = this;  // Destroyed changes this if the bubble is big
+  IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
   if (!destroyed) return false;
-  const int step = rack->BubbleWasDestroyed(std::min(row, home->row), *destroyed, *this, true);
-  home->RemoveBubble(step, {.checkAnchor = true});
-  rack->FieldNeedsCheckupAfterDropping(*home);
+  const int topRow = std::min(row, centerField->row);
+  const int resolutionStep =
+      rack->BubbleWasDestroyed(topRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
+  centerField->RemoveBubble(resolutionStep, {.checkAnchor = true});
+  rack->FieldNeedsCheckupAfterDropping(*centerField);
   return true;
 }
 
 void RackHexField::Drop(ExecutedTurnAction action) {
   if (!currentBubble || currentBubble->IsProxy()) return;
-  using enum ExecutedTurnAction;
-  const ExecutedTurnAction reason = action == Match     ? DropByMatch
-                                    : action == Destroy ? DropByDestruction
-                                    : action == WonGame ? DropByWinningGame
-                                                        : action;
-  IBubble* dropped = currentBubble->Drop(reason);
+  IBubble* dropped = currentBubble->Drop(DropReasonFor(action));
   if (!dropped) {
     // The bubble is protected, or its state is wrong.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
-    CheckConnectionToAnchor(rack->AnchorProxyRow(), 1);
+    CheckConnectionToAnchor(rack->AnchorProxyRow(), /*radius=*/1);
     return;
   }
   rack->BubbleDropped(*dropped, *this);
   // The dropped bubble may have been the only one that held a ghosting neighbour.
-  for (RackHexField* n : neighbours)
-    if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
-      rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
+  for (RackHexField* neighbour : neighbours)
+    if (neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting)
+      rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*neighbour);
   dropped->BubbleObject().SetParent(&rack->RackObject());
   RemoveCurrentBubble({.checkNeighbours = true});
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  const int step = rack->ReportTemporarilyGhostingBubble(row);
+  const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
-    RemoveBubble(step, {.ghosting = true, .checkAnchor = true});
+    RemoveBubble(resolutionStep, {.ghosting = true, .checkAnchor = true});
   else
-    node.CheckConnectionToAnchor(step, -1, rack->AnchorProxyRow());
+    node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
   rack->FieldNeedsCheckupAfterDropping(*this);
 }
@@ -196,25 +225,32 @@ void RackHexField::RevealIfNeeded() {
 // ---- clusters
 
 void RackHexField::SetClusterID(int id) {
-  const int old = std::exchange(clusterID, id);
-  if (old == id) return;
-  const bool counts = rack && !(currentBubble && currentBubble->IsProxy());
-  if (counts) rack->Clusters().GrowCluster(id, 1);
-  if (!rack) return;
-  ClusterInfo& clusters = rack->Clusters();
-  if (old >= 0) {
-    for (RackHexField* n : neighbours) {
-      if (!n) continue;
-      const bool fits = clusters.CheckIfBubblesCouldFormACluster(currentBubble, n->currentBubble);
-      if (n->clusterID != old && (n->clusterID == id || !fits)) continue;
-      if (fits)
-        n->SetClusterID(id);
-      else if (n->currentBubble)
-        n->SetClusterID(clusters.GetNewClusterID(n->CurrentBubbleType(), n->CurrentBubbleStatus()));
-    }
-    if (counts) clusters.ShrinkCluster(old, 1);
+  const int oldID = std::exchange(clusterID, id);
+  if (oldID == id || !rack) return;
+  const bool isProxy = currentBubble && currentBubble->IsProxy();  // a big bubble counts once
+  if (!isProxy) rack->Clusters().GrowCluster(id, 1);
+  if (oldID != ClusterInfo::noCluster) {
+    RegroupNeighbours(oldID, id);
+    if (!isProxy) rack->Clusters().ShrinkCluster(oldID, 1);
   }
-  node.ClusterIDChanged(old);
+  node.ClusterIDChanged(oldID);
+}
+
+/// Called when this field has moved to another cluster. Takes all matching neighbours along. Neighbours that
+/// don't match, but belonged to the old cluster, get a new one.
+void RackHexField::RegroupNeighbours(int oldClusterID, int newClusterID) {
+  const ClusterInfo& clusters = rack->Clusters();
+  for (RackHexField* neighbour : neighbours) {
+    if (!neighbour) continue;
+    if (clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
+      neighbour->SetClusterID(newClusterID);
+    else if (neighbour->clusterID == oldClusterID && neighbour->currentBubble)
+      neighbour->MoveToNewCluster();
+  }
+}
+
+void RackHexField::MoveToNewCluster() {
+  SetClusterID(rack->Clusters().GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus()));
 }
 
 void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck) {
@@ -222,32 +258,26 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   ClusterInfo& clusters = rack->Clusters();
   const BubbleType type = CurrentBubbleType();
   const BubbleStatus status = CurrentBubbleStatus();
-  int seen[7], seenCount = 0;
-  auto see = [&](int id) { seen[seenCount++] = id; };
+  ClusterIDs checkedClusters;
   // While the rack is being built, only the fields above and to the left exist.
   const std::size_t directions = initialCheck ? 3 : 6;
   for (std::size_t i = 0; i < directions; ++i) {
-    RackHexField* n = neighbours[i];
-    if (!n || n->clusterID < 0 || std::find(seen, seen + seenCount, n->clusterID) != seen + seenCount)
+    RackHexField* neighbour = neighbours[i];
+    if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster ||
+        checkedClusters.Contains(neighbour->clusterID))
       continue;
-    if (clusters.CheckIfTypeIsPartOfCluster(n->clusterID, type, status))
-      SetClusterID(n->clusterID);
-    else if (clusterID == n->clusterID && n->currentBubble &&
-             !clusters.CheckIfBubblesCouldFormACluster(currentBubble, n->currentBubble))
-      n->SetClusterID(clusters.GetNewClusterID(n->CurrentBubbleType(), n->CurrentBubbleStatus()));
-    see(n->clusterID);
+    if (clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status))
+      SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
+    else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
+             !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
+      neighbour->MoveToNewCluster();
+    checkedClusters.Add(neighbour->clusterID);
   }
   if (!clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status)) {
-    SetClusterID(clusters.GetNewClusterID(type, status));
-    see(clusterID);
+    MoveToNewCluster();
+    checkedClusters.Add(clusterID);
   }
-  if (!counter) return;
-  for (int i = 0; i < seenCount; ++i) {
-    const auto cluster = clusters.GetCluster(seen[i]);
-    int others = 0;  // size of all other clusters of this type that touch the field
-    counter->TryGetValue(cluster.BubbleType, others);
-    counter->Set(cluster.BubbleType, others + static_cast<int>(cluster.Size));
-  }
+  if (counter) CountByType(checkedClusters, clusters, *counter);
 }
 
 bool RackHexField::NeigbourIsValidMatch(const RackHexField& neighbour, int id) {
@@ -261,136 +291,157 @@ bool RackHexField::PropagateMatch(int resolutionStepNumber, int id) {
          RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .checkAnchor = true});
 }
 
-bool RackHexField::RemoveBubble(int step, Removing how) {
+bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (!currentBubble) return false;
-  ClusterInfo& clusters = rack->Clusters();
-  const bool matching = how.wasAMatch && !how.ghosting;
-  int previous = -1;
-  if (matching) {
-    const Vec3 at = currentBubble->BubbleObject().GetTransform().Position();
-    const float delay =
-        glm::distance(rack->PositionOfLastHit(), at) * GlobalBubbleComponentSettings::MatchDelay();
-    IBubble* matched = currentBubble->Matched(step, true, delay);
-    if (!matched) return false;
-    rack->BubbleMatched(clusterID, *matched, *this);
-  } else {
-    previous = std::exchange(clusterID, -1);
-  }
-  if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
+  if (options.wasAMatch && !options.ghosting) return RemoveMatchedBubble(resolutionStep, options.checkAnchor);
+  const int oldClusterID = std::exchange(clusterID, ClusterInfo::noCluster);
+  if (!options.ghosting)
+    RemoveCurrentBubble({.despawn = false});  // a ghosting bubble only leaves its cluster
 
   // The old cluster may have been split. Its parts need new ids before the search for an anchor, because the
   // search stores one result for each id.
-  if (!matching)
-    for (RackHexField* n : neighbours)
-      if (n && n->currentBubble && n->clusterID == previous)
-        n->SetClusterID(clusters.GetNewClusterID(n->CurrentBubbleType(), n->CurrentBubbleStatus()));
-  for (RackHexField* n : neighbours) {
-    if (!n) continue;
-    if (matching && NeigbourIsValidMatch(*n, clusterID))
-      n->RemoveBubble(step, how);
-    else if (!n->currentBubble)
-      rack->FieldNeedsCheckupAfterDropping(*n);
-    else if (how.checkAnchor)
-      n->node.CheckConnectionToAnchor(step, clusterID, rack->AnchorProxyRow());
-  }
-  if (!matching) {
-    clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
-    clusters.GrowCluster(clusterID, 1);
-    rack->FieldNeedsCheckupAfterDropping(*this);
+  for (RackHexField* neighbour : neighbours)
+    if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
+      neighbour->MoveToNewCluster();
+  for (RackHexField* neighbour : neighbours)
+    if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.checkAnchor);
+
+  ClusterInfo& clusters = rack->Clusters();
+  clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
+  clusters.GrowCluster(clusterID, 1);
+  rack->FieldNeedsCheckupAfterDropping(*this);
+  return true;
+}
+
+/// Also removes all connected bubbles of the cluster. The further a bubble is from the shot, the later it
+/// pops.
+bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
+  const Vec3 position = currentBubble->BubbleObject().GetTransform().Position();
+  const float delay =
+      glm::distance(rack->PositionOfLastHit(), position) * GlobalBubbleComponentSettings::MatchDelay();
+  IBubble* matched = currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, delay);
+  if (!matched) return false;
+  rack->BubbleMatched(clusterID, *matched, *this);
+  if (currentBubble) RemoveCurrentBubble({.despawn = false});
+  for (RackHexField* neighbour : neighbours) {
+    if (!neighbour) continue;
+    if (NeigbourIsValidMatch(*neighbour, clusterID))
+      neighbour->RemoveMatchedBubble(resolutionStep, checkAnchor);
+    else
+      CheckNeighbourAfterRemoval(*neighbour, resolutionStep, checkAnchor);
   }
   return true;
 }
 
+/// If the neighbour has a bubble, checks whether something still holds it.
+void RackHexField::CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor) {
+  if (!neighbour.currentBubble)
+    rack->FieldNeedsCheckupAfterDropping(neighbour);
+  else if (checkAnchor)
+    neighbour.node.CheckConnectionToAnchor(resolutionStep, clusterID, rack->AnchorProxyRow());
+}
+
 void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius) {
-  for (RackHexField& f : HexCircle::Filled(*this, radius))
-    f.node.CheckConnectionToAnchor(rack->ResolutionStepNumber(), -1, upWardsAnchorProxyRow);
+  for (RackHexField& field : HexCircle::Filled(*this, radius))
+    field.node.CheckConnectionToAnchor(rack->ResolutionStepNumber(), ClusterInfo::noCluster,
+                                       upWardsAnchorProxyRow);
 }
 
 void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
-  const int step = rack->ReportTemporarilyGhostingBubble(row);
-  node.CheckConnectionToAnchor(step, -1, rack->AnchorProxyRow());
+  const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
+  node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
   if (node.IsDisconnected()) Drop(action);
 }
 
 // ---- notifications to the bubbles around
 
-void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int step, SpawningState state) {
+void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, SpawningState state) {
   spawningState = state;
-  if (IBubble* arrived = currentBubble) {
-    if (state == SpawningState::Placed) MatchNewlyPlacedBubble(step);
-    SendNotificationsAboutNewNeighbour(true, arrived);
+  if (IBubble* newBubble = currentBubble) {  // remembered, as a match empties the field
+    if (state == SpawningState::Placed) MatchNewlyPlacedBubble(resolutionStep);
+    SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
     CheckNeighbours();
   }
   justMatched = false;
   spawningState = SpawningState::Placed;
 }
 
-void RackHexField::MatchNewlyPlacedBubble(int step) {
+void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   constexpr int enoughForAMatch = 3;
   ClusterInfo& clusters = rack->Clusters();
   justMatched = clusters.GetClusterSize(clusterID) >= enoughForAMatch;
   if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
-  const BubbleStatus status = currentBubble->Status();
   rack->ClusterMatched(clusterID, *this);
-  if (!RemoveBubble(step, {.wasAMatch = true, .checkAnchor = true})) return;
-  // The field joins the cluster of an empty neighbour.
-  int space = -1;
-  for (RackHexField& n : HexCircle::Ring(*this, 2))
-    if (!n.currentBubble) {
-      space = n.clusterID;
-      break;
-    }
-  SetClusterID(space >= 0 ? space : clusters.GetNewClusterID(BubbleType::None, status));
+  if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .checkAnchor = true})) return;
+  // The field is empty now, and joins the cluster of an empty neighbour.
+  for (RackHexField& neighbour : HexCircle::Ring(*this, 2))
+    if (!neighbour.currentBubble && neighbour.clusterID != ClusterInfo::noCluster)
+      return SetClusterID(neighbour.clusterID);
+  MoveToNewCluster();
 }
 
 void RackHexField::NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState state) {
   spawningState = state;
-  SendNotificationsAboutNewNeighbour(false, currentBubble);
+  SendNotificationsAboutNewNeighbour(/*afterMatching=*/false, currentBubble);
   spawningState = SpawningState::Placed;
 }
 
 void RackHexField::SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble) {
   NotifyBubbleAboutNewBubbleOnNeighbour(*this, afterMatching, cachedBubble);
-  for (RackHexField* n : neighbours)
-    if (n && n->currentBubble) n->NotifyBubbleAboutNewBubbleOnNeighbour(*this, afterMatching, nullptr);
+  for (RackHexField* neighbour : neighbours)
+    if (neighbour && neighbour->currentBubble)
+      neighbour->NotifyBubbleAboutNewBubbleOnNeighbour(*this, afterMatching, /*cachedBubble=*/nullptr);
 }
 
+/// Notifies `cachedBubble` or, if it is null, this field's bubble. `neighbour` can also be this field.
 void RackHexField::NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                                          IBubble* cachedBubble) {
-  IBubble* told = cachedBubble ? cachedBubble : currentBubble;
-  if (!told) return;
-  if (&neighbour == this && afterMatching) told->NotificationAfterBubbleWasPlaced(this);
+  IBubble* bubble = cachedBubble ? cachedBubble : currentBubble;
+  if (!bubble) return;
+  if (&neighbour == this && afterMatching) bubble->NotificationAfterBubbleWasPlaced(this);
   if (afterMatching)
-    told->NotificationAfterBubbleWasPlacedInNeighbourHood(this, &neighbour);
+    bubble->NotificationAfterBubbleWasPlacedInNeighbourHood(this, &neighbour);
   else
-    told->NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(this, &neighbour);
+    bubble->NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(this, &neighbour);
 }
 
 // ---- the impact of a shot
 
+struct RackHexField::Impact {
+  Vec3 position;
+  bool isWeakerFarAway;
+  float strength;
+  float delay;  // for bubbles at a distance of `depth` units
+  int depth;    // number of rings that are pushed
+  int neighboursToPush;
+};
+
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                                        int rackReactionDepth, Vec2 direction, int neighbourAmount) {
   if (!currentBubble) return;
-  currentBubble->PlayHitAnimation(0, this, direction);
-  PlayImpactAround(*this, depthFalloff, rackReactionMultiplier, timeOffset, rackReactionDepth + 1,
-                   rackReactionDepth, neighbourAmount);
+  currentBubble->PlayHitAnimation(/*delay=*/0, this, direction);
+  const Impact impact{.position = GetTransform().Position(),
+                      .isWeakerFarAway = depthFalloff,
+                      .strength = rackReactionMultiplier,
+                      .delay = timeOffset,
+                      .depth = rackReactionDepth,
+                      .neighboursToPush = std::min(neighbourAmount, 6)};
+  PushNeighbours(impact, impact.depth);
 }
 
-// Pushes some bubbles several times, but a bubble that is already moving ignores further pushes.
-void RackHexField::PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier,
-                                    float timeOffset, int depth, int reactionDepth, int neighbourAmount) {
-  const Vec3 from = start.GetTransform().Position();
-  for (int i = 0; i < std::min(neighbourAmount, 6); ++i) {
-    RackHexField* n = neighbours[static_cast<std::size_t>(i)];
-    if (!n || !n->currentBubble) continue;
-    const Vec3 way = n->GetTransform().Position() - from;
-    const float distance = glm::length(way);
-    const float strength = depthFalloff && distance > 0 ? multiplier / distance : multiplier;
-    const Vec2 push = distance > 0 ? Vec2(way / distance) * strength : Vec2(0);
-    n->currentBubble->PlayHitAnimation(distance * timeOffset / static_cast<float>(reactionDepth), n, push);
-    if (depth - 1 >= 2)
-      n->PlayImpactAround(start, depthFalloff, multiplier, timeOffset, depth - 1, reactionDepth,
-                          neighbourAmount);
+/// Pushes some bubbles several times, but a bubble that is already moving ignores further pushes.
+void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
+  for (int i = 0; i < impact.neighboursToPush; ++i) {
+    RackHexField* neighbour = neighbours[static_cast<std::size_t>(i)];
+    if (!neighbour || !neighbour->currentBubble) continue;
+    const Vec3 awayFromImpact = neighbour->GetTransform().Position() - impact.position;
+    const float distance = glm::length(awayFromImpact);
+    const float strength =
+        impact.isWeakerFarAway && distance > 0 ? impact.strength / distance : impact.strength;
+    const Vec2 push = distance > 0 ? Vec2(awayFromImpact / distance) * strength : Vec2(0);
+    const float delay = distance * impact.delay / static_cast<float>(impact.depth);
+    neighbour->currentBubble->PlayHitAnimation(delay, neighbour, push);
+    if (ringsToPush > 1) neighbour->PushNeighbours(impact, ringsToPush - 1);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "game/gameplay/contracts/bubble_color_type_converter.h"
 #include "game/gameplay/contracts/hex_orientation.h"
 #include "game/gameplay/contracts/i_rack_for_fields.h"
+#include "game/gameplay/rack/cluster_info.h"
 #include "game/gameplay/rack/rack_node.h"
 
 namespace QIV::Gameplay {
@@ -59,15 +60,16 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool CurrentBubbleJustSpawned() const { return spawningState != SpawningState::Placed; }
   bool CurrentBubbleJustMatched() const { return justMatched; }
 
-  struct Assigning {
+  struct AssignOptions {
     bool checkNeighbours = false, reposition = false;
   };
-  void AssignBubble(IBubble* bubble, Assigning how);
+  void AssignBubble(IBubble* bubble, AssignOptions options);
+  /// Also despawns the bubble.
   void RemoveCurrentBubble();
-  struct Emptying {
+  struct ClearOptions {
     bool despawn = false, checkNeighbours = false;
   };
-  void RemoveCurrentBubble(Emptying how);
+  void RemoveCurrentBubble(ClearOptions options);
   /// Removes the bubble without destroying or despawning it, for use elsewhere.
   IBubble* TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor);
   IBubble* TakeCurrentBubbleOutAndTreatAsDestruction();
@@ -86,12 +88,14 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others.
   /// For each type of bubble, adds the sizes of the surrounding clusters to `counter`.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
-  struct Removing {
+  struct RemoveOptions {
     bool wasAMatch = false;
     bool ghosting = false;     // the bubble stays, but solid bubbles can no longer hang from it
     bool checkAnchor = false;  // checks whether something still holds the neighbours
   };
-  bool RemoveBubble(int resolutionStepNumber, Removing how);
+  /// Removes the bubble from the field and from its cluster, without despawning it. A match spreads to the
+  /// whole cluster. Returns false if the field is empty, or if its bubble refuses to be matched.
+  bool RemoveBubble(int resolutionStepNumber, RemoveOptions options);
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
   /// Called when a big bubble beside this field is matched. Matches this field, too, if it belongs to the
   /// same cluster.
@@ -128,17 +132,21 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool Highlighted() const { return highlighted; }
 
  private:
+  void RegroupNeighbours(int oldClusterID, int newClusterID);
+  void MoveToNewCluster();
+  bool RemoveMatchedBubble(int resolutionStep, bool checkAnchor);
+  void CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor);
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);
-  void PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier, float timeOffset,
-                        int depth, int reactionDepth, int neighbourAmount);
+  struct Impact;
+  void PushNeighbours(const Impact& impact, int ringsToPush);
 
   IRackForFields* rack = nullptr;
   int column = 0, row = 0;
   float width = 1;
-  int clusterID = -1;
+  int clusterID = ClusterInfo::noCluster;
   std::array<RackHexField*, 6> neighbours{};
   std::vector<RackHexField*> anchors;
   RackNode node{*this};

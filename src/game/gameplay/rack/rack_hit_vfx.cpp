@@ -13,11 +13,11 @@ void RackHitVFX::Describe(Engine::Description<RackHitVFX>& d) {
 }
 
 void RackHitVFX::Started() {
-  rack->OnBubbleHitRack().RegisterListener(Engine::Listen<&RackHitVFX::RackHit>(this));
+  rack->OnBubbleHitRack().RegisterListener(Engine::Listen<&RackHitVFX::ShowHit>(this));
 }
 
-void RackHitVFX::RackHit(BubbleInformation shot) {
-  rackHitAnimationRoot->SetActive(false);
+void RackHitVFX::ShowHit(BubbleInformation shot) {
+  rackHitAnimationRoot->SetActive(false);  // so that the animation restarts below
   rackHitAnimationRoot->GetTransform().SetPosition(shot.Position);
   rackHit->SetStartColour(shot.Color);
   rackHitAnimationRoot->SetActive(true);

@@ -17,11 +17,11 @@ class RackHitVFX : public Vexo::SceneBehaviour {
   void RackHitAnimationOver() { rackHitAnimationRoot->SetActive(false); }
 
  private:
-  void RackHit(BubbleInformation shot);
+  void ShowHit(BubbleInformation shot);
 
   Engine::Ref<IRackEvents> rack;
   Engine::Ref<Engine::ParticleSystem> rackHit;
-  Engine::Ref<Engine::SceneObject> rackHitAnimationRoot;  // restarts its animation when activated
+  Engine::Ref<Engine::SceneObject> rackHitAnimationRoot;
 };
 
 }  // namespace QIV::Gameplay

@@ -10,107 +10,124 @@ namespace QIV::Gameplay {
 using HexOrientation::Direction;
 
 void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
-  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();  // the last row is always empty
-  const int lowest = rack.LowestNotEmptyRow();
-  for (int row = lowest; row >= std::max(0, lowest - 2); --row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-      const RackHexField& field = *rack.Item(column, row);
-      const int cluster = field.ClusterID();
-      int through = 0;
-      if (cluster == freelyAccesibleSpaceID ||
-          !BubbleColorExtension::IsColor(rack.Clusters().GetClusterColor(cluster)) ||
-          rack.Clusters().GetClusterSize(cluster) <= 1)
-        continue;
-      if (reachedThrough.TryGetValue(cluster, through) && through == freelyAccesibleSpaceID) continue;
-      FindBestNeighbouringCluster(field);
-    }
-  const int count =
-      std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(initialBubbleTypes.size()));
-  for (int i = 0; i < count; ++i) {
-    const BubbleType type = hopper.GetInitalBubbleType(i);
-    if (!BubbleTypeExtension::IsColoredOrRandom(type))
-      initialBubbleTypes[static_cast<std::size_t>(i)] = type;
-    else if (!CurrentColorIsValid(i) && !UseDirectlyAccessibleCluster(i))
-      UseIndirectlyAccessibleCluster(i);
-  }
+  FindAccessibleClusters();
+  const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
+  for (int i = 0; i < count; ++i) ChooseColor(i);
+  // Changes the bubbles only now, because the choice depends on the current colours of earlier bubbles.
   for (int i = 0; i < count; ++i)
-    if (const BubbleType type = initialBubbleTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
+    if (const BubbleType type = chosenTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
       hopper.SetInitalBubbleType(i, type);
 }
 
-void RackHopperRandomizationIntegration::FindBestNeighbouringCluster(const RackHexField& field) {
-  const int cluster = field.ClusterID(), space = freelyAccesibleSpaceID;
-  int accessible = -2, other = -2, through = 0, further = 0;
-  if (reachedThrough.TryGetValue(cluster, through)) {
-    if (through == space) return;
-    if (reachedThrough.TryGetValue(through, further)) (further == space ? accessible : other) = through;
-  }
-  for (Direction d : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
-    const RackHexField* neighbour = field.Neighbour(d);
-    if (!neighbour) continue;
-    if (neighbour->ClusterID() == space && (d == Direction::Right || d == Direction::Left)) {
-      // Shots come from below. So they only reach this neighbour if the field below it is free, too.
-      const RackHexField* below =
-          field.Neighbour(d == Direction::Right ? Direction::DownRight : Direction::DownLeft);
-      if (!below) continue;
-      if (below->ClusterID() != space) neighbour = below;
+void RackHopperRandomizationIntegration::FindAccessibleClusters() {
+  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();  // the last row is always empty
+  const ClusterInfo& clusters = rack.Clusters();
+  const int lowestRow = rack.LowestNotEmptyRow();
+  for (int row = lowestRow; row >= std::max(0, lowestRow - 2); --row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+      const RackHexField& field = *rack.Item(column, row);
+      const int clusterID = field.ClusterID();
+      const bool canBeMatched = BubbleColorExtension::IsColor(clusters.GetClusterColor(clusterID)) &&
+                                clusters.GetClusterSize(clusterID) >= 2;
+      if (canBeMatched && !directlyAccessibleClusters.Contains(clusterID)) FindBlockingCluster(field);
     }
-    const int next = neighbour->ClusterID();
-    if (next == space) {
-      reachedThrough.Set(cluster, space);
-      directlyAccessible.Add(cluster);
+}
+
+/// Finds out which neighbouring cluster blocks the way from below to this field's cluster. Prefers a
+/// neighbour that a shot can reach directly.
+void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
+  const int clusterID = field.ClusterID();
+  int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
+  // Another field of this cluster may have found one already.
+  if (int blocker = 0; blockingClusters.TryGetValue(clusterID, blocker)) {
+    if (directlyAccessibleClusters.Contains(blocker))
+      accessibleBlocker = blocker;
+    else if (blockingClusters.ContainsKey(blocker))
+      otherBlocker = blocker;
+  }
+  for (Direction direction : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
+    const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
+    if (!fieldInTheWay) continue;
+    const int neighbourID = fieldInTheWay->ClusterID();
+    if (neighbourID == freelyAccesibleSpaceID) {
+      blockingClusters.Set(clusterID, freelyAccesibleSpaceID);
+      directlyAccessibleClusters.Add(clusterID);
       return;
     }
-    const bool known = reachedThrough.TryGetValue(next, further);
-    if (known && further == space)
-      accessible = next;
-    else if (next != cluster && !(known && further == cluster) && rack.Clusters().GetClusterSize(next) > 1)
-      other = next;
+    int blockerOfNeighbour = 0;
+    const bool isBehindThisCluster =
+        blockingClusters.TryGetValue(neighbourID, blockerOfNeighbour) && blockerOfNeighbour == clusterID;
+    if (directlyAccessibleClusters.Contains(neighbourID))
+      accessibleBlocker = neighbourID;
+    else if (neighbourID != clusterID && !isBehindThisCluster &&
+             rack.Clusters().GetClusterSize(neighbourID) >= 2)
+      otherBlocker = neighbourID;
   }
-  const int chosen = accessible != -2 ? accessible : other;
-  if (chosen != -2) reachedThrough.Set(cluster, chosen);
+  const int blocker = accessibleBlocker != ClusterInfo::noCluster ? accessibleBlocker : otherBlocker;
+  if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
 }
 
-bool RackHopperRandomizationIntegration::OpenedBefore(int index, int clusterID) const {
-  const BubbleColor color = rack.Clusters().GetClusterColor(clusterID);
-  for (int i = 0; i < index; ++i)
-    if (BubbleColorExtension::IsColor(color) && converter.Convert(hopper.GetInitalBubbleType(i)) == color)
-      return true;
-  return false;
+/// Returns the neighbour in this direction or, if that is free but can't be reached from below, the field
+/// below it. Returns null at the edge of the rack.
+const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const RackHexField& field,
+                                                                      Direction direction) const {
+  const RackHexField* neighbour = field.Neighbour(direction);
+  const bool isBeside = direction == Direction::Right || direction == Direction::Left;
+  if (!neighbour || !isBeside || neighbour->ClusterID() != freelyAccesibleSpaceID) return neighbour;
+  return field.Neighbour(direction == Direction::Right ? Direction::DownRight : Direction::DownLeft);
 }
 
-void RackHopperRandomizationIntegration::Plan(int index, int clusterID) {
-  initialBubbleTypes[static_cast<std::size_t>(index)] =
-      converter.Convert(hopper.GetInitalBubbleType(index), rack.Clusters().GetClusterColor(clusterID));
-  reachedThrough.Remove(clusterID);  // so that no other bubble is planned for this cluster
-  directlyAccessible.Remove(clusterID);
+void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
+  const BubbleType type = hopper.GetInitalBubbleType(bubbleIndex);
+  if (!BubbleTypeExtension::IsColoredOrRandom(type)) {
+    chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
+    return;
+  }
+  if (KeepColorIfItMatches(bubbleIndex) || !hopper.WasInitalBubbleRandom(bubbleIndex)) return;
+  if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 
-bool RackHopperRandomizationIntegration::CurrentColorIsValid(int index) {
-  const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(index));
-  for (auto [cluster, through] : reachedThrough) {
-    if (rack.Clusters().GetClusterColor(cluster) != color) continue;
-    if (through != freelyAccesibleSpaceID && !OpenedBefore(index, through)) continue;
-    Plan(index, cluster);
+bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
+  const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
+  for (auto [clusterID, blocker] : blockingClusters) {
+    if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
+    if (blocker != freelyAccesibleSpaceID && !EarlierBubbleRemoves(blocker, bubbleIndex)) continue;
+    UseColorOfCluster(clusterID, bubbleIndex);
     return true;
   }
   return false;
 }
 
-bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int index) {
-  if (!hopper.WasInitalBubbleRandom(index) || directlyAccessible.Count() == 0) return false;
-  Plan(index, directlyAccessible[Engine::Random::Rules().Int(0, directlyAccessible.Count())]);
+bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubbleIndex) {
+  const int count = directlyAccessibleClusters.Count();
+  if (count == 0) return false;
+  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Rules().Int(0, count)], bubbleIndex);
   return true;
 }
 
-bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int index) {
-  if (!hopper.WasInitalBubbleRandom(index)) return false;
-  for (auto [cluster, through] : reachedThrough)
-    if (through != freelyAccesibleSpaceID && OpenedBefore(index, through)) {
-      Plan(index, cluster);
+bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int bubbleIndex) {
+  for (auto [clusterID, blocker] : blockingClusters)
+    if (blocker != freelyAccesibleSpaceID && EarlierBubbleRemoves(blocker, bubbleIndex)) {
+      UseColorOfCluster(clusterID, bubbleIndex);
       return true;
     }
   return false;
+}
+
+bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int bubbleIndex) const {
+  const BubbleColor color = rack.Clusters().GetClusterColor(clusterID);
+  if (!BubbleColorExtension::IsColor(color)) return false;
+  for (int i = 0; i < bubbleIndex; ++i)
+    if (converter.Convert(hopper.GetInitalBubbleType(i)) == color) return true;
+  return false;
+}
+
+void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
+  chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
+      converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
+  // No other bubble gets its colour from this cluster.
+  blockingClusters.Remove(clusterID);
+  directlyAccessibleClusters.Remove(clusterID);
 }
 
 }  // namespace QIV::Gameplay

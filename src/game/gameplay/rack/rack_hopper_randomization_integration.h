@@ -5,6 +5,7 @@
 #include "game/collections/dictionary.h"
 #include "game/collections/fast_list_of_uniques.h"
 #include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/hex_orientation.h"
 
 namespace QIV::Gameplay {
 
@@ -23,22 +24,27 @@ class RackHopperRandomizationIntegration {
   void CheckLowestRowsAgainstHopper();
 
  private:
-  void FindBestNeighbouringCluster(const RackHexField& field);
-  bool CurrentColorIsValid(int index);
-  bool UseDirectlyAccessibleCluster(int index);
-  bool UseIndirectlyAccessibleCluster(int index);
+  void FindAccessibleClusters();
+  void FindBlockingCluster(const RackHexField& field);
+  const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
+  void ChooseColor(int bubbleIndex);
+  // These functions choose a colour that matches a cluster, and return false if they find none.
+  bool KeepColorIfItMatches(int bubbleIndex);
+  bool UseDirectlyAccessibleCluster(int bubbleIndex);
+  bool UseIndirectlyAccessibleCluster(int bubbleIndex);
   /// Whether an earlier bubble of the hopper has the colour of this cluster, and so can remove it.
-  bool OpenedBefore(int index, int clusterID) const;
-  void Plan(int index, int clusterID);
+  bool EarlierBubbleRemoves(int clusterID, int bubbleIndex) const;
+  void UseColorOfCluster(int clusterID, int bubbleIndex);
 
   Rack& rack;
   IHopperInfoForRack& hopper;
   const BubbleColorTypeConverter& converter;
-  int freelyAccesibleSpaceID = -1;
+  int freelyAccesibleSpaceID = -1;  // the cluster of the empty fields below the bubbles
   /// For each cluster, the cluster that blocks the way to it, or freelyAccesibleSpaceID if the way is free.
-  Vexo::GCFree::Dictionary<int, int> reachedThrough{32};
-  Vexo::GCFree::FastListOfUniques<int> directlyAccessible;
-  std::array<BubbleType, 3> initialBubbleTypes{BubbleType::None, BubbleType::None, BubbleType::None};
+  Vexo::GCFree::Dictionary<int, int> blockingClusters{32};
+  Vexo::GCFree::FastListOfUniques<int> directlyAccessibleClusters;
+  /// The new types of the hopper's first bubbles. None keeps the current type.
+  std::array<BubbleType, 3> chosenTypes{BubbleType::None, BubbleType::None, BubbleType::None};
 };
 
 }  // namespace QIV::Gameplay

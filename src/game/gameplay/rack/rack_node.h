@@ -33,23 +33,29 @@ class RackNode {
   static void ClearStatics();
 
  private:
+  /// The latest result for the cluster, or ConnectedToAnchor if there is none.
   static State CheckClusterState(int clusterID);
-  static State CheckClusterState(int clusterID, int resolutionStepNumber);
-  static void Record(int clusterID, int resolutionStepNumber, State state);
+  /// The result of this step, or Unknown if there is none.
+  static State CheckClusterState(int clusterID, int resolutionStep);
+  static void RecordClusterState(int clusterID, int resolutionStep, State state);
+  static void RecordStateOfCheckedClusters(int resolutionStep, State state);
   static bool ClusterIsDisconnected(int clusterID);
-  static bool IsHole(const RackHexField& field);
 
   /// Stores the result of a search, both for the cluster and for this node.
-  void SetClusterState(int clusterID, int resolutionStepNumber, State state);
-  State FindPathToAnchor(int step, int matched, int proxyRow, const RackHexField* anchor);
-  void CheckConnectionOfGhosts(int step, int matched, int proxyRow);
+  void SetClusterState(int clusterID, int resolutionStep, State state);
+  State FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow, const RackHexField* anchor);
+  State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int proxyRow,
+                        const RackHexField* anchor);
+  bool IsEndOfPath(int proxyRow, const RackHexField* anchor) const;
+  HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
+  void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow);
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
-  void PropagateConnectedStatusToDisconnectedNeighbours(int step);
-  void CollectClusterIDsOfDisconnectedBubbles(int step);
+  void PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep);
+  void CollectClusterIDsOfDisconnectedBubbles(int resolutionStep);
 
   RackHexField& field;
-  int lastStep = -1;
+  int lastResolutionStep = -1;  // the step of lastState
   State lastState = State::ConnectedToAnchor;
 };
 

@@ -20,13 +20,13 @@ RackHexField* Rack::Item(int column, int row) const {
 bool Rack::DestroyBubbleAtPositionIfPossible(int column, int row) {
   RackHexField* field = Item(column, row);
   if (!field || !field->CurrentBubble()) return false;
-  field->DestroyBubble(false);
+  field->DestroyBubble(/*triggerMatchedParticles=*/false);
   return true;
 }
 
 // ---- rows
 
-void Rack::FindLowestNotEmptyRow() {
+void Rack::UpdateLowestNotEmptyRow() {
   lowestNotEmptyRow = -1;
   for (std::size_t i = hexFields.size(); i-- > 0;)
     if (hexFields[i]->CurrentBubble()) {
@@ -39,21 +39,22 @@ void Rack::FindLowestNotEmptyRow() {
 }
 
 int Rack::TopRowToShow() const {
-  int top = lowestNotEmptyRow - maxRowsToShow + 1;
+  int topRow = lowestNotEmptyRow - maxRowsToShow + 1;
+  // The rows above a barrier are hidden.
   for (const IBubble* barrier : barrierBubbles)
-    if (const RackHexField* field = barrier->ParentHexField()) top = std::max(top, field->Row());
-  return top;
+    if (const RackHexField* field = barrier->ParentHexField()) topRow = std::max(topRow, field->Row());
+  return topRow;
 }
 
 bool Rack::IsVisibleOnScreen(const RackHexField& field) const {
-  const int top = TopRowToShow();
-  return field.Row() > top && field.Row() <= top + maxRowsToShow;
+  const int topRow = TopRowToShow();
+  return field.Row() > topRow && field.Row() <= topRow + maxRowsToShow;
 }
 
 void Rack::RegisterBarrierBubble(IBubble* bubble) { barrierBubbles.push_back(bubble); }
 void Rack::DeregisterBarrierBubble(IBubble* bubble) { std::erase(barrierBubbles, bubble); }
 
-void Rack::CountTopRow() {
+void Rack::UpdateTopRowClearCount() {
   topRowClearCount = 0;
   for (int column = 0; column < HexMath::evenColumns; ++column)
     topRowClearCount += !Item(column, 0)->CurrentBubble();
@@ -78,10 +79,12 @@ Vec2 Rack::TopLeftHexfieldPixelCenterPoint() const {
   return Vec2(GameplayCamera()->WorldToScreen(Item(0, 0)->GetTransform().Position()));
 }
 Vec2 Rack::BottomRightHexfieldPixelCenterPoint() const {
-  const RackHexField& last = *hexFields.back();
-  Vec2 point(GameplayCamera()->WorldToScreen(last.GetTransform().Position()));
+  const RackHexField& lastField = *hexFields.back();
+  const RackHexField& topRightField = *Item(HexMath::evenColumns - 1, 0);
+  Vec2 point(GameplayCamera()->WorldToScreen(lastField.GetTransform().Position()));
   // An odd row does not reach the right edge.
-  if (last.Row() % 2) point.x = GameplayCamera()->WorldToScreen(Item(10, 0)->GetTransform().Position()).x;
+  if (lastField.Row() % 2)
+    point.x = GameplayCamera()->WorldToScreen(topRightField.GetTransform().Position()).x;
   return point;
 }
 Vec2 Rack::RackPixelDimensionInPixel() const {
@@ -97,8 +100,10 @@ RackHexField* Rack::FindTargetHexfieldAfterBubbleCollision(Vec3 position, RackHe
 RackHexField* Rack::FindHexFieldAfterTopCollision(Vec3 position) const {
   return FieldInTopRow(*this, position);
 }
+/// Also sets `field` to the column's field in the top row, or to null if there is no such column.
 bool Rack::CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const {
-  return (field = Item(column, 0)) && !field->CurrentBubbleIsNotReplaceable();
+  field = Item(column, 0);
+  return field && !field->CurrentBubbleIsNotReplaceable();
 }
 
 // ---- colours

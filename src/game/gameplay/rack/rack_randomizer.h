@@ -19,7 +19,7 @@ class RackRandomizer {
 
   /// Returns the lowest row whose bubbles have no gap between them. It may become the anchor proxy row.
   int Initialize(RackData& data, const BubbleColorTypeConverter& converter);
-  void AddEmptyRow() { BuildRow(++currentRow); }
+  void AddEmptyRow() { BuildRow(currentRow + 1); }
   int CurrentRow() const { return currentRow; }  // the last one built
   void Clear();
 
@@ -27,14 +27,18 @@ class RackRandomizer {
   /// A big bubble or an anchor that is set up when all fields exist.
   struct PendingSetup {
     RackHexField* field;
-    IBubbleComponentBiggerThan1Bubble* big;
+    IBubbleComponentBiggerThan1Bubble* bigBubble;
     IAnchorPoint* anchor;
   };
-  /// Returns whether the row has bubbles, and no gap between them.
-  bool BuildRow(int row);
+  void BuildRow(int row);
   RackHexField& BuildField(int column, int row);
+  void PlaceBubble(RackHexField& field, BubbleData* bubbleData);
+  bool HasBubblesWithoutGap(int row) const;
+  void SetUpBigBubblesAndAnchors();
   void ResolveRandomBubbles();
   void ResolveRandomBubble(RackHexField& field);
+  void UpdateColorWeights();
+  int CountAdjacentBubbles(int colorNumber) const;
 
   Rack& rack;
   RackData* data = nullptr;
@@ -42,10 +46,12 @@ class RackRandomizer {
   int currentRow = 0;
   std::vector<PendingSetup> pendingSetups;
 
-  RackData::IntByInt chainProbabilities, maxChainCounts;
+  // A chain is a cluster of bubbles of one colour.
+  RackData::IntByInt chainProbabilities;  // by the chain's length
+  RackData::IntByInt remainingChains;     // how many more chains of each length are allowed
   int maxChainLength = 0;
-  Vexo::ProbabilityRange<BubbleColor> colors;
-  BubbleTypeCounter adjacentTypesCounter;
+  Vexo::ProbabilityRange<BubbleColor> weightedColors;
+  BubbleTypeCounter adjacentTypesCounter;  // sizes of the clusters around the current field
 };
 
 }  // namespace QIV::Gameplay

@@ -17,8 +17,8 @@ namespace QIV::Gameplay {
 using Engine::Listen, Engine::Vec3;
 
 namespace {
-constexpr float defaultHeightOfView = 12;  // units from the middle of the screen to its top
-constexpr float checkAgain = 0.1f;         // seconds
+constexpr float defaultTopOfView = 12;
+constexpr float secondsBetweenInputChecks = 0.1f;
 }  // namespace
 
 void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
@@ -28,100 +28,103 @@ void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
            &Self::rowOffsetFromTop, &Self::uiRowOffsetFromTop, &Self::startMovementDelay>();
 }
 
-float RackScroller::HeightOfView() const {
+/// Returns the y coordinate of the upper edge of the visible area.
+float RackScroller::TopOfView() const {
   const Engine::Camera* camera = rack.GameplayCamera();
-  if (!camera) return defaultHeightOfView;
+  if (!camera) return defaultTopOfView;
   // On a screen with a notch, the counters are further down. So the rack starts further down, too.
-  const auto height = static_cast<float>(Engine::Screen::Height());
-  const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
+  const auto screenHeight = static_cast<float>(Engine::Screen::Height());
+  const float notchFraction = 1 - Engine::Screen::SafeArea().Top() / screenHeight;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
-  return camera->HalfHeight() * (1 - 2 * covered) + (adjuster ? adjuster->Lift() : 0);
+  return camera->HalfHeight() * (1 - 2 * notchFraction) + (adjuster ? adjuster->Lift() : 0);
 }
 
-float RackScroller::TargetHeight() const {
+/// Returns the y coordinate where the rack shows its lowest rows. A short rack hangs from the top of the
+/// view.
+float RackScroller::TargetY() const {
   const auto& settings = rack.ScrollSettings();
   const float rowDistance = HexMath::GetRowDistance(rack.FieldHeight());
-  const float shown =
-      HeightOfView() + rowDistance * static_cast<float>(rack.TopRowToShow()) - settings.rowOffsetFromTop;
-  return std::max(HeightOfView() - settings.uiRowOffsetFromTop, shown);
+  const float lowestRowsY =
+      TopOfView() + rowDistance * static_cast<float>(rack.TopRowToShow()) - settings.rowOffsetFromTop;
+  return std::max(TopOfView() - settings.uiRowOffsetFromTop, lowestRowsY);
 }
 
 bool RackScroller::AtTarget() const {
-  const float way = rack.GetTransform().Position().y - TargetHeight();
-  return way * way < 0.01f;
+  const float distance = rack.GetTransform().Position().y - TargetY();
+  return distance * distance < 0.01f;
 }
 
 void RackScroller::PlaceAtStart() {
-  rack.GetTransform().SetPosition({0, HeightOfView() - rack.ScrollSettings().uiRowOffsetFromTop, 0});
+  rack.GetTransform().SetPosition({0, TopOfView() - rack.ScrollSettings().uiRowOffsetFromTop, 0});
 }
 
 void RackScroller::StartIntro() {
   gameJustStarted = true;
-  if (auto* view = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
-    view->OnCameraUpdated.RegisterListener(Listen<&RackScroller::FollowView>(this));
+  if (auto* adjuster = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
+    adjuster->OnCameraUpdated.RegisterListener(Listen<&RackScroller::AdjustToWindow>(this));
   if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, {.gestures = true});
   // Waits for one frame, until the tap that has started the level is over.
-  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), 1);
-  rack.CallLater(Listen<&RackScroller::MoveIntro>(this), rack.ScrollSettings().startMovementDelay);
+  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), /*frameDelay=*/1);
+  rack.CallLater(Listen<&RackScroller::ScrollIntro>(this), rack.ScrollSettings().startMovementDelay);
 }
 
 void RackScroller::ListenToTaps() {
   auto* input = Vexo::ServiceLocator::GetInputService();
-  if (!gameJustStarted || listening || !input) return;
-  input->OnUnpausableTapInputReleased().RegisterListener(Listen<&RackScroller::Tapped>(this));
-  listening = true;
+  if (!gameJustStarted || listeningToTaps || !input) return;
+  input->OnUnpausableTapInputReleased().RegisterListener(Listen<&RackScroller::SpeedUpIntro>(this));
+  listeningToTaps = true;
 }
-void RackScroller::StopListening() {
-  if (auto* input = Vexo::ServiceLocator::GetInputService(); input && listening)
-    input->OnUnpausableTapInputReleased().DeregisterListener(Listen<&RackScroller::Tapped>(this));
-  listening = false;
-}
-
-void RackScroller::Tapped(const Vexo::Input::IInputInformation& input) {
-  if (!gameJustStarted || input.IsUIInput() || input.IsInteractableUIInput()) return;
-  StopListening();
-  Move(rack.ScrollSettings().speededUpScrollHeightPerSecond);
+void RackScroller::StopListeningToTaps() {
+  if (auto* input = Vexo::ServiceLocator::GetInputService(); input && listeningToTaps)
+    input->OnUnpausableTapInputReleased().DeregisterListener(Listen<&RackScroller::SpeedUpIntro>(this));
+  listeningToTaps = false;
 }
 
-void RackScroller::MoveIntro() { Move(rack.ScrollSettings().scrollHeightPerSecond); }
-void RackScroller::MoveToTarget() {
+void RackScroller::SpeedUpIntro(const Vexo::Input::IInputInformation& tap) {
+  if (!gameJustStarted || tap.IsUIInput() || tap.IsInteractableUIInput()) return;
+  StopListeningToTaps();
+  ScrollAtSpeed(rack.ScrollSettings().speededUpScrollHeightPerSecond);
+}
+
+void RackScroller::ScrollIntro() { ScrollAtSpeed(rack.ScrollSettings().scrollHeightPerSecond); }
+void RackScroller::ScrollToLowestRows() {
   if (!gameJustStarted)
-    Move(rack.ScrollSettings().ingameScrollHeightPerSecond);
+    ScrollAtSpeed(rack.ScrollSettings().ingameScrollHeightPerSecond);
   else if (moving)
-    Move(speed);
+    ScrollAtSpeed(speed);  // to the new target
 }
 
-// Called when the window has been resized. During a turn nothing happens, because the rack scrolls at the end
-// of the turn anyway.
-void RackScroller::FollowView(float) {
+/// Called when the window has been resized. During a turn nothing happens, because the rack scrolls at the
+/// end of the turn anyway.
+void RackScroller::AdjustToWindow(float) {
   if (moving)
-    Move(speed);
+    ScrollAtSpeed(speed);  // to the new target
   else if (gameJustStarted)
     PlaceAtStart();
   else if (rack.IsIdle())
-    rack.GetTransform().SetPosition({0, TargetHeight(), 0});
+    rack.GetTransform().SetPosition({0, TargetY(), 0});
 }
 
-void RackScroller::Move(float unitsPerSecond) {
+void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   speed = unitsPerSecond;
-  rack.CancelCalls(Listen<&RackScroller::MoveIntro>(this));
-  const float height = TargetHeight();
-  const float seconds = std::fabs(height - rack.GetTransform().Position().y) / unitsPerSecond;
-  const bool wasMoving = glide.Running();
-  glide.Stop();
+  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
+  const float targetY = TargetY();
+  const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
+  const bool wasMoving = movement.Running();
+  movement.Stop();
   moving = true;
   if (!wasMoving) rack.OnRackMoves.CallListeners();
   const auto& settings = rack.ScrollSettings();
-  glide = Engine::Tween::Move(rack.Object(), Vec3(0, height, 0), seconds);
-  glide.Ease(gameJustStarted ? settings.scrollEase : settings.ingameScrollEase)
-      .OnDone(Listen<&RackScroller::Done>(this));
+  movement = Engine::Tween::Move(rack.Object(), Vec3(0, targetY, 0), seconds);
+  movement.Ease(gameJustStarted ? settings.scrollEase : settings.ingameScrollEase)
+      .OnDone(Listen<&RackScroller::FinishScrolling>(this));
 }
 
-void RackScroller::Done() {
-  const bool intro = std::exchange(gameJustStarted, false);
+void RackScroller::FinishScrolling() {
+  const bool wasIntro = std::exchange(gameJustStarted, false);
   moving = false;
-  if (intro) {
-    StopListening();
+  if (wasIntro) {
+    StopListeningToTaps();
     if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
     const IGameplayService* service = rack.GameplayService();
     if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
@@ -130,28 +133,30 @@ void RackScroller::Done() {
   ReleaseInputWhenSettled();
 }
 
-// Some flying effects can end the level or load the launcher when they arrive. Until then, the input stays
-// paused.
+/// Some flying effects can end the level or load the launcher when they arrive. Until then, the input stays
+/// paused.
 void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;
-  const bool charging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
-  const bool counting = ui && ui->IsLerpingTheObjective() && rack.RemainingHopperBubbles() <= 1;
-  const bool launcherWaits = !waitingToRelease && !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  const bool wait = (charging || counting) && !launcherWaits;
-  waitingToRelease = wait;
-  if (wait)
-    rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), checkAgain);
+  const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
+  const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
+  const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
+  // Without a shot, the player can't do anything too early.
+  const bool isFirstCheck = !waitingToReleaseInput;
+  const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
+  waitingToReleaseInput = (isCharging || mayEndLevel) && !(isFirstCheck && isOutOfShots);
+  if (waitingToReleaseInput)
+    rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else
     rack.ReleaseInput();
 }
 
 void RackScroller::Clear() {
-  rack.CancelCalls(Listen<&RackScroller::MoveIntro>(this));
+  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
   rack.CancelCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
-  glide.Stop();
-  StopListening();
-  moving = gameJustStarted = waitingToRelease = false;
+  movement.Stop();
+  StopListeningToTaps();
+  moving = gameJustStarted = waitingToReleaseInput = false;
   rack.ReleaseInput();
   PlaceAtStart();
 }

@@ -27,26 +27,26 @@ class RackScroller : public Engine::Tracked {
   /// Scrolls to the lowest rows after startMovementDelay. A tap speeds it up.
   void StartIntro();
   /// Scrolls to the lowest rows. While the intro runs, its delay and speed apply.
-  void MoveToTarget();
+  void ScrollToLowestRows();
   /// Stops all movement and shows the top rows again.
   void Clear();
 
  private:
-  void Move(float unitsPerSecond);
-  void MoveIntro();
-  void Done();
+  void ScrollAtSpeed(float unitsPerSecond);
+  void ScrollIntro();
+  void FinishScrolling();
   void ListenToTaps();
-  void StopListening();
-  void Tapped(const Vexo::Input::IInputInformation& input);
+  void StopListeningToTaps();
+  void SpeedUpIntro(const Vexo::Input::IInputInformation& tap);
   void ReleaseInputWhenSettled();
-  void FollowView(float);
-  float HeightOfView() const;
-  float TargetHeight() const;
+  void AdjustToWindow(float);
+  float TopOfView() const;
+  float TargetY() const;
 
   Rack& rack;
-  Engine::Tween glide;
-  float speed = 0;  // of the glide
-  bool moving = false, gameJustStarted = false, listening = false, waitingToRelease = false;
+  Engine::Tween movement;
+  float speed = 0;  // of the movement
+  bool moving = false, gameJustStarted = false, listeningToTaps = false, waitingToReleaseInput = false;
 };
 
 }  // namespace QIV::Gameplay

@@ -31,9 +31,9 @@ struct RunningTurn {
   RunningTurn();  // reserves memory for a large match
 
   /// What the turn waits for, in words.
-  std::string OpenWaits() const;
+  std::string DescribeWaits() const;
   bool AllMatchedBubblesPopped() const { return matchedByShot == poppedByShot; }
-  bool BubblesAreFalling() const { return droppedAndGone < droppedInTurn; }
+  bool BubblesAreFalling() const { return droppedAndDespawned < droppedInTurn; }
 
   RackState state = RackState::Idle;
   TurnVariables variables;
@@ -44,16 +44,16 @@ struct RunningTurn {
     IBubble* bubble;
     RackHexField* field;
   };
-  std::vector<LerpingBubble> lerpingBubbles;
+  std::vector<LerpingBubble> placedBubbles;  // until they are checked for a match
   Engine::Vec3 positionOfLastHit{0};
-  BubbleType typeHitLast = BubbleType::None;  // of the bubble that the last shot hit
+  BubbleType typeOfLastHit = BubbleType::None;  // of the bubble that the last shot hit
   bool postponeSound = false, matchSoundPlayed = false;
 
   // ---- waits
   std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
   int matchedByShot = 0, poppedByShot = 0;
   int resolveComponentsIndex = -1;  // index of the field whose components act
-  int droppedInTurn = 0, droppedAndGone = 0;
+  int droppedInTurn = 0, droppedAndDespawned = 0;
   int stillDroppingSinceLevelEnded = 0;
   bool isPausingInput = false, scrollIsDue = false;
 

@@ -570,8 +570,8 @@ TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
     const auto isOver = [&] { return level->State() != GameplayService::States::Playing; };
     for (int i = 0; i < 1200 && !Ready() && !isOver(); ++i) world.Step();
     if (isOver()) break;
-    ASSERT_TRUE(Ready()) << level->Rack().OpenWaits();
-    EXPECT_TRUE(level->Rack().IsReadyForNextMove()) << level->Rack().OpenWaits();
+    ASSERT_TRUE(Ready()) << level->Rack().DescribeWaits();
+    EXPECT_TRUE(level->Rack().IsReadyForNextMove()) << level->Rack().DescribeWaits();
   }
   EXPECT_GT(watcher.shots.size(), 8u);
 }

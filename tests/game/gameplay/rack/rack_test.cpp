@@ -99,7 +99,7 @@ TEST(Rack, ScrollsBackForWhatIsSpawnedWhileItBeginsToScroll) {
   level.rack->AssignNewBubble(&lowest, level.pool->GetBubble(BubbleType::Color1, place).bubble,
                               SpawningState::Spawned);
   level.world.Play(1);
-  EXPECT_TRUE(level.rack->IsReadyForNextMove()) << level.rack->OpenWaits();
+  EXPECT_TRUE(level.rack->IsReadyForNextMove()) << level.rack->DescribeWaits();
 }
 
 TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
