@@ -15,7 +15,7 @@ class BlurredBackdrop : public Behaviour {
   }
   void Started() override {
     Blur& blur = *camera->Get<Blur>();
-    const auto target = RenderTarget::Lend(camera->Width(), camera->Height());
+    const auto target = RenderTarget::Borrow(camera->Width(), camera->Height());
     blur.SetEnabled(true);
     camera->SetTarget(target.get());
     camera->Render();

@@ -40,7 +40,7 @@ Asset<Mesh> MakeCube() {
       for (const int i : {0, 2, 1, 2, 3, 1}) (isOutline ? outline : faces).push_back(first + i);
     }
   auto cube = MakeAsset<Mesh>();
-  cube->SetCorners(corners);
+  cube->SetVertices(corners);
   cube->SetColours(colours);
   cube->SetTriangles(faces, 0);
   cube->SetTriangles(outline, 1);

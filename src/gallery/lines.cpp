@@ -32,7 +32,7 @@ class Ribbon : public Behaviour {
       if (i)
         for (const int corner : {-2, -1, 0, 0, -1, 1}) triangles.push_back(i * 2 + corner);
     }
-    mesh->SetCorners(corners);
+    mesh->SetVertices(corners);
     mesh->SetUv(0, uv);
     mesh->SetUv(1, across);
     mesh->SetTriangles(triangles);
@@ -50,7 +50,7 @@ class Ribbon : public Behaviour {
       corners[static_cast<std::size_t>(i) * 2] = Vec3(at - side, 0);
       corners[static_cast<std::size_t>(i) * 2 + 1] = Vec3(at + side, 0);
     }
-    mesh->SetCorners(corners);
+    mesh->SetVertices(corners);
   }
 
  private:

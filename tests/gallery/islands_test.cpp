@@ -98,7 +98,7 @@ TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
   };
   const Engine::Vec3 roof(0, 3.2f, -1), door(0.2f, 0.5f, -1.45f);
   const Engine::Bitmap red = picture();
-  look.Own().Set(Engine::Material::Id("_TintColor"), Engine::Colour{0.2f, 0.3f, 1});
+  look.Overrides().Set(Engine::Material::Id("_TintColor"), Engine::Colour{0.2f, 0.3f, 1});
   const Engine::Bitmap blue = picture();
   EXPECT_GT(at(red, roof).r, at(red, roof).b + 40);
   EXPECT_GT(at(blue, roof).b, at(blue, roof).r + 40);

@@ -166,21 +166,22 @@ const Bench::Figure figures[] = {
     {"island: memory with all upgrades", "MB", Bench::AtMost(140), IslandMemory},
     {"island with 16 pets: triangles except outlines", "", Bench::AtMost(200'000),
      [] {
-       return OnEveryIsland(
-           {}, [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
+       return OnEveryIsland({}, [](auto&) {
+         return Graphics::FrameStats().triangles - Graphics::FrameStats().outlineTriangles;
+       });
      }},
     {"island with 16 pets: draw calls", "", Bench::AtMost(160),
      [] {
-       return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
+       return OnEveryIsland({108, 192}, [](auto&) { return Graphics::FrameStats().drawCalls; });
      }},
     // The largest island with its pets has 158,000 triangles, so with a threat 207,000 at most.
     {"threat on an island: additional triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(
-           [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
+           [](auto&) { return Graphics::FrameStats().triangles - Graphics::FrameStats().outlineTriangles; });
      }},
     {"threat on an island: additional draw calls", "", Bench::AtMost(40),
-     [] { return AddedByThreat([](auto&) { return Graphics::Done().calls; }); }},
+     [] { return AddedByThreat([](auto&) { return Graphics::FrameStats().drawCalls; }); }},
     {"island with 16 pets: allocations per frame", "", Bench::AtMost(0),
      [] {
        return OnEveryIsland({108, 192},

@@ -75,10 +75,10 @@ double HeapOfBusyPets() {
 }
 
 const Bench::Figure finePet("pets: triangles of the largest detailed model", "", Bench::AtMost(8000), [] {
-  return MostOfAnyPet([](auto& renderer) { return renderer.Mesh()->Triangles(); });
+  return MostOfAnyPet([](auto& renderer) { return renderer.Mesh()->TriangleCount(); });
 });
 const Bench::Figure coarsePet("pets: triangles of the largest simple model", "", Bench::AtMost(2500), [] {
-  return MostOfAnyPet([](auto& renderer) { return renderer.CoarseMesh()->Triangles(); });
+  return MostOfAnyPet([](auto& renderer) { return renderer.CoarseMesh()->TriangleCount(); });
 });
 const Bench::Figure petPools("pets: time to create all pools", "ms", Bench::AtMost(50), MakePetPools);
 const Bench::Figure petUploads("pets: meshes uploaded before they are shown", "", Bench::AtMost(0),

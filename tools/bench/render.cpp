@@ -24,8 +24,9 @@ double OnAFullLevel(F&& measure) {
   return value;
 }
 
-const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25),
-                          [] { return OnAFullLevel([](auto&) { return Graphics::Done().calls; }); });
+const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25), [] {
+  return OnAFullLevel([](auto&) { return Graphics::FrameStats().drawCalls; });
+});
 
 const Bench::Figure picture("full level: frame drawn in software", "ms", Bench::AtMost(20), [] {
   return OnAFullLevel([](TestWorld& world) {

@@ -55,9 +55,9 @@ void TellCosts(IslandShow& show) {
   std::string each;
   for (const Engine::MeshRenderer* renderer : renderers) {
     if (!renderer->Mesh()) continue;
-    all += renderer->Mesh()->Triangles();
+    all += renderer->Mesh()->TriangleCount();
     const std::string path = renderer->Mesh()->Path().substr(show.Data().SceneName().size() + 1);
-    each += ' ' + path.substr(0, path.find('/')) + ' ' + std::to_string(renderer->Mesh()->Triangles());
+    each += ' ' + path.substr(0, path.find('/')) + ' ' + std::to_string(renderer->Mesh()->TriangleCount());
   }
   std::printf("%s with all upgrades: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }

@@ -27,7 +27,7 @@ void Order::Save(const std::string& name, const Bitmap& picture) const {
 }
 
 Bitmap Photograph(Engine::Camera& camera, int width, int height) {
-  const auto target = Engine::RenderTarget::Lend(width, height);
+  const auto target = Engine::RenderTarget::Borrow(width, height);
   camera.SetTarget(target.get());
   camera.Render();
   camera.SetTarget(nullptr);

@@ -100,7 +100,7 @@ bool ClipBinding::TakeMaterial(std::size_t place, Behaviour& renderer) {
   auto* values = dynamic_cast<IMaterialValues*>(&renderer);
   if (!values) return false;
   Target& target = targets[place];
-  target.id = values->MaterialValue(clips->values[place].field);
+  target.id = values->MaterialValueId(clips->values[place].field);
   if (target.id < 0) return false;
   target.owner = &renderer;
   target.at = values;

@@ -11,7 +11,7 @@ class IMaterialValues {
  public:
   virtual ~IMaterialValues() = default;
   /// Returns the id of the value, or -1 if the material has no such value.
-  virtual int MaterialValue(std::string_view name) const = 0;
+  virtual int MaterialValueId(std::string_view name) const = 0;
   virtual Vec4 GetMaterialValue(int id) const = 0;
   virtual void SetMaterialValue(int id, Vec4 value) = 0;
 };

@@ -103,7 +103,7 @@ void ObjectViewer::ShowBar() {
   ImGui::SameLine();
   const std::uint64_t allocations = Memory::Allocations();
   ImGui::Text("%u  %.1f ms  %d draws  %.0f MB  %d allocations", Frame::Number(),
-              double(Frame::UnscaledDelta()) * 1000, Graphics::Done().calls,
+              double(Frame::UnscaledDelta()) * 1000, Graphics::FrameStats().drawCalls,
               double(Memory::HeapInUse()) / 1e6, int(allocations - allocationsBefore));
   allocationsBefore = Memory::Allocations();
 }

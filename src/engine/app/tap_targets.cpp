@@ -55,7 +55,7 @@ std::optional<Vec2> FreePixelOfControl(const SceneObject& object) {
 
 std::optional<Vec2> FreePixelInWorld(const SceneObject& object, Vec3 middle) {
   const Camera* camera = Camera::Main();
-  if (!camera || !camera->Shows().Has(object.Layer())) return {};
+  if (!camera || !camera->ShownLayers().Has(object.Layer())) return {};
   const Vec3 pixel = camera->WorldToScreen(middle);
   if (pixel.z <= 0 || !IsOnScreen(Vec2(pixel))) return {};
   std::vector<UIHit> hits;

@@ -10,7 +10,9 @@ namespace Engine {
 
 namespace {
 
-std::uint8_t Byte(float part) { return static_cast<std::uint8_t>(std::clamp(part, 0.f, 1.f) * 255 + 0.5f); }
+std::uint8_t ToByte(float channel) {
+  return static_cast<std::uint8_t>(std::clamp(channel, 0.f, 1.f) * 255 + 0.5f);
+}
 
 struct FreeSurface {
   void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
@@ -18,45 +20,52 @@ struct FreeSurface {
 using Surface = std::unique_ptr<SDL_Surface, FreeSurface>;
 
 /// Visits the rows from the bottom up; SDL stores them from the top down.
-template <class Row>
-void ForEachRow(SDL_Surface& surface, Row&& row) {
+template <class Visit>
+void ForEachRow(SDL_Surface& surface, Visit&& visit) {
   for (int y = 0; y < surface.h; ++y)
-    row(y, static_cast<std::uint8_t*>(surface.pixels) + (surface.h - 1 - y) * surface.pitch);
+    visit(y, static_cast<std::uint8_t*>(surface.pixels) + (surface.h - 1 - y) * surface.pitch);
 }
 
-/// Returns the contents of the image file that `write` makes from the bitmap.
-template <class Write>
-std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Write&& write) {
+std::size_t RowBytes(const Bitmap& bitmap) { return static_cast<std::size_t>(bitmap.width) * sizeof(Rgba); }
+
+/// Makes `stream` append everything that SDL writes to it to `file`.
+void WriteInto(std::string& file, SDL_RWops& stream) {
+  stream.type = SDL_RWOPS_UNKNOWN;
+  stream.hidden.unknown.data1 = &file;
+  stream.size = [](SDL_RWops*) -> Sint64 { return -1; };
+  stream.seek = [](SDL_RWops*, Sint64, int) -> Sint64 { return -1; };
+  stream.read = [](SDL_RWops*, void*, std::size_t, std::size_t) -> std::size_t { return 0; };
+  stream.write = [](SDL_RWops* self, const void* data, std::size_t size, std::size_t count) {
+    static_cast<std::string*>(self->hidden.unknown.data1)
+        ->append(static_cast<const char*>(data), size * count);
+    return count;
+  };
+  stream.close = [](SDL_RWops*) { return 0; };
+}
+
+/// Returns the contents of the image file that `save` makes from the bitmap.
+template <class Save>
+std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Save&& save) {
   Surface surface(SDL_CreateRGBSurfaceWithFormat(0, bitmap.width, bitmap.height, 32, SDL_PIXELFORMAT_RGBA32));
-  SDL_RWops* out = SDL_AllocRW();
-  if (!surface || !out) throw std::bad_alloc();
-  const std::size_t length = static_cast<std::size_t>(bitmap.width) * sizeof(Rgba);
-  ForEachRow(*surface, [&](int y, void* to) { std::memcpy(to, bitmap.Row(y), length); });
+  SDL_RWops* stream = SDL_AllocRW();
+  if (!surface || !stream) throw std::bad_alloc();
+  ForEachRow(*surface, [&](int y, void* row) { std::memcpy(row, bitmap.Row(y), RowBytes(bitmap)); });
   if (format != SDL_PIXELFORMAT_RGBA32) surface.reset(SDL_ConvertSurfaceFormat(surface.get(), format, 0));
 
   std::string file;
-  out->type = SDL_RWOPS_UNKNOWN;
-  out->hidden.unknown.data1 = &file;
-  out->size = [](SDL_RWops*) -> Sint64 { return -1; };
-  out->seek = [](SDL_RWops*, Sint64, int) -> Sint64 { return -1; };
-  out->read = [](SDL_RWops*, void*, std::size_t, std::size_t) -> std::size_t { return 0; };
-  out->write = [](SDL_RWops* to, const void* data, std::size_t size, std::size_t count) {
-    static_cast<std::string*>(to->hidden.unknown.data1)->append(static_cast<const char*>(data), size * count);
-    return count;
-  };
-  out->close = [](SDL_RWops*) { return 0; };
-  const bool written = write(surface.get(), out) == 0;
-  SDL_FreeRW(out);
-  if (!written) throw std::runtime_error(std::string("can't save the picture: ") + SDL_GetError());
+  WriteInto(file, *stream);
+  const bool saved = save(surface.get(), stream) == 0;
+  SDL_FreeRW(stream);
+  if (!saved) throw std::runtime_error(std::string("can't save the picture: ") + SDL_GetError());
   return file;
 }
 
 }  // namespace
 
-Rgba ToBytes(Colour c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
+Rgba ToBytes(Colour c) { return {ToByte(c.r), ToByte(c.g), ToByte(c.b), ToByte(c.a)}; }
 
-Rgba Multiplied(Colour c, float light) {
-  return {Byte(c.r * c.a), Byte(c.g * c.a), Byte(c.b * c.a), Byte(c.a * (1 - light))};
+Rgba Premultiplied(Colour c, float additive) {
+  return {ToByte(c.r * c.a), ToByte(c.g * c.a), ToByte(c.b * c.a), ToByte(c.a * (1 - additive))};
 }
 
 Bitmap::Bitmap(int width, int height, Rgba fill)
@@ -65,27 +74,27 @@ Bitmap::Bitmap(int width, int height, Rgba fill)
       pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), fill) {}
 
 std::optional<Bitmap> Bitmap::Decode(std::string_view file) {
-  SDL_RWops* in = SDL_RWFromConstMem(file.data(), static_cast<int>(file.size()));
-  if (!in) return {};  // an empty file
-  const bool known = IMG_isPNG(in) || IMG_isJPG(in);
-  Surface surface(known ? IMG_Load_RW(in, 0) : nullptr);
-  SDL_RWclose(in);
+  SDL_RWops* stream = SDL_RWFromConstMem(file.data(), static_cast<int>(file.size()));
+  if (!stream) return {};  // an empty file
+  const bool supported = IMG_isPNG(stream) || IMG_isJPG(stream);
+  Surface surface(supported ? IMG_Load_RW(stream, /*freesrc=*/0) : nullptr);
+  SDL_RWclose(stream);
   if (surface) surface.reset(SDL_ConvertSurfaceFormat(surface.get(), SDL_PIXELFORMAT_RGBA32, 0));
   if (!surface) return {};
   Bitmap bitmap(surface->w, surface->h);
-  const std::size_t length = static_cast<std::size_t>(bitmap.width) * sizeof(Rgba);
-  ForEachRow(*surface, [&](int y, const void* from) { std::memcpy(bitmap.Row(y), from, length); });
+  ForEachRow(*surface, [&](int y, const void* row) { std::memcpy(bitmap.Row(y), row, RowBytes(bitmap)); });
   return bitmap;
 }
 
 std::string Bitmap::ToJpeg() const {
-  return Encode(*this, SDL_PIXELFORMAT_RGB24,
-                [](auto* surface, auto* to) { return IMG_SaveJPG_RW(surface, to, 0, 100); });
+  return Encode(*this, SDL_PIXELFORMAT_RGB24, [](auto* surface, auto* stream) {
+    return IMG_SaveJPG_RW(surface, stream, /*freedst=*/0, /*quality=*/100);
+  });
 }
 
 std::string Bitmap::ToPng() const {
   return Encode(*this, SDL_PIXELFORMAT_RGBA32,
-                [](auto* surface, auto* to) { return IMG_SavePNG_RW(surface, to, 0); });
+                [](auto* surface, auto* stream) { return IMG_SavePNG_RW(surface, stream, /*freedst=*/0); });
 }
 
 }  // namespace Engine

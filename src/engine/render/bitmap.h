@@ -17,9 +17,9 @@ struct Rgba {
 };
 /// Rounds each channel to the nearest byte.
 Rgba ToBytes(Colour colour);
-/// Multiplies the colour by its opacity, as the graphics card expects. With `light` 0 the colour covers the
-/// background, with 1 it is added to the background.
-Rgba Multiplied(Colour colour, float light = 0);
+/// Multiplies the colour by its opacity, as the graphics card expects. With `additive` 0 the colour covers
+/// the background, with 1 it is added to the background.
+Rgba Premultiplied(Colour colour, float additive = 0);
 
 /// Rows go from the bottom to the top, pixels from left to right. Colours are not multiplied by the opacity.
 struct Bitmap {

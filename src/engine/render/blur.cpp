@@ -11,11 +11,11 @@ ENGINE_REGISTER(Blur);
 
 namespace {
 
-const int texel = Material::Id("_Texel");
+const int texelId = Material::Id("_Texel");
 
-/// Shaders that halve the picture and enlarge it again, averaging neighbouring pixels each time.
+/// Materials that halve the picture and enlarge it again, averaging neighbouring pixels each time.
 struct Passes {
-  Shader shrinking{R"(
+  Shader shrinkShader{R"(
 uniform sampler2D _MainTex;
 uniform vec2 _Texel;
 vec4 Shade() {
@@ -23,7 +23,7 @@ vec4 Shade() {
           texture(_MainTex, uv + _Texel * vec2(1, -1)) + texture(_MainTex, uv - _Texel * vec2(1, -1))) / 8.0;
 }
 )"};
-  Shader growing{R"(
+  Shader growShader{R"(
 uniform sampler2D _MainTex;
 uniform vec2 _Texel;
 vec4 Shade() {
@@ -33,21 +33,23 @@ vec4 Shade() {
                  texture(_MainTex, uv - other))) / 12.0;
 }
 )"};
-  Material shrink{&shrinking}, grow{&growing};
+  Material shrink{&shrinkShader}, grow{&growShader};
   DrawList list;
 };
 
-void Copy(const Texture& from, RenderTarget* to, Material* material) {
+/// Fills `target`, or the window if `target` is null, with the whole texture.
+void DrawScaled(const Texture& texture, RenderTarget* target, Material* material) {
   auto& list = State::Part<Passes>().list;
-  const float width = float(to ? to->Width() : Screen::Width()),
-              height = float(to ? to->Height() : Screen::Height());
-  if (material) material->Set(texel, Vec4(1.f / float(from.Width()), 1.f / float(from.Height()), 0, 0));
-  list.Begin(View::Pixels(int(width), int(height)), nullptr);
-  Vertex* v = list.Quads({.material = material, .page = &from}, 1);
+  const float width = float(target ? target->Width() : Screen::Width()),
+              height = float(target ? target->Height() : Screen::Height());
+  if (material)
+    material->Set(texelId, Vec4(1.f / float(texture.Width()), 1.f / float(texture.Height()), 0, 0));
+  list.Begin(View::InPixels(int(width), int(height)), /*camera=*/nullptr);
+  Vertex* v = list.AddQuads({.material = material, .texture = &texture}, 1);
   for (int i = 0; i < 4; ++i)
     v[i] = {{i & 1 ? width : 0, i & 2 ? height : 0, 0}, {float(i & 1), float(i >> 1)}};
   list.Finish();
-  RenderTarget::Bind(to);
+  RenderTarget::Bind(target);
   RenderTarget::Clear({0, 0, 0, 0});
   Paint(list);
 }
@@ -59,19 +61,19 @@ void Blur::Soften(RenderTarget* target) const {
   auto& passes = State::Part<Passes>();
   int width = target ? target->Width() : Screen::Width(),
       height = target ? target->Height() : Screen::Height();
-  constexpr int most = 8;
-  RenderTarget::Lent levels[most];
-  const int steps = std::min(strength, most);
-  for (int i = 0; i < steps; ++i) {
+  constexpr int mostLevels = 8;
+  RenderTarget::Borrowed levels[mostLevels];  // each half as large as the one before
+  const int count = std::min(strength, mostLevels);
+  for (int i = 0; i < count; ++i) {
     width = std::max(width / 2, 1), height = std::max(height / 2, 1);
-    levels[i] = RenderTarget::Lend(width, height, 0);
+    levels[i] = RenderTarget::Borrow(width, height, /*depthBits=*/0);
     if (i == 0)
       levels[0]->CopyFrom(target);
     else
-      Copy(*levels[i - 1]->Picture(), levels[i].get(), &passes.shrink);
+      DrawScaled(*levels[i - 1]->AsTexture(), levels[i].get(), &passes.shrink);
   }
-  for (int i = steps - 1; i > 0; --i) Copy(*levels[i]->Picture(), levels[i - 1].get(), &passes.grow);
-  Copy(*levels[0]->Picture(), target, nullptr);
+  for (int i = count - 1; i > 0; --i) DrawScaled(*levels[i]->AsTexture(), levels[i - 1].get(), &passes.grow);
+  DrawScaled(*levels[0]->AsTexture(), target, /*material=*/nullptr);
 }
 
 }  // namespace Engine

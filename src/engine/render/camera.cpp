@@ -56,9 +56,10 @@ Vec3 Camera::WorldToViewport(Vec3 point) const {
 
 Vec3 Camera::ViewportToWorld(Vec3 point) const {
   const Engine::View view = View();
-  const float half = fieldOfView > 0 ? std::tan(glm::radians(fieldOfView / 2)) * point.z : halfHeight;
-  return view.eye + view.forward * point.z + view.right * ((point.x * 2 - 1) * half * Aspect()) +
-         view.up * ((point.y * 2 - 1) * half);
+  const float halfHeightThere =
+      fieldOfView > 0 ? std::tan(glm::radians(fieldOfView / 2)) * point.z : halfHeight;
+  return view.eye + view.forward * point.z + view.right * ((point.x * 2 - 1) * halfHeightThere * Aspect()) +
+         view.up * ((point.y * 2 - 1) * halfHeightThere);
 }
 
 Vec3 Camera::WorldToScreen(Vec3 point) const { return WorldToViewport(point) * Vec3(Width(), Height(), 1); }
@@ -71,7 +72,7 @@ Ray Camera::RayThrough(Vec2 pixel) const {
 
 void Camera::Render() {
   if (!Graphics::Drawing()) return;
-  Stage::Current().Draw(*this);
+  Stage::Current().DrawCamera(*this);
 }
 
 }  // namespace Engine

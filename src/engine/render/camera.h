@@ -30,12 +30,12 @@ class Camera : public Behaviour {
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
   /// If an object tagged Drawable::onScreenTag is nearer to the camera than this, hides its descendants.
-  void SetNearestOnScreen(float units) { nearestOnScreen = units; }
+  void SetMinOnScreenDistance(float units) { minOnScreenDistance = units; }
   /// Cameras with a smaller depth draw first.
   float Depth() const { return depth; }
   void SetDepth(float value) { depth = value; }
-  LayerMask Shows() const { return shows; }
-  void SetShows(LayerMask layers) { shows = layers; }
+  LayerMask ShownLayers() const { return shows; }
+  void SetShownLayers(LayerMask layers) { shows = layers; }
   void SetClears(Clear what, Colour background = {0, 0, 0, 1}) {
     clears = what, this->background = background;
   }
@@ -67,7 +67,7 @@ class Camera : public Behaviour {
  private:
   friend class Stage;
   float halfHeight = 5, fieldOfView = 0, nearest = 0.1f, farthest = 1000, depth = 0;
-  float nearestOnScreen = 0;
+  float minOnScreenDistance = 0;
   int samples = 1;
   LayerMask shows;
   Clear clears = Clear::ColourAndDepth;

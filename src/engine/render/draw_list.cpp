@@ -12,40 +12,48 @@ namespace Engine {
 
 namespace {
 
-constexpr std::uint32_t none = ~0u;
-constexpr std::size_t reach = 24;  // how many of the last draw calls Join() searches
+constexpr std::uint32_t noItem = ~0u;
+constexpr std::size_t searchedGroups = 24;  // AddToGroup() looks only at the last ones
 
-std::uint64_t Biased(std::int64_t value, int bits) {
+/// Converts to an unsigned number of `bits` bits, so that smaller values stay smaller.
+std::uint64_t ToUnsigned(std::int64_t value, int bits) {
   const std::int64_t half = std::int64_t(1) << (bits - 1);
   return static_cast<std::uint64_t>(std::clamp(value, -half, half - 1) + half);
 }
 
-/// Smaller keys are drawn first.
-std::uint64_t KeyOf(const Sorting& s) {
-  const auto far =
-      Biased(static_cast<std::int64_t>(std::round(std::clamp(s.distance, -1e6f, 1e6f) * 1024)), 32);
-  return Biased(s.layer, 12) << 52 | Biased(s.order, 20) << 32 | (0xffffffffu - far);
+/// Returns a number of 32 bits, which is smaller for near items.
+std::uint64_t DistanceKey(float distance) {
+  return ToUnsigned(static_cast<std::int64_t>(std::round(std::clamp(distance, -1e6f, 1e6f) * 1024)), 32);
 }
 
-Vertex Between(const Vertex& a, const Vertex& b, float part) {
-  auto byte = [part](std::uint8_t x, std::uint8_t y) {
-    return static_cast<std::uint8_t>(Lerp(x, y, part) + 0.5f);
+/// Items with smaller keys are drawn first.
+std::uint64_t SortKey(const Sorting& s) {
+  const std::uint64_t farthestFirst = 0xffffffffu - DistanceKey(s.distance);
+  return ToUnsigned(s.layer, 12) << 52 | ToUnsigned(s.order, 20) << 32 | farthestFirst;
+}
+
+bool IsSolid(const DrawItem& look) { return look.material && look.material->Solid(); }
+
+Vertex Interpolate(const Vertex& a, const Vertex& b, float fraction) {
+  auto byte = [fraction](std::uint8_t x, std::uint8_t y) {
+    return static_cast<std::uint8_t>(Lerp(x, y, fraction) + 0.5f);
   };
   auto colour = [&](Rgba x, Rgba y) {
     return Rgba{byte(x.r, y.r), byte(x.g, y.g), byte(x.b, y.b), byte(x.a, y.a)};
   };
-  return {Lerp(a.at, b.at, part), Lerp(a.uv, b.uv, part), colour(a.colour, b.colour),
-          Lerp(a.uv2, b.uv2, part), colour(a.edge, b.edge)};
+  return {Lerp(a.at, b.at, fraction), Lerp(a.uv, b.uv, fraction), colour(a.colour, b.colour),
+          Lerp(a.uv2, b.uv2, fraction), colour(a.edge, b.edge)};
 }
 
 /// Doubles the capacity before it runs out, so that a few more particles need no allocation in the next
 /// frame.
 template <class T>
-void Widen(std::vector<T>& list) {
+void GrowEarly(std::vector<T>& list) {
   if (list.size() * 4 > list.capacity() * 3) list.reserve(list.capacity() * 2);
 }
 
-float Side(const Vec4& plane, Vec3 point) { return glm::dot(Vec3(plane), point) + plane.w; }
+/// Positive on the side of the plane that stays visible.
+float SignedDistance(const Vec4& plane, Vec3 point) { return glm::dot(Vec3(plane), point) + plane.w; }
 
 /// A triangle that is cut up to four times. Each cut adds one corner at most.
 struct Polygon {
@@ -54,37 +62,48 @@ struct Polygon {
   void Add(const Vertex& v) { corners[count++] = v; }
 };
 
-void CutBy(const Vec4& plane, const Polygon& from, Polygon& to) {
-  to.count = 0;
-  for (int i = 0; i < from.count; ++i) {
-    const Vertex &a = from.corners[i], &b = from.corners[(i + 1) % from.count];
-    const float before = Side(plane, a.at), after = Side(plane, b.at);
-    if (before >= 0) to.Add(a);
-    if ((before >= 0) != (after >= 0)) to.Add(Between(a, b, before / (before - after)));
+void ClipByPlane(const Vec4& plane, const Polygon& polygon, Polygon& clipped) {
+  clipped.count = 0;
+  for (int i = 0; i < polygon.count; ++i) {
+    const Vertex &a = polygon.corners[i], &b = polygon.corners[(i + 1) % polygon.count];
+    const float distanceA = SignedDistance(plane, a.at), distanceB = SignedDistance(plane, b.at);
+    if (distanceA >= 0) clipped.Add(a);
+    const bool crossesPlane = (distanceA >= 0) != (distanceB >= 0);
+    if (crossesPlane) clipped.Add(Interpolate(a, b, distanceA / (distanceA - distanceB)));
   }
 }
 
 }  // namespace
 
-Cropping Cropping::Around(const Box& r, const Mat4& toWorld) {
-  auto world = [&](float x, float y) { return Vec3(toWorld * Vec4(x, y, 0, 1)); };
-  const Vec3 corner = world(r.left, r.bottom), across = world(r.Right(), r.bottom) - corner,
-             up = world(r.left, r.Top()) - corner;
+Cropping Cropping::Around(const Box& rectangle, const Mat4& toWorld) {
+  auto worldPoint = [&](float x, float y) { return Vec3(toWorld * Vec4(x, y, 0, 1)); };
+  const Vec3 corner = worldPoint(rectangle.left, rectangle.bottom);
+  const Vec3 across = worldPoint(rectangle.Right(), rectangle.bottom) - corner;
+  const Vec3 up = worldPoint(rectangle.left, rectangle.Top()) - corner;
   auto plane = [](Vec3 inward, Vec3 through) { return Vec4(inward, -glm::dot(inward, through)); };
   return {
       {plane(across, corner), plane(-across, corner + across), plane(up, corner), plane(-up, corner + up)}};
 }
 
-void DrawList::CoveredCells::Add(int left, int bottom, int right, int top) {
-  const std::uint32_t row = (~0u >> (cells - 1 - right)) & (~0u << left);
-  for (int y = bottom; y <= top; ++y) rows[y] |= row;
+int DrawList::CoveredCells::IndexAt(float position) {
+  const float fraction = (position + 1) / 2;
+  return fraction > -1 ? static_cast<int>(std::floor(std::min(fraction, 2.f) * gridSize)) : -gridSize;
+}
+bool DrawList::CoveredCells::Add(Cell least, Cell greatest) {
+  constexpr int last = gridSize - 1;
+  if (greatest.x < 0 || least.x > last || greatest.y < 0 || least.y > last) return false;
+  const int left = std::max(least.x, 0), right = std::min(greatest.x, last);
+  const int bottom = std::max(least.y, 0), top = std::min(greatest.y, last);
+  const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);
+  for (int y = bottom; y <= top; ++y) rows[y] |= columns;
+  return true;
 }
 void DrawList::CoveredCells::Add(const CoveredCells& other) {
-  for (int y = 0; y < cells; ++y) rows[y] |= other.rows[y];
+  for (int y = 0; y < gridSize; ++y) rows[y] |= other.rows[y];
 }
 bool DrawList::CoveredCells::Touches(const CoveredCells& other) const {
   std::uint32_t common = 0;
-  for (int y = 0; y < cells; ++y) common |= rows[y] & other.rows[y];
+  for (int y = 0; y < gridSize; ++y) common |= rows[y] & other.rows[y];
   return common != 0;
 }
 
@@ -92,7 +111,7 @@ void DrawList::Begin(const Engine::View& view, const Camera* camera) {
   this->view = view;
   this->camera = camera;
   holes = 0;
-  lighting = {.lamps = std::move(lighting.lamps)};
+  lighting = {.lamps = std::move(lighting.lamps)};  // keeps the capacity of the list
   lighting.lamps.clear();
   vertices.clear();
   addedIndices.clear();
@@ -109,206 +128,221 @@ std::uint8_t DrawList::NewHole() {
   return ++holes;
 }
 
-DrawList::Item& DrawList::New(const DrawItem& look) {
+DrawList::Item& DrawList::AddItem(const DrawItem& look) {
   Item& item = items.emplace_back();
   item.call.look = look;
-  item.call.first = static_cast<std::uint32_t>(addedIndices.size());
-  item.firstCorner = static_cast<std::uint32_t>(vertices.size());
-  item.corners = 0;
-  item.next = none;
+  item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
+  item.firstVertex = static_cast<std::uint32_t>(vertices.size());
+  item.vertexCount = 0;
+  item.next = noItem;
   return item;
 }
 
-Vertex* DrawList::Quads(const DrawItem& look, int count) {
-  Item& item = New(look);
-  item.corners = static_cast<std::uint32_t>(count) * 4;
-  item.call.count = static_cast<std::uint32_t>(count) * 6;
-  for (std::uint32_t corner = item.firstCorner, end = corner + item.corners; corner < end; corner += 4)
-    for (const std::uint32_t i : {0, 2, 1, 2, 3, 1}) addedIndices.push_back(corner + i);
-  vertices.resize(vertices.size() + item.corners);
-  return vertices.data() + item.firstCorner;
+Vertex* DrawList::AddQuads(const DrawItem& look, int count) {
+  Item& item = AddItem(look);
+  item.vertexCount = static_cast<std::uint32_t>(count) * 4;
+  item.call.indexCount = static_cast<std::uint32_t>(count) * 6;
+  const std::uint32_t endVertex = item.firstVertex + item.vertexCount;
+  // Two triangles for each quad.
+  for (std::uint32_t quad = item.firstVertex; quad < endVertex; quad += 4)
+    for (const std::uint32_t corner : {0, 2, 1, 2, 3, 1}) addedIndices.push_back(quad + corner);
+  vertices.resize(endVertex);
+  return vertices.data() + item.firstVertex;
 }
 
-void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint,
-                   float light) {
-  Item& item = New(look);
+void DrawList::AddMesh(const DrawItem& look, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint,
+                       float additive) {
+  Item& item = AddItem(look);
   item.call.mesh = &mesh;
   item.call.part = part;
   item.call.toWorld = toWorld;
-  item.call.tint = Multiplied(tint, light);
+  item.call.tint = Premultiplied(tint, additive);
 }
 
 /// Returns true for lit models. If the camera has perspective, their shader keeps them behind canvases.
 static bool StaysBehindScreens(const DrawItem& look) {
-  static const int lit = Material::Id("_Lit");
-  const Vec4* own = look.own ? look.own->Find(lit) : nullptr;
-  return (own ? own->x : look.material->Number(lit)) > 0.5f;
+  static const int litId = Material::Id("_Lit");
+  const Vec4* lit = look.overrides ? look.overrides->Find(litId) : nullptr;
+  return (lit ? lit->x : look.material->Number(litId)) > 0.5f;
 }
 
-float DrawList::NearestSolid(std::size_t since) const {
+/// Returns the distance of the mesh's nearest point, or infinity. The bounding box of a model may surround
+/// the camera. So for models, this uses some of the visible vertices.
+static float NearestPointDistance(const DrawList::Call& call, const View& view) {
+  float nearest = std::numeric_limits<float>::infinity();
+  if (!call.mesh->IsModel()) {
+    for (int corner = 0; corner < 8; ++corner)
+      nearest =
+          std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->BoundsCorner(corner), 1))));
+    return nearest;
+  }
+  constexpr std::size_t stride = 64;
+  const auto vertices = call.mesh->Packed().vertices;
+  for (std::size_t i = 0; i < vertices.size(); i += stride) {
+    const Vec4 position = call.toWorld * Vec4(vertices[i].at, 1), clip = view.matrix * position;
+    const bool visible = std::abs(clip.x) < clip.w && std::abs(clip.y) < clip.w;
+    if (visible) nearest = std::min(nearest, view.Distance(Vec3(position)));
+  }
+  return nearest;
+}
+
+float DrawList::NearestSolidDistance(std::size_t firstItem) const {
   float nearest = std::numeric_limits<float>::infinity();
   const bool hasPerspective = camera && camera->FieldOfView() > 0;
-  for (std::size_t i = since; i < items.size(); ++i) {
+  for (std::size_t i = firstItem; i < items.size(); ++i) {
     const Call& call = items[i].call;
-    if (!call.mesh || !call.look.material || !call.look.material->Solid()) continue;
+    if (!call.mesh || !IsSolid(call.look)) continue;
     if (hasPerspective && StaysBehindScreens(call.look)) continue;
-    if (!call.mesh->IsModel())
-      for (int corner = 0; corner < 8; ++corner)
-        nearest =
-            std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->BoundsCorner(corner), 1))));
-    // A model's bounding box may surround the camera. So for models, this uses the distance of some visible
-    // vertices.
-    constexpr std::size_t stride = 64;
-    const auto corners = call.mesh->Packed().vertices;
-    for (std::size_t k = 0; k < corners.size(); k += stride) {
-      const Vec4 at = call.toWorld * Vec4(corners[k].at, 1), seen = view.matrix * at;
-      if (std::abs(seen.x) < seen.w && std::abs(seen.y) < seen.w)
-        nearest = std::min(nearest, view.Distance(Vec3(at)));
-    }
+    nearest = std::min(nearest, NearestPointDistance(call, view));
   }
   return nearest;
 }
 
 /// Clips the item's triangles to its cropping planes.
-void DrawList::Cut(Item& item) {
+void DrawList::Clip(Item& item) {
   const Cropping& crop = *item.call.look.crop;
   bool inside = true;
-  for (std::uint32_t i = item.firstCorner; i < item.firstCorner + item.corners; ++i)
-    for (const Vec4& plane : crop.planes) inside = inside && Side(plane, vertices[i].at) >= 0;
+  for (std::uint32_t i = item.firstVertex; i < item.firstVertex + item.vertexCount; ++i)
+    for (const Vec4& plane : crop.planes) inside = inside && SignedDistance(plane, vertices[i].at) >= 0;
   if (inside) return;
 
-  const std::uint32_t from = item.call.first, to = from + item.call.count;
-  item.call.first = static_cast<std::uint32_t>(addedIndices.size());
-  item.firstCorner = static_cast<std::uint32_t>(vertices.size());
-  Polygon now, next;
-  for (std::uint32_t i = from; i < to; i += 3) {
-    now.count = 0;
-    for (std::uint32_t k = 0; k < 3; ++k) now.Add(vertices[addedIndices[i + k]]);
+  // The clipped triangles are added at the end of the lists, and the item no longer uses the old ones.
+  const std::uint32_t oldIndices = item.call.firstIndex, oldEnd = oldIndices + item.call.indexCount;
+  item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
+  item.firstVertex = static_cast<std::uint32_t>(vertices.size());
+  Polygon polygon, clipped;
+  for (std::uint32_t triangle = oldIndices; triangle < oldEnd; triangle += 3) {
+    polygon.count = 0;
+    for (std::uint32_t corner = 0; corner < 3; ++corner)
+      polygon.Add(vertices[addedIndices[triangle + corner]]);
     for (const Vec4& plane : crop.planes) {
-      CutBy(plane, now, next);
-      std::swap(now, next);
+      ClipByPlane(plane, polygon, clipped);
+      std::swap(polygon, clipped);
     }
-    const auto first = static_cast<std::uint32_t>(vertices.size());
-    vertices.insert(vertices.end(), now.corners, now.corners + now.count);
-    for (int k = 2; k < now.count; ++k)
-      for (const int corner : {0, k - 1, k})
-        addedIndices.push_back(first + static_cast<std::uint32_t>(corner));
+    const auto firstVertex = static_cast<std::uint32_t>(vertices.size());
+    vertices.insert(vertices.end(), polygon.corners, polygon.corners + polygon.count);
+    for (int i = 2; i < polygon.count; ++i)
+      for (const int corner : {0, i - 1, i})
+        addedIndices.push_back(firstVertex + static_cast<std::uint32_t>(corner));
   }
-  item.call.count = static_cast<std::uint32_t>(addedIndices.size()) - item.call.first;
-  item.corners = static_cast<std::uint32_t>(vertices.size()) - item.firstCorner;
+  item.call.indexCount = static_cast<std::uint32_t>(addedIndices.size()) - item.call.firstIndex;
+  item.vertexCount = static_cast<std::uint32_t>(vertices.size()) - item.firstVertex;
 }
 
 /// Finds the grid cells that the item covers. Returns false if it lies outside the picture.
 bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
-  constexpr int most = CoveredCells::cells - 1;
-  bool behind = false;
-  auto cell = [&](Vec3 at) {
-    const Vec4 p = view.matrix * Vec4(at, 1);
-    behind = behind || !(p.w > 0);
-    auto place = [&p](float c) {
-      const float part = (c / p.w + 1) / 2;
-      return part > -1 ? static_cast<int>(std::floor(std::min(part, 2.f) * CoveredCells::cells))
-                       : -CoveredCells::cells;
-    };
-    return Cell{place(p.x), place(p.y)};
+  bool reachesBehindEye = false;
+  auto cellAt = [&](Vec3 position) {
+    const Vec4 clip = view.matrix * Vec4(position, 1);
+    reachesBehindEye = reachesBehindEye || !(clip.w > 0);
+    return Cell(CoveredCells::IndexAt(clip.x / clip.w), CoveredCells::IndexAt(clip.y / clip.w));
   };
-  auto add = [&](const Cell& a, const Cell& b, const Cell& c) {
-    const int left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
-    const int bottom = std::min({a.y, b.y, c.y}), top = std::max({a.y, b.y, c.y});
-    if (right < 0 || left > most || top < 0 || bottom > most) return false;
-    covered.Add(std::max(left, 0), std::max(bottom, 0), std::min(right, most), std::min(top, most));
-    return true;
-  };
-  cells.clear();
-  bool seen = false;
+  bool onScreen = false;
   if (const Mesh* mesh = item.call.mesh) {
-    Cell least{most + 1, most + 1}, greatest{-1, -1};
+    Cell least(CoveredCells::gridSize), greatest(-1);
     for (int i = 0; i < 8; ++i) {
-      const Cell c = cell(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(i), 1)));
-      least = {std::min(least.x, c.x), std::min(least.y, c.y)};
-      greatest = {std::max(greatest.x, c.x), std::max(greatest.y, c.y)};
+      const Cell cell = cellAt(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(i), 1)));
+      least = glm::min(least, cell), greatest = glm::max(greatest, cell);
     }
-    seen = add(least, greatest, greatest);
+    onScreen = covered.Add(least, greatest);
   } else {
-    for (std::uint32_t i = 0; i < item.corners; ++i) cells.push_back(cell(vertices[item.firstCorner + i].at));
-    for (std::uint32_t i = item.call.first, end = i + item.call.count; i < end; i += 3)
-      seen |= add(cells[addedIndices[i] - item.firstCorner], cells[addedIndices[i + 1] - item.firstCorner],
-                  cells[addedIndices[i + 2] - item.firstCorner]);
+    vertexCells.clear();
+    for (std::uint32_t i = 0; i < item.vertexCount; ++i)
+      vertexCells.push_back(cellAt(vertices[item.firstVertex + i].at));
+    const std::uint32_t end = item.call.firstIndex + item.call.indexCount;
+    for (std::uint32_t triangle = item.call.firstIndex; triangle < end; triangle += 3) {
+      const Cell a = vertexCells[addedIndices[triangle] - item.firstVertex];
+      const Cell b = vertexCells[addedIndices[triangle + 1] - item.firstVertex];
+      const Cell c = vertexCells[addedIndices[triangle + 2] - item.firstVertex];
+      onScreen |= covered.Add(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
+    }
   }
-  if (behind) covered.Add(0, 0, most, most);
-  return seen || behind;
+  // Points behind the eye have no position on the screen, so the item may be anywhere.
+  if (reachesBehindEye) covered.Add(Cell(0), Cell(CoveredCells::gridSize - 1));
+  return onScreen || reachesBehindEye;
+}
+
+static bool CanShareDrawCall(const DrawList::Call& call) { return !call.mesh && !call.look.overrides; }
+
+static bool LookAlike(const DrawItem& a, const DrawItem& b) {
+  return a.material == b.material && a.texture == b.texture && a.hole == b.hole &&
+         a.holeNumber == b.holeNumber;
 }
 
 /// Adds the item to an earlier draw call with the same material and texture, unless something drawn in
 /// between overlaps the item. Otherwise starts a new draw call.
-void DrawList::Join(std::uint32_t number, const CoveredCells& covered) {
-  const Call& call = items[number].call;
-  if (!call.mesh && !call.look.own) {
-    for (std::size_t i = groups.size(), end = groups.size() - std::min(groups.size(), reach); i > end; --i) {
+void DrawList::AddToGroup(std::uint32_t item, const CoveredCells& covered) {
+  const Call& call = items[item].call;
+  if (CanShareDrawCall(call)) {
+    const std::size_t end = groups.size() - std::min(groups.size(), searchedGroups);
+    for (std::size_t i = groups.size(); i > end; --i) {
       Group& group = groups[i - 1];
-      const Call& other = items[group.first].call;
-      if (!other.mesh && !other.look.own && other.look.material == call.look.material &&
-          other.look.page == call.look.page && other.look.hole == call.look.hole &&
-          other.look.holeNumber == call.look.holeNumber) {
+      const Call& other = items[group.firstItem].call;
+      if (CanShareDrawCall(other) && LookAlike(call.look, other.look)) {
         group.covered.Add(covered);
-        items[group.last].next = number;
-        group.last = number;
+        items[group.lastItem].next = item;
+        group.lastItem = item;
         return;
       }
       if (group.covered.Touches(covered)) break;
     }
   }
-  groups.push_back({covered, number, number});
+  groups.push_back({covered, item, item});
+}
+
+/// Copies the item's indices to the end of `indices`.
+void DrawList::AppendIndices(const Call& item) {
+  const auto first = addedIndices.begin() + item.firstIndex;
+  indices.insert(indices.end(), first, first + item.indexCount);
+}
+
+void DrawList::SortItems() {
+  for (std::uint32_t i = 0; i < items.size(); ++i) {
+    const DrawItem& look = items[i].call.look;
+    // Near solids first, so that the pixels they hide needn't be shaded.
+    const std::uint64_t key = IsSolid(look) ? DistanceKey(look.sorting.distance) : SortKey(look.sorting);
+    order.push_back({key, look.sorting.hierarchyIndex, i});
+  }
+  std::sort(order.begin(), order.end(), [](const SortedItem& a, const SortedItem& b) {
+    if (a.key != b.key) return a.key < b.key;
+    return a.hierarchyIndex != b.hierarchyIndex ? a.hierarchyIndex < b.hierarchyIndex : a.item < b.item;
+  });
 }
 
 void DrawList::Finish() {
   // Lamps with a long reach come first, as the number of lamps that light a model is limited.
   std::sort(lighting.lamps.begin(), lighting.lamps.end(),
             [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
-  for (std::uint32_t i = 0; i < items.size(); ++i) {
-    const DrawItem& look = items[i].call.look;
-    // Near solids first, so that the pixels they hide needn't be shaded.
-    const bool solid = look.material && look.material->Solid();
-    const std::uint64_t key = KeyOf(look.sorting);
-    order.push_back({solid ? ~key & 0xffffffffu : key, look.sorting.place, i});
-  }
-  std::sort(order.begin(), order.end(), [](const Place& a, const Place& b) {
-    return a.key != b.key ? a.key < b.key : a.place != b.place ? a.place < b.place : a.item < b.item;
-  });
-  for (const Place& place : order) {
-    Item& item = items[place.item];
-    if (item.call.look.crop && !item.call.mesh) Cut(item);
+  SortItems();
+  for (const SortedItem& sorted : order) {
+    Item& item = items[sorted.item];
+    if (item.call.look.crop && !item.call.mesh) Clip(item);
     CoveredCells covered;
     if (!FindCoveredCells(item, covered)) continue;
-    if (item.call.look.material && item.call.look.material->Solid())
+    if (IsSolid(item.call.look))
       solids.push_back(item.call);
     else
-      Join(place.item, covered);
+      AddToGroup(sorted.item, covered);
   }
   for (Call& solid : solids) {
-    const auto first = static_cast<std::uint32_t>(indices.size());
-    indices.insert(indices.end(), addedIndices.begin() + solid.first,
-                   addedIndices.begin() + solid.first + solid.count);
-    solid.first = first;
+    const auto firstIndex = static_cast<std::uint32_t>(indices.size());
+    AppendIndices(solid);
+    solid.firstIndex = firstIndex;
   }
   for (const Group& group : groups) {
-    Call& call = calls.emplace_back(items[group.first].call);
-    call.first = static_cast<std::uint32_t>(indices.size());
-    for (std::uint32_t i = group.first; i != none; i = items[i].next) {
-      const Call& part = items[i].call;
-      indices.insert(indices.end(), addedIndices.begin() + part.first,
-                     addedIndices.begin() + part.first + part.count);
-    }
-    call.count = static_cast<std::uint32_t>(indices.size()) - call.first;
+    Call& call = calls.emplace_back(items[group.firstItem].call);
+    call.firstIndex = static_cast<std::uint32_t>(indices.size());
+    for (std::uint32_t i = group.firstItem; i != noItem; i = items[i].next) AppendIndices(items[i].call);
+    call.indexCount = static_cast<std::uint32_t>(indices.size()) - call.firstIndex;
   }
-  Widen(vertices);
-  Widen(addedIndices);
-  Widen(indices);
-  Widen(items);
-  Widen(order);
-  Widen(groups);
-  Widen(solids);
-  Widen(calls);
+  GrowEarly(vertices);
+  GrowEarly(addedIndices);
+  GrowEarly(indices);
+  GrowEarly(items);
+  GrowEarly(order);
+  GrowEarly(groups);
+  GrowEarly(solids);
+  GrowEarly(calls);
 }
 
 }  // namespace Engine

@@ -3,17 +3,17 @@
 // when a camera asks:
 //
 //   void Label::Draw(DrawList& list) {
-//     Vertex* corner = list.Quads({.material = material, .page = font->Page(), .sorting = sorting}, glyphs);
-//     for (auto& glyph : …) *corner++ = …;     // four for each
+//     Vertex* corner = list.AddQuads({.texture = font->Page(), .sorting = sorting}, glyphs.size());
+//     for (auto& glyph : glyphs) *corner++ = …;     // four for each
 //   }
 //
-// Items are sorted by layer, order, distance (farthest first) and place in the hierarchy. Items that are
+// Items are sorted by layer, order, distance (farthest first) and index in the hierarchy. Items that are
 // equal in all of these are drawn in the order in which they were added. This is how a canvas orders its
-// parts. Items with the same material and page share a draw call, unless something drawn between them
+// parts. Items with the same material and texture share a draw call, unless something drawn between them
 // overlaps the later one on the screen.
 //
 // To cut a hole into panels, take a number from NewHole. With this number, first add the shape of the hole
-// (Hole::Cut), and then the panels (Hole::Spare).
+// (Hole::Cut), and then the panels (Hole::LeaveOpen).
 #pragma once
 #include <span>
 #include <vector>
@@ -28,10 +28,10 @@ class Camera;
 class Mesh;
 
 struct Sorting {
-  int layer = 0;            // id of the sorting layer
-  int order = 0;            // within ± 500,000
-  float distance = 0;       // list.View().Distance(point); differences below 0.001 don't count
-  std::uint32_t place = 0;  // position in the hierarchy
+  int layer = 0;       // id of the sorting layer
+  int order = 0;       // within ± 500,000
+  float distance = 0;  // list.View().Distance(point); differences below 0.001 don't count
+  std::uint32_t hierarchyIndex = 0;
 };
 
 /// Cuts off what lies outside a rectangle in space. A point p is inside if dot(plane, (p, 1)) >= 0 for all
@@ -41,13 +41,13 @@ struct Cropping {
   static Cropping Around(const Box& rectangle, const Mat4& toWorld);
 };
 
-enum class Hole : std::uint8_t { None, Cut, Spare };
+enum class Hole : std::uint8_t { None, Cut, LeaveOpen };
 
 /// Everything it points to must live until the picture is drawn.
 struct DrawItem {
-  const Material* material = nullptr;  // null: the engine's "sprite" shader
-  const Texture* page = nullptr;       // what the shader reads as _MainTex; null: white
-  const Properties* own = nullptr;     // used in place of the material's values; needs a draw call of its own
+  const Material* material = nullptr;     // null: the engine's "sprite" shader
+  const Texture* texture = nullptr;       // what the shader reads as _MainTex; null: white
+  const Properties* overrides = nullptr;  // replaces the material's values; needs a draw call of its own
   Sorting sorting{};
   const Cropping* crop = nullptr;
   Hole hole = Hole::None;
@@ -73,10 +73,10 @@ class DrawList {
 
   /// Adds quads and returns their corners, to be filled in: lower left, lower right, upper left and upper
   /// right of each. The pointer is valid until the next call.
-  Vertex* Quads(const DrawItem& item, int count);
+  Vertex* AddQuads(const DrawItem& item, int count);
   /// Meshes with a solid material are drawn before everything else.
-  void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
-           float light = 0);
+  void AddMesh(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
+               float additive = 0);
 
   Engine::Lighting& Lighting() { return lighting; }
   const Engine::Lighting& Lighting() const { return lighting; }
@@ -84,19 +84,19 @@ class DrawList {
   /// Returns a number from 1 to 255 for DrawItem::holeNumber. After Begin, the numbers start at 1 again.
   std::uint8_t NewHole();
 
-  std::size_t Count() const { return items.size(); }
-  /// Returns the distance of the nearest solid mesh that could hide a canvas, or infinity. Skips the first
-  /// `since` items.
-  float NearestSolid(std::size_t since) const;
+  std::size_t ItemCount() const { return items.size(); }
+  /// Returns the distance of the nearest solid mesh that could hide a canvas, or infinity. Skips the items
+  /// before `firstItem`.
+  float NearestSolidDistance(std::size_t firstItem) const;
 
   // The rest is for Stage and painter.cpp, which draw the finished list.
   struct Call {
     DrawItem look;
-    const Mesh* mesh = nullptr;  // null: draws `count` indices, starting with Indices()[first]
+    const Mesh* mesh = nullptr;  // null: draws `indexCount` indices, starting with Indices()[firstIndex]
     int part = 0;
     Mat4 toWorld{1};
     Rgba tint;
-    std::uint32_t first = 0, count = 0;
+    std::uint32_t firstIndex = 0, indexCount = 0;
   };
   void Begin(const Engine::View& view, const Camera* camera);
   /// Sorts the items and joins them into draw calls. Nothing may be added afterwards.
@@ -110,32 +110,36 @@ class DrawList {
  private:
   struct Item {
     Call call;
-    std::uint32_t firstCorner, corners;
+    std::uint32_t firstVertex, vertexCount;
     std::uint32_t next;  // the next item of the same draw call
   };
+  using Cell = glm::ivec2;
   /// Divides the screen into a grid, and marks the cells that an item touches.
   struct CoveredCells {
-    static constexpr int cells = 32;
-    std::uint32_t rows[cells] = {};
-    void Add(int left, int bottom, int right, int top);
+    static constexpr int gridSize = 32;
+    std::uint32_t rows[gridSize] = {};  // a bit for each column
+    /// Returns the column or row of a position, which is from -1 to 1 on the screen.
+    static int IndexAt(float position);
+    /// Adds a rectangle of cells. Returns false if it lies outside the screen.
+    bool Add(Cell least, Cell greatest);
     void Add(const CoveredCells& other);
     bool Touches(const CoveredCells& other) const;
   };
+  /// Items that share a draw call.
   struct Group {
     CoveredCells covered;
-    std::uint32_t first, last;
+    std::uint32_t firstItem, lastItem;
   };
-  struct Place {
+  struct SortedItem {
     std::uint64_t key;
-    std::uint32_t place, item;
+    std::uint32_t hierarchyIndex, item;
   };
-  struct Cell {
-    int x, y;
-  };
-  Item& New(const DrawItem& item);
-  void Cut(Item& item);
+  Item& AddItem(const DrawItem& look);
+  void SortItems();
+  void Clip(Item& item);
   bool FindCoveredCells(const Item& item, CoveredCells& covered);
-  void Join(std::uint32_t item, const CoveredCells& covered);
+  void AddToGroup(std::uint32_t item, const CoveredCells& covered);
+  void AppendIndices(const Call& item);
 
   Engine::View view;
   const Camera* camera = nullptr;
@@ -145,9 +149,9 @@ class DrawList {
   std::vector<Vertex> vertices;
   std::vector<std::uint32_t> addedIndices, indices;  // `indices` are in drawing order
   std::vector<Item> items;
-  std::vector<Place> order;
+  std::vector<SortedItem> order;
   std::vector<Group> groups;
-  std::vector<Cell> cells;
+  std::vector<Cell> vertexCells;  // only used by FindCoveredCells
   std::vector<Call> solids, calls;
 };
 

@@ -30,8 +30,8 @@ class Drawable : public Behaviour {
 
  private:
   friend class Stage;
-  std::size_t number = 0;  // index in the stage's list
-  bool reported = false;
+  std::size_t stageIndex = 0;  // in the stage's list of drawables
+  bool warnedAbout = false;    // because it hides a canvas
 };
 
 }  // namespace Engine

@@ -22,16 +22,17 @@ void Graphics::AskForContext() {
 }
 
 Graphics::Graphics(Shown shown) {
-  static std::uint32_t made = 0;
-  context = ++made;
+  static std::uint32_t lastContext = 0;
+  context = ++lastContext;
   const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   const std::string_view name = renderer ? renderer : "";
+  // Pictures drawn offscreen have full quality even then.
   inSoftware = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
                                             name.find("SwiftShader") != name.npos);
 }
 Graphics::~Graphics() { context = 0, inSoftware = false; }
 
-Graphics::Work& Graphics::Done() { return State::Part<Work>(); }
+Graphics::Stats& Graphics::FrameStats() { return State::Part<Stats>(); }
 
 void Graphics::Wait() { glFinish(); }
 
@@ -49,7 +50,7 @@ struct OffscreenGraphics::Window {
   SDL_GLContext context = nullptr;
 
   /// Called once per process, as drivers start slowly and leak memory when they are unloaded.
-  static bool Load() {
+  static bool LoadDriver() {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
     Graphics::AskForContext();
@@ -57,19 +58,19 @@ struct OffscreenGraphics::Window {
   }
 
   Window(int width, int height) {
-    static const bool loaded = Load();
-    if (!loaded) Fail();
+    static const bool loaded = LoadDriver();
+    if (!loaded) CloseAndThrow();
     window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL);
     if (window) context = SDL_GL_CreateContext(window);
-    if (!context) Fail();
+    if (!context) CloseAndThrow();
   }
   ~Window() { Close(); }
   void Close() {
     if (context) SDL_GL_DeleteContext(context);
     if (window) SDL_DestroyWindow(window);
   }
-  [[noreturn]] void Fail() {
-    const std::string why = SDL_GetError();
+  [[noreturn]] void CloseAndThrow() {
+    const std::string why = SDL_GetError();  // read first, as closing may change it
     Close();
     throw std::runtime_error("can't start OpenGL ES 3.0 without a display: " + why);
   }

@@ -36,12 +36,12 @@ class Graphics {
   /// Reads the picture that the window will show next.
   static Bitmap ReadScreen();
 
-  /// Draw calls and triangles since the counts were last reset.
-  struct Work {
-    int calls = 0, triangles = 0;
+  /// What has been drawn since the start of the latest frame.
+  struct Stats {
+    int drawCalls = 0, triangles = 0;
     int outlineTriangles = 0;  // included in `triangles`
   };
-  static Work& Done();
+  static Stats& FrameStats();
 
  private:
   static inline std::uint32_t context = 0;

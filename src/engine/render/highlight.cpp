@@ -4,9 +4,9 @@ namespace Engine {
 
 ENGINE_REGISTER(Highlight);
 
-void Highlight::Set(float strength) {
-  static const int id = Material::Id("_Highlight");
-  if (auto* renderer = Get<Renderer>()) renderer->Own().Set(id, strength);
+void Highlight::SetStrength(float strength) {
+  static const int highlightId = Material::Id("_Highlight");
+  if (auto* renderer = Get<Renderer>()) renderer->Overrides().Set(highlightId, strength);
 }
 
 }  // namespace Engine

@@ -8,11 +8,11 @@ namespace Engine {
 class Highlight : public Behaviour {
  public:
   static void Describe(Description<Highlight>& d) { d.Base<Behaviour>(); }
-  void Enabled() override { Set(1); }
-  void Disabled() override { Set(0); }
+  void Enabled() override { SetStrength(1); }
+  void Disabled() override { SetStrength(0); }
 
  private:
-  void Set(float strength);
+  void SetStrength(float strength);
 };
 
 }  // namespace Engine

@@ -5,14 +5,17 @@
 namespace Engine {
 
 void Properties::Set(int id, Vec4 value) {
-  for (auto& [known, old] : values)
-    if (known == id) return void(old = value);
+  for (auto& [setId, setValue] : values)
+    if (setId == id) {
+      setValue = value;
+      return;
+    }
   values.emplace_back(id, value);
 }
 
 const Vec4* Properties::Find(int id) const {
-  for (auto& [known, value] : values)
-    if (known == id) return &value;
+  for (auto& [setId, value] : values)
+    if (setId == id) return &value;
   return nullptr;
 }
 
@@ -21,7 +24,7 @@ ENGINE_REGISTER(Material);
 Asset<Material> Material::Clone() const {
   auto copy = MakeAsset<Material>(shader);
   copy->SetName(Name());
-  copy->ownShader = ownShader;
+  copy->loadedShader = loadedShader;
   copy->solid = solid;
   copy->sides = sides;
   copy->values = values;
@@ -29,15 +32,15 @@ Asset<Material> Material::Clone() const {
   return copy;
 }
 
-const Shader::Property* Material::Property(int id) const {
-  for (auto& p : shader->Properties())
-    if (p.id == id) return &p;
+const Shader::Property* Material::FindProperty(int id) const {
+  for (auto& property : shader->Properties())
+    if (property.id == id) return &property;
   return nullptr;
 }
 
 Vec4 Material::Vector(int id) const {
-  if (const Vec4* own = values.Find(id)) return *own;
-  const auto* property = Property(id);
+  if (const Vec4* value = values.Find(id)) return *value;
+  const auto* property = FindProperty(id);
   return property ? property->value : Vec4(0);
 }
 
@@ -46,23 +49,26 @@ Colour Material::GetColour(int id) const {
   return {v.x, v.y, v.z, v.w};
 }
 
-const TexturePart* Material::Picture(int id) const {
-  for (auto& [known, picture] : pictures)
-    if (known == id) return &picture;
+const TexturePart* Material::FindPicture(int id) const {
+  for (auto& [setId, picture] : pictures)
+    if (setId == id) return &picture;
   return nullptr;
 }
 
 void Material::SetPicture(int id, TexturePart picture) {
-  const auto* property = Property(id);
+  const auto* property = FindProperty(id);
   if (!property || property->kind != Shader::Property::Picture) return;
-  for (auto& [known, old] : pictures)
-    if (known == id) return void(old = picture);
+  for (auto& [setId, setPicture] : pictures)
+    if (setId == id) {
+      setPicture = picture;
+      return;
+    }
   pictures.emplace_back(id, picture);
 }
 
 void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
   // In the shader's list of properties, each picture is followed by its tiling.
-  const auto* property = Property(id);
+  const auto* property = FindProperty(id);
   if (property && property->kind == Shader::Property::Picture)
     values.Set(property[1].id, Vec4(tiling, offset));
 }
@@ -70,42 +76,42 @@ void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
 void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
   // The shader is read first, as it defines the other keys.
   for (auto& [key, value] : line.pairs)
-    if (key == "shader") ownShader.Read(value, context);
-  shader = ownShader ? ownShader.Get() : Shader::Find("sprite");
+    if (key == "shader") loadedShader.Read(value, context);
+  shader = loadedShader ? loadedShader.Get() : Shader::Find("sprite");
   for (auto& pair : line.pairs) ReadPair(pair, context);
-  for (auto& more : line.children) {
-    const ReadContext at{context.tree, more.number, context.paths};
-    if (!more.head.empty()) at.Fail("unknown keyword \"" + std::string(more.head) + '"');
-    for (auto& pair : more.pairs) ReadPair(pair, at);
+  for (auto& child : line.children) {
+    const ReadContext childContext{context.tree, child.number, context.paths};
+    if (!child.head.empty()) childContext.Fail("unknown keyword \"" + std::string(child.head) + '"');
+    for (auto& pair : child.pairs) ReadPair(pair, childContext);
   }
 }
 
-void Material::ReadPair(const Tree::Pair& pair, const ReadContext& c) {
+void Material::ReadPair(const Tree::Pair& pair, const ReadContext& context) {
   const auto& [key, value] = pair;
-  if (key == "shader") return;
-  if (key == "solid") return ReadValue(solid, value, c);
-  if (key == "sides") return ReadValue(sides, value, c);
-  const auto* property = Property(Id(key));
-  if (!property) c.Fail("the shader has no uniform \"" + std::string(key) + '"');
+  if (key == "shader") return;  // read before all other pairs
+  if (key == "solid") return ReadValue(solid, value, context);
+  if (key == "sides") return ReadValue(sides, value, context);
+  const auto* property = FindProperty(Id(key));
+  if (!property) context.Fail("the shader has no uniform \"" + std::string(key) + '"');
   if (property->kind == Shader::Property::Picture) {
     Asset<Sprite> sprite;
-    sprite.Read(value, c);
-    return SetPicture(property->id, sprite ? sprite->Part() : TexturePart{});
+    sprite.Read(value, context);
+    return SetPicture(property->id, sprite ? sprite->AsTexturePart() : TexturePart{});
   }
-  Vec4 v{0};
+  Vec4 numbers{0};
   if (value.starts_with('#')) {
     Colour colour;
-    ReadColour(colour, value, c);
-    v = {colour.r, colour.g, colour.b, colour.a};
+    ReadColour(colour, value, context);
+    numbers = {colour.r, colour.g, colour.b, colour.a};
   } else {
-    switch (property->parts) {
-      case 1: ReadValue(v.x, value, c); break;
-      case 2: ReadParts(value, c, v.x, v.y); break;
-      case 3: ReadParts(value, c, v.x, v.y, v.z); break;
-      default: ReadValue(v, value, c);
+    switch (property->numberCount) {
+      case 1: ReadValue(numbers.x, value, context); break;
+      case 2: ReadParts(value, context, numbers.x, numbers.y); break;
+      case 3: ReadParts(value, context, numbers.x, numbers.y, numbers.z); break;
+      default: ReadValue(numbers, value, context);
     }
   }
-  values.Set(property->id, v);
+  values.Set(property->id, numbers);
 }
 
 }  // namespace Engine

@@ -35,11 +35,10 @@ class Material : public Resource {
   static int Id(std::string_view name) { return Shader::Id(name); }
 
   const Shader& GetShader() const { return *shader; }
-  bool Has(int id) const { return Property(id) != nullptr; }
+  bool Has(int id) const { return FindProperty(id) != nullptr; }
 
   /// If the shader has no such property, these return 0, and Set does nothing.
   float Number(int id) const { return Vector(id).x; }
-  int Whole(int id) const { return static_cast<int>(Vector(id).x); }
   Colour GetColour(int id) const;
   Vec4 Vector(int id) const;
   template <class T>
@@ -47,7 +46,8 @@ class Material : public Resource {
     if (Has(id)) values.Set(id, value);
   }
 
-  const TexturePart* Picture(int id) const;
+  /// Returns null if the picture was not set.
+  const TexturePart* FindPicture(int id) const;
   void SetPicture(int id, TexturePart picture);
   /// The picture is repeated `tiling` times, and starts at `offset`.
   void SetTiling(int id, Vec2 tiling, Vec2 offset);
@@ -63,11 +63,11 @@ class Material : public Resource {
   void ReadLine(const Tree::Line& line, const ReadContext& context) override;
 
  private:
-  const Shader::Property* Property(int id) const;
+  const Shader::Property* FindProperty(int id) const;
   void ReadPair(const Tree::Pair& pair, const ReadContext& context);
 
   const Shader* shader = nullptr;
-  Asset<Shader> ownShader;  // null, or the same as `shader`, to keep it loaded
+  Asset<Shader> loadedShader;  // null, or the same as `shader`, to keep it loaded
   bool solid = false;
   Sides sides = Sides::Both;
   Properties values;

@@ -9,7 +9,7 @@
 namespace Engine {
 
 Mesh::~Mesh() {
-  const GLuint buffers[] = {cornerBuffer.Name(), indexBuffer.Name()}, name = array.Name();
+  const GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()}, name = array.Name();
   if (!name) return;
   glDeleteVertexArrays(1, &name);
   glDeleteBuffers(2, buffers);
@@ -27,22 +27,22 @@ std::unique_ptr<Resource> Mesh::FromBundle(Bundle& bundle, std::string_view path
   return mesh;
 }
 
-int Mesh::Triangles() const {
+int Mesh::TriangleCount() const {
   std::size_t count = model.Triangles();
   for (const auto& part : parts) count += part.size() / 3;
   return static_cast<int>(count);
 }
 
-void Mesh::SetCorners(std::span<const Vec3> corners) {
+void Mesh::SetVertices(std::span<const Vec3> positions) {
   Require(!IsModel(), "the mesh of a model can't be changed");
-  vertices.resize(corners.size());
-  least = greatest = corners.empty() ? Vec3(0) : corners[0];
-  for (std::size_t i = 0; i < corners.size(); ++i) {
-    vertices[i].at = corners[i];
-    least = glm::min(least, corners[i]);
-    greatest = glm::max(greatest, corners[i]);
+  vertices.resize(positions.size());
+  least = greatest = positions.empty() ? Vec3(0) : positions[0];
+  for (std::size_t i = 0; i < positions.size(); ++i) {
+    vertices[i].at = positions[i];
+    least = glm::min(least, positions[i]);
+    greatest = glm::max(greatest, positions[i]);
   }
-  stale = true;
+  mustUpload = true;
 }
 
 Vec3 Mesh::BoundsCorner(int number) const {
@@ -52,58 +52,59 @@ Vec3 Mesh::BoundsCorner(int number) const {
 
 void Mesh::SetUv(int channel, std::span<const Vec2> uv) {
   Require(uv.size() == vertices.size(), "a mesh needs one value for each vertex");
-  for (std::size_t i = 0; i < uv.size(); ++i) (channel ? vertices[i].uv2 : vertices[i].uv) = uv[i];
-  stale = true;
+  const auto target = channel == 0 ? &Vertex::uv : &Vertex::uv2;
+  for (std::size_t i = 0; i < uv.size(); ++i) vertices[i].*target = uv[i];
+  mustUpload = true;
 }
 
 void Mesh::SetColours(std::span<const Colour> colours) {
   Require(colours.size() == vertices.size(), "a mesh needs one value for each vertex");
-  for (std::size_t i = 0; i < colours.size(); ++i) vertices[i].colour = Multiplied(colours[i]);
-  stale = true;
+  for (std::size_t i = 0; i < colours.size(); ++i) vertices[i].colour = Premultiplied(colours[i]);
+  mustUpload = true;
 }
 
-void Mesh::SetTriangles(std::span<const int> corners, int part) {
+void Mesh::SetTriangles(std::span<const int> indices, int part) {
   if (static_cast<std::size_t>(part) >= parts.size()) parts.resize(static_cast<std::size_t>(part) + 1);
-  for (const int corner : corners) Require(corner >= 0 && corner < Corners(), "vertex index out of range");
-  parts[static_cast<std::size_t>(part)].assign(corners.begin(), corners.end());
-  stale = true;
+  for (const int index : indices) Require(index >= 0 && index < VertexCount(), "vertex index out of range");
+  parts[static_cast<std::size_t>(part)].assign(indices.begin(), indices.end());
+  mustUpload = true;
 }
 
 void Mesh::Clear() {
   vertices.clear();
   for (auto& part : parts) part.clear();
-  stale = true;
+  mustUpload = true;
 }
 
 void Mesh::Upload() const {
-  GLuint buffers[] = {cornerBuffer.Name(), indexBuffer.Name()};
+  GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()};
   if (!array) {
     glGenBuffers(2, buffers);
-    cornerBuffer.Set(buffers[0]);
+    vertexBuffer.Set(buffers[0]);
     indexBuffer.Set(buffers[1]);
     array.Set(MakeVertexArray(buffers[0], buffers[1]));
   }
   glBindVertexArray(array.Name());
   glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
-  const GLenum use = dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
+  const GLenum usage = dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(Vertex)), vertices.data(),
-               use);
-  std::size_t size = 0;
-  for (auto& part : parts) size += part.size() * sizeof(std::uint32_t);
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), nullptr, use);
-  GLintptr at = 0;
+               usage);
+  std::size_t indexBytes = 0;
+  for (auto& part : parts) indexBytes += part.size() * sizeof(std::uint32_t);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indexBytes), nullptr, usage);
+  GLintptr offset = 0;
   for (auto& part : parts) {
     const auto length = static_cast<GLsizeiptr>(part.size() * sizeof(std::uint32_t));
-    glBufferSubData(GL_ELEMENT_ARRAY_BUFFER, at, length, part.data());
-    at += length;
+    glBufferSubData(GL_ELEMENT_ARRAY_BUFFER, offset, length, part.data());
+    offset += length;
   }
-  stale = false;
+  mustUpload = false;
 }
 
 void Mesh::UploadModel() const {
   GLuint buffers[2], texture;
   glGenBuffers(2, buffers);
-  cornerBuffer.Set(buffers[0]);
+  vertexBuffer.Set(buffers[0]);
   indexBuffer.Set(buffers[1]);
   array.Set(MakeModelVertexArray(buffers[0], buffers[1]));
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.vertices.size_bytes()), model.vertices.data(),
@@ -119,26 +120,26 @@ void Mesh::UploadModel() const {
                GL_UNSIGNED_BYTE, model.palette.data());
 }
 
-int Mesh::DrawModel(int triangles) const {
+int Mesh::DrawModel(int triangleCount) const {
   if (!array) UploadModel();
   glBindVertexArray(array.Name());
   glBindTexture(GL_TEXTURE_2D, palette.Name());
-  glDrawElements(GL_TRIANGLES, triangles * 3, model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
-                 nullptr);
-  return triangles;
+  glDrawElements(GL_TRIANGLES, triangleCount * 3,
+                 model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT, nullptr);
+  return triangleCount;
 }
 
 int Mesh::Draw(int part) const {
-  if (part >= Parts()) return 0;
-  if (IsModel()) return DrawModel(Triangles());
-  if (stale || !array) Upload();
+  if (part >= PartCount()) return 0;
+  if (IsModel()) return DrawModel(TriangleCount());
+  if (mustUpload || !array) Upload();
   glBindVertexArray(array.Name());
-  std::size_t first = 0;
-  for (int i = 0; i < part; ++i) first += parts[static_cast<std::size_t>(i)].size();
-  const std::size_t count = parts[static_cast<std::size_t>(part)].size();
-  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
-                 reinterpret_cast<const void*>(first * sizeof(std::uint32_t)));
-  return static_cast<int>(count / 3);
+  std::size_t firstIndex = 0;  // the parts follow each other in one buffer
+  for (int i = 0; i < part; ++i) firstIndex += parts[static_cast<std::size_t>(i)].size();
+  const std::size_t indexCount = parts[static_cast<std::size_t>(part)].size();
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(indexCount), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(firstIndex * sizeof(std::uint32_t)));
+  return static_cast<int>(indexCount / 3);
 }
 
 }  // namespace Engine

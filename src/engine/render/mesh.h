@@ -1,4 +1,4 @@
-// The corners and triangles of a 3D shape.
+// The vertices and triangles of a 3D shape.
 #pragma once
 #include <span>
 #include <vector>
@@ -11,7 +11,7 @@
 
 namespace Engine {
 
-/// SetUv and SetColours need a value for every corner. Triangles run clockwise, seen from the front.
+/// SetUv and SetColours need a value for every vertex. Triangles run clockwise, seen from the front.
 class Mesh : public Resource {
  public:
   ~Mesh() override;
@@ -20,21 +20,21 @@ class Mesh : public Resource {
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   bool IsModel() const { return !model.vertices.empty(); }
   /// A model's inverse bind matrices. They convert from mesh space to the space of each bone at rest.
-  std::span<const Mat4> Bones() const { return model.bones; }
+  std::span<const Mat4> InverseRestPoses() const { return model.bones; }
 
-  void SetCorners(std::span<const Vec3> corners);
+  void SetVertices(std::span<const Vec3> positions);
   /// Channel 0 maps the texture; channel 1 is free for the shader.
   void SetUv(int channel, std::span<const Vec2> uv);
   void SetColours(std::span<const Colour> colours);
-  /// Three corner indices for each triangle. Each part is drawn with a material of its own.
-  void SetTriangles(std::span<const int> corners, int part = 0);
+  /// Three vertex indices for each triangle. Each part is drawn with a material of its own.
+  void SetTriangles(std::span<const int> indices, int part = 0);
   void Clear();
   /// Tells the graphics card that the mesh will change often.
   void MarkDynamic() { dynamic = true; }
 
-  int Corners() const { return static_cast<int>(IsModel() ? model.vertices.size() : vertices.size()); }
-  int Parts() const { return IsModel() ? 1 : static_cast<int>(parts.size()); }
-  int Triangles() const;
+  int VertexCount() const { return static_cast<int>(IsModel() ? model.vertices.size() : vertices.size()); }
+  int PartCount() const { return IsModel() ? 1 : static_cast<int>(parts.size()); }
+  int TriangleCount() const;
   /// One of the eight corners of the bounding box, which has room for every pose of the bones.
   Vec3 BoundsCorner(int number) const;
   /// The packed model; it has no vertices if the mesh was made in code.
@@ -50,14 +50,14 @@ class Mesh : public Resource {
  private:
   void Upload() const;
   void UploadModel() const;
-  int DrawModel(int triangles) const;
+  int DrawModel(int triangleCount) const;
   PackedMesh model;
   std::vector<Vertex> vertices;
-  std::vector<std::vector<std::uint32_t>> parts;
-  Vec3 least{0}, greatest{0};
+  std::vector<std::vector<std::uint32_t>> parts;  // vertex indices
+  Vec3 least{0}, greatest{0};                     // corners of the bounding box
   bool dynamic = false;
-  mutable bool stale = true;
-  mutable GpuObject array, cornerBuffer, indexBuffer, palette;
+  mutable bool mustUpload = true;
+  mutable GpuObject array, vertexBuffer, indexBuffer, palette;
 };
 
 }  // namespace Engine

@@ -8,9 +8,10 @@ ENGINE_REGISTER(MeshRenderer);
 
 void MeshRenderer::Draw(DrawList& list) {
   if (!mesh) return;
-  for (int slot = 0; slot < std::max(Slots(), mesh->Parts()); ++slot)
-    list.Add(Item(list, slot), *mesh, std::min(slot, mesh->Parts() - 1), GetTransform().ToWorld(),
-             GetColour(), Light());
+  for (int slot = 0; slot < std::max(SlotCount(), mesh->PartCount()); ++slot) {
+    const int part = std::min(slot, mesh->PartCount() - 1);
+    list.AddMesh(MakeItem(list, slot), *mesh, part, GetTransform().ToWorld(), GetColour(), Additive());
+  }
 }
 
 }  // namespace Engine

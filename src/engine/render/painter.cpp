@@ -11,30 +11,31 @@ namespace Engine {
 
 namespace {
 
-const int mainTexture = Material::Id("_MainTex");
+const int mainTextureId = Material::Id("_MainTex");
 
-struct Tools {
-  GpuObject array, corners, indices;
+/// Buffers for the vertices of a DrawList, and what items without a texture or a material use.
+struct Resources {
+  GpuObject vertexArray, vertexBuffer, indexBuffer;
   Texture white{Bitmap(2, 2)};
-  Material plain{Shader::Find("sprite")};
+  Material defaultMaterial{Shader::Find("sprite")};
 
-  ~Tools() {
-    const GLuint buffers[] = {corners.Name(), indices.Name()}, name = array.Name();
+  ~Resources() {
+    const GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()}, name = vertexArray.Name();
     if (!name) return;
     glDeleteVertexArrays(1, &name);
     glDeleteBuffers(2, buffers);
   }
 };
 
-void Upload(Tools& tools, const DrawList& list) {
-  GLuint buffers[] = {tools.corners.Name(), tools.indices.Name()};
-  if (!tools.array) {
+void UploadVertices(const DrawList& list, Resources& resources) {
+  GLuint buffers[] = {resources.vertexBuffer.Name(), resources.indexBuffer.Name()};
+  if (!resources.vertexArray) {
     glGenBuffers(2, buffers);
-    tools.corners.Set(buffers[0]);
-    tools.indices.Set(buffers[1]);
-    tools.array.Set(MakeVertexArray(buffers[0], buffers[1]));
+    resources.vertexBuffer.Set(buffers[0]);
+    resources.indexBuffer.Set(buffers[1]);
+    resources.vertexArray.Set(MakeVertexArray(buffers[0], buffers[1]));
   }
-  glBindVertexArray(tools.array.Name());
+  glBindVertexArray(resources.vertexArray.Name());
   glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Vertices().size_bytes()), list.Vertices().data(),
                GL_STREAM_DRAW);
@@ -42,56 +43,58 @@ void Upload(Tools& tools, const DrawList& list) {
                list.Indices().data(), GL_STREAM_DRAW);
 }
 
-void SetNumbers(const Shader::Property& property, int spot, const Vec4& v) {
-  if (property.kind == Shader::Property::Whole) return glUniform1i(spot, static_cast<int>(v.x));
-  switch (property.parts) {
-    case 1: return glUniform1f(spot, v.x);
-    case 2: return glUniform2f(spot, v.x, v.y);
-    case 3: return glUniform3f(spot, v.x, v.y, v.z);
-    default: return glUniform4f(spot, v.x, v.y, v.z, v.w);
+void SetNumbers(const Shader::Property& property, GLint location, const Vec4& v) {
+  if (property.kind == Shader::Property::Whole) return glUniform1i(location, static_cast<int>(v.x));
+  switch (property.numberCount) {
+    case 1: return glUniform1f(location, v.x);
+    case 2: return glUniform2f(location, v.x, v.y);
+    case 3: return glUniform3f(location, v.x, v.y, v.z);
+    default: return glUniform4f(location, v.x, v.y, v.z, v.w);
   }
 }
 
-void SetPicture(const Shader::Program::Spot& spot, GLuint unit, const Texture& texture,
-                const TexturePart& where) {
-  glActiveTexture(GL_TEXTURE0 + unit);
-  glBindTexture(GL_TEXTURE_2D, texture.Name());
-  glUniform1i(spot.value, static_cast<GLint>(unit));
-  if (spot.part < 0) return;
+void SetPicture(const Shader::Program::PropertyLocations& locations, GLuint textureUnit,
+                const Texture& texture, const TexturePart& picture) {
+  glActiveTexture(GL_TEXTURE0 + textureUnit);
+  glBindTexture(GL_TEXTURE_2D, texture.UploadedName());
+  glUniform1i(locations.value, static_cast<GLint>(textureUnit));
+  if (locations.part < 0) return;
   // Leaves out half a texel at each edge, so that neighbouring pictures in the texture don't shine through.
   const float x = 0.5f / float(texture.Width()), y = 0.5f / float(texture.Height());
-  const Box &part = where.part, &drawn = where.drawn;
-  glUniform4f(spot.part, part.left, part.bottom, part.width, part.height);
-  glUniform4f(spot.limits, drawn.left + x, drawn.bottom + y, drawn.Right() - x, drawn.Top() - y);
+  const Box &part = picture.part, &trimmed = picture.trimmed;
+  glUniform4f(locations.part, part.left, part.bottom, part.width, part.height);
+  glUniform4f(locations.limits, trimmed.left + x, trimmed.bottom + y, trimmed.Right() - x, trimmed.Top() - y);
 }
 
 /// Returns the number of texture units used.
 GLuint SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
-                     Tools& tools) {
+                     const Texture& white) {
   const auto& properties = material.GetShader().Properties();
-  GLuint unit = 0;
+  GLuint textureUnit = 0;
   for (std::size_t i = 0; i < properties.size(); ++i) {
     const auto& property = properties[i];
-    const auto& spot = program.spots[i];
-    if (spot.value < 0) continue;
+    const auto& locations = program.properties[i];
+    if (locations.value < 0) continue;
     if (property.kind == Shader::Property::Picture) {
-      const TexturePart* picture = material.Picture(property.id);
-      if (look.page && property.id == mainTexture)
-        SetPicture(spot, unit++, *look.page, {});
+      const TexturePart* picture = material.FindPicture(property.id);
+      if (look.texture && property.id == mainTextureId)
+        SetPicture(locations, textureUnit, *look.texture, {});
       else if (picture && picture->texture)
-        SetPicture(spot, unit++, *picture->texture, *picture);
+        SetPicture(locations, textureUnit, *picture->texture, *picture);
       else
-        SetPicture(spot, unit++, tools.white, {});
+        SetPicture(locations, textureUnit, white, {});
+      ++textureUnit;
     } else {
-      const Vec4* own = look.own ? look.own->Find(property.id) : nullptr;
-      SetNumbers(property, spot.value, own ? *own : material.Vector(property.id));
+      const Vec4* value = look.overrides ? look.overrides->Find(property.id) : nullptr;
+      SetNumbers(property, locations.value, value ? *value : material.Vector(property.id));
     }
   }
-  return unit;
+  return textureUnit;
 }
 
 /// Tells the shader which lamps light the mesh.
-void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader::Program::OfModels& spots) {
+void SetLamps(const DrawList::Call& call, const Lighting& lighting,
+              const Shader::Program::ModelLocations& locations) {
   Vec3 least(1e9f), greatest(-1e9f);
   for (int i = 0; i < 8; ++i) {
     const Vec3 corner(call.toWorld * Vec4(call.mesh->BoundsCorner(i), 1));
@@ -101,35 +104,43 @@ void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader
   float strengths[ModelText::mostLamps];
   int count = 0;
   for (const Lighting::Lamp& lamp : lighting.lamps) {
-    const Vec3 way = (glm::clamp(lamp.at, least, greatest) - lamp.at) * Vec3(1, 0.5f, 1);
-    if (count == ModelText::mostLamps || glm::length(way) >= lamp.reach) continue;
+    if (count == ModelText::mostLamps) break;
+    const Vec3 toMesh = glm::clamp(lamp.at, least, greatest) - lamp.at;
+    const float distance = glm::length(toMesh * Vec3(1, 0.5f, 1));  // height counts half, as in the shader
+    if (distance >= lamp.reach) continue;
     lamps[count] = Vec4(lamp.at, 1 / lamp.reach);
-    strengths[count++] = lamp.strength;
+    strengths[count] = lamp.strength;
+    ++count;
   }
-  glUniform1i(spots.lampCount, count);
+  glUniform1i(locations.lampCount, count);
   if (count == 0) return;
-  glUniform4fv(spots.lamps, count, &lamps[0].x);
-  glUniform1fv(spots.lampStrengths, count, strengths);
+  glUniform4fv(locations.lamps, count, &lamps[0].x);
+  glUniform1fv(locations.lampStrengths, count, strengths);
 }
 
-void SetModel(const DrawList::Call& call, const DrawList& list, const Shader::Program::OfModels& spots,
-              GLuint freeUnit) {
+/// Sets the uniforms that only shaders for models have.
+void SetModelUniforms(const DrawList::Call& call, const DrawList& list,
+                      const Shader::Program::ModelLocations& locations, GLuint freeTextureUnit) {
   const View& view = list.View();
   const Lighting& lighting = list.Lighting();
-  glActiveTexture(GL_TEXTURE0 + freeUnit);
-  glUniform1i(spots.palette, static_cast<GLint>(freeUnit));
-  const float pixelAtOne = view.PixelAt(view.eye + view.forward);
-  const float pixelGrowth = view.PixelAt(view.eye + view.forward * 2.f) - pixelAtOne;
-  glUniform2f(spots.pixel, pixelAtOne - pixelGrowth, pixelGrowth);
-  glUniform3fv(spots.dusk, 1, &lighting.dusk.x);
-  glUniform3fv(spots.haze, 1, &lighting.haze.x);
-  const auto bones = static_cast<GLsizei>(std::min(call.look.bones.size(), PackedMesh::mostBones));
-  glUniform1i(spots.boneCount, bones);
-  if (bones > 0) glUniformMatrix4fv(spots.bones, bones, GL_FALSE, &call.look.bones[0][0][0]);
-  if (spots.lampCount >= 0) SetLamps(call, lighting, spots);
+  // Mesh::Draw binds the model's palette to the active unit.
+  glActiveTexture(GL_TEXTURE0 + freeTextureUnit);
+  glUniform1i(locations.palette, static_cast<GLint>(freeTextureUnit));
+  // The size of a pixel grows evenly with the distance.
+  const float sizeAtOne = view.PixelSizeAt(view.eye + view.forward);
+  const float growth = view.PixelSizeAt(view.eye + view.forward * 2.f) - sizeAtOne;
+  glUniform2f(locations.pixel, sizeAtOne - growth, growth);
+  glUniform3fv(locations.dusk, 1, &lighting.dusk.x);
+  glUniform3fv(locations.haze, 1, &lighting.haze.x);
+  const auto boneCount = static_cast<GLsizei>(std::min(call.look.bones.size(), PackedMesh::mostBones));
+  glUniform1i(locations.boneCount, boneCount);
+  if (boneCount > 0) glUniformMatrix4fv(locations.bones, boneCount, GL_FALSE, &call.look.bones[0][0][0]);
+  if (locations.lampCount >= 0) SetLamps(call, lighting, locations);
 }
 
-void SetHole(const DrawItem& look) {
+/// Hole::Cut only writes the hole's number into the stencil buffer, and Hole::LeaveOpen skips pixels with
+/// that number.
+void SetStencil(const DrawItem& look) {
   const bool cut = look.hole == Hole::Cut;
   glColorMask(!cut, !cut, !cut, !cut);
   if (look.hole == Hole::None) return glDisable(GL_STENCIL_TEST);
@@ -138,62 +149,68 @@ void SetHole(const DrawItem& look) {
   glStencilOp(GL_KEEP, GL_KEEP, cut ? GL_REPLACE : GL_KEEP);
 }
 
-void SetSides(Material::Sides sides) {
-  if (sides == Material::Sides::Both) return glDisable(GL_CULL_FACE);
+void SetVisibleSides(Material::Sides visible) {
+  if (visible == Material::Sides::Both) return glDisable(GL_CULL_FACE);
   glEnable(GL_CULL_FACE);
-  glCullFace(sides == Material::Sides::Front ? GL_BACK : GL_FRONT);
+  const GLenum hidden = visible == Material::Sides::Front ? GL_BACK : GL_FRONT;
+  glCullFace(hidden);
 }
 
-void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
-  const Material& material = call.look.material ? *call.look.material : tools.plain;
-  const bool model = call.mesh && call.mesh->IsModel();
-  if (model != material.GetShader().ForModels()) return;  // the shader can't read these vertices
-  const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
+/// Sets the uniforms that all shaders have.
+void SetCommonUniforms(const Shader::Program& program, const View& view, const DrawList::Call& call) {
+  glUniformMatrix4fv(program.view, 1, GL_FALSE, &view.matrix[0][0]);
+  glUniformMatrix4fv(program.place, 1, GL_FALSE, &call.toWorld[0][0]);
+  const Rgba tint = call.tint;
+  glUniform4f(program.tint, tint.r / 255.f, tint.g / 255.f, tint.b / 255.f, tint.a / 255.f);
+  glUniform2f(program.screen, float(view.width), float(view.height));
+  glUniform1f(program.time, view.time);
+  glUniform3fv(program.eye, 1, &view.eye.x);
+  glUniform3fv(program.ahead, 1, &view.forward.x);
+}
+
+void Draw(const DrawList::Call& call, const DrawList& list, const Resources& resources) {
+  const Material& material = call.look.material ? *call.look.material : resources.defaultMaterial;
+  const bool isModel = call.mesh && call.mesh->IsModel();
+  if (isModel != material.GetShader().ForModels()) return;  // the shader can't read these vertices
+  const auto* program = material.GetShader().CompiledProgram(call.look.hole == Hole::Cut);
   if (!program) return;
   glUseProgram(program->handle.Name());
-  glUniformMatrix4fv(program->view, 1, GL_FALSE, &list.View().matrix[0][0]);
-  glUniformMatrix4fv(program->place, 1, GL_FALSE, &call.toWorld[0][0]);
-  const Rgba t = call.tint;
-  glUniform4f(program->tint, t.r / 255.f, t.g / 255.f, t.b / 255.f, t.a / 255.f);
-  glUniform2f(program->screen, float(list.View().width), float(list.View().height));
-  glUniform1f(program->time, list.View().time);
-  glUniform3fv(program->eye, 1, &list.View().eye.x);
-  glUniform3fv(program->ahead, 1, &list.View().forward.x);
-  const GLuint units = SetProperties(call.look, material, *program, tools);
-  if (model) SetModel(call, list, program->model, units);
-  SetHole(call.look);
-  SetSides(material.VisibleSides());
+  SetCommonUniforms(*program, list.View(), call);
+  const GLuint textureUnits = SetProperties(call.look, material, *program, resources.white);
+  if (isModel) SetModelUniforms(call, list, program->model, textureUnits);
+  SetStencil(call.look);
+  SetVisibleSides(material.VisibleSides());
 
-  auto& work = Graphics::Done();
-  ++work.calls;
+  auto& stats = Graphics::FrameStats();
+  ++stats.drawCalls;
   if (call.mesh) {
-    const bool outline = model && material.VisibleSides() == Material::Sides::Back;
-    const int triangles = outline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
-    work.triangles += triangles;
-    if (outline) work.outlineTriangles += triangles;
+    const bool isOutline = isModel && material.VisibleSides() == Material::Sides::Back;
+    const int triangles = isOutline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
+    stats.triangles += triangles;
+    if (isOutline) stats.outlineTriangles += triangles;
     return;
   }
-  work.triangles += static_cast<int>(call.count / 3);
-  glBindVertexArray(tools.array.Name());
-  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.count), GL_UNSIGNED_INT,
-                 reinterpret_cast<const void*>(call.first * sizeof(std::uint32_t)));
+  stats.triangles += static_cast<int>(call.indexCount / 3);
+  glBindVertexArray(resources.vertexArray.Name());
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.indexCount), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(call.firstIndex * sizeof(std::uint32_t)));
 }
 
 }  // namespace
 
 void Paint(const DrawList& list) {
-  auto& tools = State::Part<Tools>();
-  Upload(tools, list);
+  auto& resources = State::Part<Resources>();
+  UploadVertices(list, resources);
   glFrontFace(GL_CW);
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
   glDepthMask(GL_TRUE);
   glDisable(GL_BLEND);
-  for (auto& call : list.Solids()) Draw(call, list, tools);
+  for (auto& call : list.Solids()) Draw(call, list, resources);
   glDepthMask(GL_FALSE);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-  for (auto& call : list.Calls()) Draw(call, list, tools);
+  for (auto& call : list.Calls()) Draw(call, list, resources);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDisable(GL_STENCIL_TEST);
   glDisable(GL_CULL_FACE);

@@ -4,9 +4,9 @@ namespace Engine {
 
 ENGINE_REGISTER(ParticleArea);
 
-bool ParticleArea::Holds(Vec3 point) const {
-  const Vec3 from = glm::abs(GetTransform().PointToLocal(point));
-  return from.x <= size.x / 2 && from.y <= size.y / 2 && from.z <= size.z / 2;
+bool ParticleArea::Contains(Vec3 point) const {
+  const Vec3 offset = glm::abs(GetTransform().PointToLocal(point));
+  return offset.x <= size.x / 2 && offset.y <= size.y / 2 && offset.z <= size.z / 2;
 }
 
 }  // namespace Engine

@@ -8,7 +8,7 @@ namespace Engine {
 class ParticleArea : public Behaviour {
  public:
   static void Describe(Description<ParticleArea>& d) { d.Base<Behaviour>().Fields<&ParticleArea::size>(); }
-  bool Holds(Vec3 point) const;
+  bool Contains(Vec3 point) const;
 
  private:
   Vec3 size{1};

@@ -10,46 +10,112 @@ ENGINE_REGISTER(ParticleSystem);
 
 namespace {
 
-constexpr float earth = 9.81f;
+constexpr float earthGravity = 9.81f;
+constexpr float shortestLoop = 0.01f;  // in seconds
 
-struct Systems {
-  std::vector<ParticleSystem*> on;
+struct EnabledSystems {
+  std::vector<ParticleSystem*> all;
 };
 
 /// Generates all random values of a particle from one number of Random::Visuals. A program without graphics
 /// takes this number, too. So its later random values are the same as with graphics.
-struct Chance {
+struct ParticleRandom {
   std::uint32_t state;
-  float operator()() {
+  /// Returns a number from 0 to 1.
+  float Fraction() {
     state = state * 747796405u + 2891336453u;
     const std::uint32_t word = ((state >> ((state >> 28) + 4)) ^ state) * 277803737u;
     return static_cast<float>(((word >> 22) ^ word) >> 8) / 16777216.f;
   }
-  float operator()(Span span) { return span.At((*this)()); }
+  /// Returns a number from -1 to 1.
+  float Signed() { return Fraction() * 2 - 1; }
+  float In(Span span) { return span.At(Fraction()); }
 };
 
-float Times(const Curve& curve, float at) { return curve.Empty() ? 1 : curve.At(at); }
+float FactorAt(const Curve& curve, float lifeFraction) { return curve.Empty() ? 1 : curve.At(lifeFraction); }
 
-/// Blends through evenly spaced colours, for `at` from 0 to 1.
-Colour Along(const std::vector<Colour>& colours, float at) {
+/// Blends through evenly spaced colours.
+Colour ColourAt(const std::vector<Colour>& colours, float lifeFraction) {
   if (colours.empty()) return {};
-  const float place = std::clamp(at, 0.f, 1.f) * static_cast<float>(colours.size() - 1);
-  const auto index = static_cast<std::size_t>(place);
+  const float position = std::clamp(lifeFraction, 0.f, 1.f) * static_cast<float>(colours.size() - 1);
+  const auto index = static_cast<std::size_t>(position);
   return Lerp(colours[index], colours[std::min(index + 1, colours.size() - 1)],
-              place - static_cast<float>(index));
+              position - static_cast<float>(index));
 }
 
 /// Returns the direction that is this many degrees to the right of straight up.
-Vec3 Leaning(float degrees) {
+Vec3 TurnedFromUp(float degrees) {
   const float angle = glm::radians(degrees);
   return {std::sin(angle), std::cos(angle), 0};
 }
 
+/// Where a particle starts, and in which direction it flies.
+struct Launch {
+  Vec3 start, direction;
+};
+
+Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
+  const float turn = random.Fraction() * 360, distance = random.Fraction();
+  const float height = random.Signed(), lean = random.Signed();
+  const Vec3 upwards = TurnedFromUp(lean * look.angle);
+  const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
+  switch (look.shape) {
+    case ParticleLook::Shape::Fan:
+      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, upwards};
+    case ParticleLook::Shape::Circle: {
+      const Vec3 outwards = TurnedFromUp(turn);
+      return {outwards * distanceInDisc * look.radius, outwards};
+    }
+    case ParticleLook::Shape::Cone: {
+      const Quat around = FromEuler({0, turn, 0});
+      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * upwards};
+    }
+    case ParticleLook::Shape::Sphere: {
+      const Vec3 outwards = TurnedFromUp(turn) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
+      const float distanceInBall = look.rim ? 1 : std::cbrt(distance);
+      return {outwards * distanceInBall * look.radius, outwards};
+    }
+    case ParticleLook::Shape::Box: break;
+  }
+  // Braces, not parentheses: they evaluate in the same order with every compiler.
+  const Vec3 positionInBox{random.Fraction() - 0.5f, random.Fraction() - 0.5f, random.Fraction() - 0.5f};
+  return {positionInBox * look.box, upwards};
+}
+
+/// A frame of a sprite, without its trimmed edges.
+struct SheetFrame {
+  Vec2 lowerLeft, upperRight;  // from the frame's centre
+  Box uv;
+};
+
+/// Divides a sprite into frames, across and down.
+struct Sheet {
+  const Sprite* sprite;  // null: a plain square
+  Vec2 frames;
+  Vec2 size = sprite ? sprite->Size() : Vec2(1), frameSize = size / frames;
+  Box trimmed = sprite ? sprite->TrimmedArea() : Box{0, 0, 1, 1};
+
+  /// `position` is the frame's index, divided by the number of frames.
+  SheetFrame FrameAt(float position) const {
+    const float count = frames.x * frames.y;
+    // Adds 0.001, as rounding can make `position * count` slightly smaller than the index of the frame.
+    const float index = std::floor(std::clamp(position * count + 0.001f, 0.f, count - 1));
+    const float row = std::floor(index / frames.x), column = index - row * frames.x;
+    const Vec2 corner(column * frameSize.x, size.y - (row + 1) * frameSize.y);
+    const float left = std::max(corner.x, trimmed.left), bottom = std::max(corner.y, trimmed.bottom);
+    const float right = std::min(corner.x + frameSize.x, trimmed.Right());
+    const float top = std::min(corner.y + frameSize.y, trimmed.Top());
+    return {.lowerLeft = Vec2(left, bottom) - corner - frameSize / 2.f,
+            .upperRight = Vec2(right, top) - corner - frameSize / 2.f,
+            .uv = sprite ? sprite->UvOf({left, bottom, right - left, top - bottom}) : Box{0, 0, 1, 1}};
+  }
+};
+
 }  // namespace
 
-void Span::Read(std::string_view text, const ReadContext& c) {
-  if (text.find(',') != text.npos) return ReadParts(text, c, least, most);
-  ReadValue(least, text, c);
+void Span::Read(std::string_view text, const ReadContext& context) {
+  if (text.find(',') != text.npos) return ReadParts(text, context, least, most);
+  ReadValue(least, text, context);
   most = least;
 }
 
@@ -70,7 +136,7 @@ template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));
   if (!withChildren) return;
-  Object().Visit(false, [&](const SceneObject& object) {
+  Object().Visit(/*inactiveToo=*/false, [&](const SceneObject& object) {
     for (auto& behaviour : object.Behaviours())
       if (auto* system = dynamic_cast<ParticleSystem*>(behaviour.get()); system && system != this)
         call(*system);
@@ -80,13 +146,15 @@ void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
 
 void ParticleSystem::Play(bool withChildren) {
   ForEachSystem(withChildren, [](ParticleSystem& s) {
-    const bool over = !s.looping && s.time >= s.duration;
-    if (s.phase == Phase::Stopped || over) {
-      s.time = s.due = 0;
-      s.before = s.GetTransform().Position();
+    const bool wasStopped = s.phase == Phase::Stopped;
+    const bool hasEnded = !s.looping && s.time >= s.duration;
+    if (wasStopped || hasEnded) {
+      s.time = s.particlesDue = 0;
+      s.lastPosition = s.GetTransform().Position();
     }
-    const bool begins = std::exchange(s.phase, Phase::Playing) == Phase::Stopped;
-    if (begins && s.full) s.Step(s.look.life.most / std::max(s.pace, 0.01f));
+    s.phase = Phase::Playing;
+    // A full system starts with as many particles as if it had been playing for a while.
+    if (wasStopped && s.full) s.Step(s.look.life.most / std::max(s.pace, 0.01f));
   });
 }
 void ParticleSystem::Stop(bool withChildren) {
@@ -100,168 +168,164 @@ void ParticleSystem::Pause(bool withChildren) {
 void ParticleSystem::Clear(bool withChildren) {
   ForEachSystem(withChildren, [](ParticleSystem& s) {
     s.particles.clear();
-    s.lastLife = 0;
+    s.secondsUntilEmpty = 0;
   });
 }
 bool ParticleSystem::Alive(bool withChildren) const {
   bool alive = false;
-  ForEachSystem(withChildren, [&](ParticleSystem& s) { alive |= s.Playing() || s.lastLife > 0; });
+  ForEachSystem(withChildren, [&](ParticleSystem& s) { alive |= s.Playing() || s.secondsUntilEmpty > 0; });
   return alive;
 }
 
 void ParticleSystem::Enabled() {
   Renderer::Enabled();
-  Engine::State::Part<Systems>().on.push_back(this);
-  MakeRoom();
-  if (autoplay) Play(false);
+  Engine::State::Part<EnabledSystems>().all.push_back(this);
+  ReserveParticles();
+  if (autoplay) Play(/*withChildren=*/false);
 }
 void ParticleSystem::Disabled() {
   Renderer::Disabled();
-  std::erase(Engine::State::Part<Systems>().on, this);
-  Stop(false);
-  Clear(false);
+  std::erase(Engine::State::Part<EnabledSystems>().all, this);
+  Stop(/*withChildren=*/false);
+  Clear(/*withChildren=*/false);
 }
 
 /// Reserves memory for as many particles as can exist at once.
-void ParticleSystem::MakeRoom() {
+void ParticleSystem::ReserveParticles() {
   if (!Graphics::Drawing()) return;
-  int most = 0;
-  for (const Burst& burst : bursts) most += std::max(burst.least, burst.most);
-  const float rounds = looping ? std::ceil(look.life.most / std::max(duration, 0.01f)) + 1 : 1;
-  particles.reserve(static_cast<std::size_t>(static_cast<float>(most) * rounds + rate * look.life.most) + 1);
+  int inBursts = 0;
+  for (const Burst& burst : bursts) inBursts += std::max(burst.least, burst.most);
+  // Particles of earlier loops can still live.
+  const float loops = looping ? std::ceil(look.life.most / std::max(duration, shortestLoop)) + 1 : 1;
+  const float count = static_cast<float>(inBursts) * loops + rate * look.life.most;
+  particles.reserve(static_cast<std::size_t>(count) + 1);
 }
 
 void ParticleSystem::StepAll(float seconds) {
-  auto& systems = Engine::State::Part<Systems>().on;
-  for (std::size_t i = 0; i < systems.size(); ++i)
-    systems[i]->Step(seconds);  // by index, as a listener may disable systems
+  auto& systems = Engine::State::Part<EnabledSystems>().all;
+  // By index, as a listener may disable systems.
+  for (std::size_t i = 0; i < systems.size(); ++i) systems[i]->Step(seconds);
 }
 
 void ParticleSystem::Step(float seconds) {
   if (phase == Phase::Paused) return;
   seconds *= pace;
-  lastLife = std::max(lastLife - seconds, 0.f);
+  secondsUntilEmpty = std::max(secondsUntilEmpty - seconds, 0.f);
   for (Particle& particle : particles) particle.age += seconds;
   std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
   if (phase == Phase::Playing) {
-    const float round = std::max(duration, 0.01f);
-    for (float rest = seconds; rest > 0 && (looping || time < round);) {
-      const float until = std::min(rest, round - time);
-      EmitDuring(until, rest, seconds);
-      rest -= until;
-      time += until;
-      if (looping && time >= round) time = 0;
-    }
-    if (!looping && time >= round && lastLife <= 0) phase = Phase::Stopped;
+    EmitDuringStep(seconds);
+    if (!looping && time >= std::max(duration, shortestLoop) && secondsUntilEmpty <= 0)
+      phase = Phase::Stopped;
   }
-  before = GetTransform().Position();
-  if (!areas.empty()) CountEntered();
+  lastPosition = GetTransform().Position();
+  if (!areas.empty()) ReportEntered();
 }
 
-/// Emits the particles of the next `seconds`. These are a part of the current step, which is `whole` seconds
-/// long and has `rest` seconds left.
-void ParticleSystem::EmitDuring(float seconds, float rest, float whole) {
+/// Advances `time` by the step, which may contain the end of a loop, or even several loops.
+void ParticleSystem::EmitDuringStep(float stepSeconds) {
+  const float loopSeconds = std::max(duration, shortestLoop);
+  for (float stepLeft = stepSeconds; stepLeft > 0 && (looping || time < loopSeconds);) {
+    const float seconds = std::min(stepLeft, loopSeconds - time);
+    EmitDuring(seconds, stepLeft, stepSeconds);
+    stepLeft -= seconds;
+    time += seconds;
+    if (looping && time >= loopSeconds) time = 0;
+  }
+}
+
+/// Emits the particles of the next `seconds`. These are a part of the current step, which is `stepSeconds`
+/// long and has `stepLeft` seconds left.
+void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds) {
   if (!emitting) return;
-  auto emit = [&](int count, float after) { Emit(count, rest - after, 1 - (rest - after) / whole); };
-  for (std::size_t i = 0; i < bursts.size(); ++i)
-    if (const Burst& burst = bursts[i]; burst.time >= time && burst.time < time + seconds)
-      emit(Random::Visuals().Int(burst.least, std::max(burst.least, burst.most) + 1), burst.time - time);
+  auto emitAfter = [&](float delay, int count) {
+    const float age = stepLeft - delay;  // at the end of the step
+    EmitAged(count, age, 1 - age / stepSeconds);
+  };
+  for (const Burst& burst : bursts) {
+    const bool isDue = burst.time >= time && burst.time < time + seconds;
+    if (!isDue) continue;
+    const int count = Random::Visuals().Int(burst.least, std::max(burst.least, burst.most) + 1);
+    emitAfter(burst.time - time, count);
+  }
   if (rate <= 0) return;
-  const float start = due;
-  due += rate * seconds;
-  for (float next = 1; due >= 1; --due, ++next) emit(1, (next - start) / rate);
+  const float dueBefore = particlesDue;
+  particlesDue += rate * seconds;
+  for (float number = 1; particlesDue >= 1; --particlesDue, ++number)
+    emitAfter((number - dueBefore) / rate, 1);
 }
 
-void ParticleSystem::Emit(int count) { Emit(count, 0, 1); }
+void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*bornAt=*/1); }
 
-/// Emits particles that are already `age` seconds old. `part` is the fraction of this step that had passed
+/// Emits particles that are already `age` seconds old. `bornAt` is the fraction of this step that had passed
 /// when they were born.
-void ParticleSystem::Emit(int count, float age, float part) {
+void ParticleSystem::EmitAged(int count, float age, float bornAt) {
   for (int i = 0; i < count; ++i) {
-    const std::uint32_t seed = Random::Visuals().Next();
-    const float life = Chance{seed}(look.life);
+    ParticleRandom random{Random::Visuals().Next()};
+    const float life = random.In(look.life);
     if (life <= age) continue;
-    lastLife = std::max(lastLife, life - age);
+    secondsUntilEmpty = std::max(secondsUntilEmpty, life - age);
     if (!Graphics::Drawing()) continue;
-    Chance chance{seed};
     Particle& p = particles.emplace_back();
     p.age = age;
-    p.life = chance(look.life);
-    p.size = chance(look.size);
-    p.turn = chance(look.turn);
-    p.spin = chance(look.spin);
-    p.frame = chance(look.frame);
-    const auto colour = static_cast<std::size_t>(chance() * static_cast<float>(look.colours.size()));
+    p.life = life;
+    p.size = random.In(look.size);
+    p.turn = random.In(look.turn);
+    p.spin = random.In(look.spin);
+    p.frame = random.In(look.frame);
+    const auto colour = static_cast<std::size_t>(random.Fraction() * static_cast<float>(look.colours.size()));
     p.colour = look.colours.empty() ? Colour{} : look.colours[colour];
-    const float speed = chance(look.speed);
-
-    const float around = chance() * 360, wide = chance(), high = chance() * 2 - 1, lean = chance() * 2 - 1;
-    Vec3 way = Leaning(lean * look.angle);
-    switch (look.shape) {
-      case ParticleLook::Shape::Fan:
-        p.from = {(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0};
-        break;
-      case ParticleLook::Shape::Circle:
-        way = Leaning(around);
-        p.from = way * (look.rim ? 1 : std::sqrt(wide)) * look.radius;
-        break;
-      case ParticleLook::Shape::Cone:
-        way = FromEuler({0, around, 0}) * way;
-        p.from = FromEuler({0, around, 0}) * Vec3((look.rim ? 1 : std::sqrt(wide)) * look.radius, 0, 0);
-        break;
-      case ParticleLook::Shape::Sphere: {
-        const float flat = std::sqrt(1 - high * high);
-        way = Leaning(around) * flat + Vec3(0, 0, high);
-        p.from = way * (look.rim ? 1 : std::cbrt(wide)) * look.radius;
-        break;
-      }
-      case ParticleLook::Shape::Box:
-        // Braces, not parentheses: they evaluate in the same order with every compiler.
-        p.from = Vec3{chance() - 0.5f, chance() - 0.5f, chance() - 0.5f} * look.box;
-        break;
-    }
-    p.velocity = way * speed;
-    if (space == Space::Local) continue;
-    const Transform& transform = GetTransform();
-    const Vec3 behind = (before - transform.Position()) * (1 - part);
-    p.from = transform.PointToWorld(p.from) + behind;
-    p.velocity = Vec3(transform.ToWorld() * Vec4(p.velocity, 0));
-    p.size *= transform.Scale().x;
+    const float speed = random.In(look.speed);
+    const Launch launch = RandomLaunch(look, random);
+    p.start = launch.start;
+    p.velocity = launch.direction * speed;
+    if (space == Space::World) MoveToWorld(p, bornAt);
   }
 }
 
-ParticleSystem::Moment ParticleSystem::CurrentMoment() const {
+/// Converts a new particle to world space, and moves it to where the object was when it was born.
+void ParticleSystem::MoveToWorld(Particle& p, float bornAt) const {
   const Transform& transform = GetTransform();
-  const Vec3 fall(0, -earth * look.gravity, 0);
-  if (space == Space::World) return {fall * transform.Scale().y, nullptr};
-  return {glm::inverse(transform.Rotation()) * fall, &transform.ToWorld()};
+  const Vec3 movedSince = (transform.Position() - lastPosition) * (1 - bornAt);
+  p.start = transform.PointToWorld(p.start) - movedSince;
+  p.velocity = Vec3(transform.ToWorld() * Vec4(p.velocity, 0));
+  p.size *= transform.Scale().x;
 }
 
-Vec3 ParticleSystem::PlaceOf(const Particle& p, const Moment& now) const {
-  Vec3 place = p.from;
+ParticleSystem::Motion ParticleSystem::CurrentMotion() const {
+  const Transform& transform = GetTransform();
+  const Vec3 gravity(0, -earthGravity * look.gravity, 0);
+  if (space == Space::World) return {gravity * transform.Scale().y, nullptr};
+  return {glm::inverse(transform.Rotation()) * gravity, &transform.ToWorld()};
+}
+
+Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
+  Vec3 position = p.start;
   if (look.drag > 0) {
-    const float gone = (1 - std::exp(-look.drag * p.age)) / look.drag;
-    place += p.velocity * gone + now.fall * ((p.age - gone) / look.drag);
+    // Without drag, the particle would fly as far in this time.
+    const float seconds = (1 - std::exp(-look.drag * p.age)) / look.drag;
+    position += p.velocity * seconds + motion.gravity * ((p.age - seconds) / look.drag);
   } else {
-    place += p.velocity * p.age + now.fall * (p.age * p.age / 2);
+    position += p.velocity * p.age + motion.gravity * (p.age * p.age / 2);
   }
-  return now.toWorld ? Vec3(*now.toWorld * Vec4(place, 1)) : place;
+  return motion.toWorld ? Vec3(*motion.toWorld * Vec4(position, 1)) : position;
 }
 
-Vec3 ParticleSystem::WayOf(const Particle& p, const Moment& now) const {
-  const float left = std::exp(-look.drag * p.age);
-  const Vec3 way = p.velocity * left + now.fall * (look.drag > 0 ? (1 - left) / look.drag : p.age);
-  return now.toWorld ? Vec3(*now.toWorld * Vec4(way, 0)) : way;
+Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
+  const float kept = std::exp(-look.drag * p.age);  // the fraction of its first speed
+  const float fallSeconds = look.drag > 0 ? (1 - kept) / look.drag : p.age;
+  const Vec3 velocity = p.velocity * kept + motion.gravity * fallSeconds;
+  return motion.toWorld ? Vec3(*motion.toWorld * Vec4(velocity, 0)) : velocity;
 }
 
-void ParticleSystem::CountEntered() {
-  const Moment now = CurrentMoment();
+void ParticleSystem::ReportEntered() {
+  const Motion motion = CurrentMotion();
   int entered = 0;
   for (Particle& p : particles) {
-    const Vec3 place = PlaceOf(p, now);
+    const Vec3 position = PositionOf(p, motion);
     const bool inside =
-        std::any_of(areas.begin(), areas.end(), [&](auto& area) { return area && area->Holds(place); });
-    entered += inside && !p.inside;
+        std::any_of(areas.begin(), areas.end(), [&](auto& area) { return area && area->Contains(position); });
+    if (inside && !p.inside) ++entered;
     p.inside = inside;
   }
   if (entered) OnEntered(entered);
@@ -269,48 +333,42 @@ void ParticleSystem::CountEntered() {
 
 void ParticleSystem::Draw(DrawList& list) {
   if (particles.empty()) return;
-  const Moment now = CurrentMoment();
+  const Motion motion = CurrentMotion();
   const View& view = list.View();
-  DrawItem item = Item(list);
-  if (sprite) item.page = &sprite->Page();
-  const Vec2 whole = sprite ? sprite->Size() : Vec2(1), cell = whole / look.sheet;
-  const Box drawn = sprite ? sprite->Drawn() : Box{0, 0, 1, 1};
-  const float longer = std::max(cell.x, cell.y), cells = look.sheet.x * look.sheet.y;
+  DrawItem item = MakeItem(list);
+  if (sprite) item.texture = &sprite->Page();
+  const Sheet sheet{.sprite = sprite.Get(), .frames = look.sheet};
+  const float longerSide = std::max(sheet.frameSize.x, sheet.frameSize.y);
   // Local particles turn and scale with their object.
-  float roll = 0, grown = 1;
-  if (now.toWorld) {
-    const Vec3 across((*now.toWorld)[0]);
-    roll = std::atan2(glm::dot(across, view.up), glm::dot(across, view.right));
-    grown = glm::length(across);
+  float objectAngle = 0, objectScale = 1;
+  if (motion.toWorld) {
+    const Vec3 across((*motion.toWorld)[0]);
+    objectAngle = std::atan2(glm::dot(across, view.up), glm::dot(across, view.right));
+    objectScale = glm::length(across);
   }
-  Vertex* v = list.Quads(item, static_cast<int>(particles.size()));
+  Vertex* v = list.AddQuads(item, static_cast<int>(particles.size()));
   for (const Particle& p : particles) {
-    const float part = p.age / p.life;
-    const float frame = p.frame + (look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(part));
-    // Adds 0.001, as rounding can make `frame * cells` slightly smaller than the index of the frame.
-    const float number = std::floor(std::clamp(frame * cells + 0.001f, 0.f, cells - 1));
-    const float row = std::floor(number / look.sheet.x), column = number - row * look.sheet.x;
-    const Vec2 corner(column * cell.x, whole.y - (row + 1) * cell.y);
-    const float left = std::max(corner.x, drawn.left), right = std::min(corner.x + cell.x, drawn.Right());
-    const float bottom = std::max(corner.y, drawn.bottom), top = std::min(corner.y + cell.y, drawn.Top());
-    const Box uv = sprite ? sprite->UvOf({left, bottom, right - left, top - bottom}) : Box{0, 0, 1, 1};
+    const float lifeFraction = p.age / p.life;
+    const float frameShift = look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(lifeFraction);
+    const SheetFrame frame = sheet.FrameAt(p.frame + frameShift);
 
-    float angle = roll + glm::radians(p.turn + p.spin * p.age);
+    float angle = objectAngle + glm::radians(p.turn + p.spin * p.age);
     if (look.alongWay) {
-      const Vec3 way = WayOf(p, now);
-      angle += std::atan2(-glm::dot(way, view.right), glm::dot(way, view.up)) - roll;
+      const Vec3 velocity = VelocityOf(p, motion);
+      angle += std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up)) - objectAngle;
     }
-    const float size = p.size * grown * Times(look.sizeOverLife, part) / longer;
-    const float cosine = std::cos(angle) * size, sine = std::sin(angle) * size;
+    const float scale = p.size * objectScale * FactorAt(look.sizeOverLife, lifeFraction) / longerSide;
+    const float cosine = std::cos(angle) * scale, sine = std::sin(angle) * scale;
     const Vec3 across = view.right * cosine + view.up * sine, up = view.up * cosine - view.right * sine;
-    const Vec3 place = PlaceOf(p, now);
-    Colour colour = GetColour() * p.colour * Along(look.fades, part);
-    colour.a *= Times(look.alphaOverLife, part);
-    const Rgba bytes = Multiplied(colour, Light());
+    const Vec3 position = PositionOf(p, motion);
+    Colour colour = GetColour() * p.colour * ColourAt(look.fades, lifeFraction);
+    colour.a *= FactorAt(look.alphaOverLife, lifeFraction);
+    const Rgba bytes = Premultiplied(colour, Additive());
     for (int i = 0; i < 4; ++i) {
-      const Vec2 from = Vec2(i & 1 ? right : left, i & 2 ? top : bottom) - corner - cell / 2.f;
-      *v++ = {place + across * from.x + up * from.y,
-              {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
+      const float x = i & 1 ? frame.upperRight.x : frame.lowerLeft.x;
+      const float y = i & 2 ? frame.upperRight.y : frame.lowerLeft.y;
+      *v++ = {position + across * x + up * y,
+              {i & 1 ? frame.uv.Right() : frame.uv.left, i & 2 ? frame.uv.Top() : frame.uv.bottom},
               bytes};
     }
   }

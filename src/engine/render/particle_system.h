@@ -13,7 +13,7 @@ struct Span {
   Span(float both = 0) : least(both), most(both) {}
   Span(float least, float most) : least(least), most(most) {}
   float At(float part) const { return Lerp(least, most, part); }
-  void Read(std::string_view text, const ReadContext& c);
+  void Read(std::string_view text, const ReadContext& context);
   friend bool operator==(Span, Span) = default;
 };
 
@@ -98,14 +98,14 @@ class ParticleSystem : public Renderer {
  private:
   enum class Phase { Stopped, Playing, Paused };
   struct Particle {
-    Vec3 from, velocity;
+    Vec3 start, velocity;  // in world space if `space` is World
     float age, life, size, turn, spin, frame;
     Colour colour;
     bool inside = false;
   };
   /// Values that all particles share, calculated once for all of them.
-  struct Moment {
-    Vec3 fall;
+  struct Motion {
+    Vec3 gravity;
     const Mat4* toWorld;  // null: particles are in world space already
   };
   template <class F>
@@ -119,14 +119,16 @@ class ParticleSystem : public Renderer {
     (d.Part<&ParticleSystem::Part<Members>>(Detail::NameOf<Members>()), ...);
   }
 
-  void MakeRoom();
+  void ReserveParticles();
   void Step(float seconds);
-  void EmitDuring(float seconds, float rest, float whole);
-  void Emit(int count, float age, float part);
-  Moment CurrentMoment() const;
-  Vec3 PlaceOf(const Particle& particle, const Moment& now) const;
-  Vec3 WayOf(const Particle& particle, const Moment& now) const;
-  void CountEntered();
+  void EmitDuringStep(float stepSeconds);
+  void EmitDuring(float seconds, float stepLeft, float stepSeconds);
+  void EmitAged(int count, float age, float bornAt);
+  void MoveToWorld(Particle& particle, float bornAt) const;
+  Motion CurrentMotion() const;
+  Vec3 PositionOf(const Particle& particle, const Motion& motion) const;
+  Vec3 VelocityOf(const Particle& particle, const Motion& motion) const;
+  void ReportEntered();
 
   ParticleLook look;
   Asset<Engine::Sprite> sprite;
@@ -138,10 +140,10 @@ class ParticleSystem : public Renderer {
   std::vector<Ref<ParticleArea>> areas;
 
   Phase phase = Phase::Stopped;
-  float time = 0;      // seconds since the start; a loop sets it back to 0
-  float due = 0;       // grows by `rate` a second; at 1, a particle is emitted
-  float lastLife = 0;  // seconds until the last particle is gone
-  Vec3 before{0};      // where the object was in the last step
+  float time = 0;               // seconds since the start; a loop sets it back to 0
+  float particlesDue = 0;       // grows by `rate` a second; at 1, a particle is emitted
+  float secondsUntilEmpty = 0;  // until the last particle is gone
+  Vec3 lastPosition{0};         // where the object was in the last step
   std::vector<Particle> particles;
 };
 Enum<ParticleLook::Shape::Fan, ParticleLook::Shape::Box> Names(ParticleLook::Shape);

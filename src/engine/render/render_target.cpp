@@ -8,37 +8,38 @@
 namespace Engine {
 
 RenderTarget::RenderTarget(int width, int height, int depthBits, int samples)
-    : picture(new Texture(width, height)), deep(depthBits > 0), samples(samples) {}
+    : picture(new Texture(width, height)), hasDepth(depthBits > 0), samples(samples) {}
 
 RenderTarget::~RenderTarget() {
-  const GLuint frameName = frame.Name(), depthName = depth.Name(), sampledName = sampled.Name();
-  if (frameName) glDeleteFramebuffers(1, &frameName);
+  const GLuint framebufferName = framebuffer.Name(), depthName = depthBuffer.Name();
+  const GLuint coloursName = sampledColours.Name();
+  if (framebufferName) glDeleteFramebuffers(1, &framebufferName);
   if (depthName) glDeleteRenderbuffers(1, &depthName);
-  if (sampledName) glDeleteRenderbuffers(1, &sampledName);
+  if (coloursName) glDeleteRenderbuffers(1, &coloursName);
 }
 
-void RenderTarget::MakeReady() const {
-  if (frame) return;
-  GLuint name;
-  glGenFramebuffers(1, &name);
-  frame.Set(name);
-  const GLuint colours = samples > 1 ? 0 : picture->Name();
-  glBindFramebuffer(GL_FRAMEBUFFER, name);
-  GLint most = 0;
-  glGetIntegerv(GL_MAX_SAMPLES, &most);
-  const auto attach = [&](GpuObject& buffer, GLenum format, GLenum attachment) {
+void RenderTarget::EnsureFramebuffer() const {
+  if (framebuffer) return;
+  GLuint framebufferName;
+  glGenFramebuffers(1, &framebufferName);
+  framebuffer.Set(framebufferName);
+  glBindFramebuffer(GL_FRAMEBUFFER, framebufferName);
+  GLint mostSamples = 0;
+  glGetIntegerv(GL_MAX_SAMPLES, &mostSamples);
+  const auto attachNew = [&](GpuObject& renderbuffer, GLenum format, GLenum attachment) {
+    GLuint name;
     glGenRenderbuffers(1, &name);
-    buffer.Set(name);
+    renderbuffer.Set(name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? std::min(samples, most) : 0, format,
-                                     Width(), Height());
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? std::min(samples, mostSamples) : 0,
+                                     format, Width(), Height());
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment, GL_RENDERBUFFER, name);
   };
   if (samples > 1)
-    attach(sampled, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    attachNew(sampledColours, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   else
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
-  if (deep) attach(depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture->UploadedName(), 0);
+  if (hasDepth) attachNew(depthBuffer, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
     Log::Error("the GPU can't draw into a texture of " + std::to_string(Width()) + " x " +
                std::to_string(Height()));
@@ -47,8 +48,8 @@ void RenderTarget::MakeReady() const {
 }
 
 void RenderTarget::Bind(const RenderTarget* target) {
-  if (target) target->MakeReady();
-  glBindFramebuffer(GL_FRAMEBUFFER, target ? target->frame.Name() : 0);
+  if (target) target->EnsureFramebuffer();
+  glBindFramebuffer(GL_FRAMEBUFFER, target ? target->framebuffer.Name() : 0);
   glViewport(0, 0, target ? target->Width() : Screen::Width(), target ? target->Height() : Screen::Height());
 }
 
@@ -60,39 +61,41 @@ void RenderTarget::Clear(Colour c) {
 
 void RenderTarget::CopyFrom(const RenderTarget* other) {
   if (!Graphics::Drawing()) return;
-  MakeReady();
-  if (other) other->MakeReady();
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, other ? other->frame.Name() : 0);
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame.Name());
-  glBlitFramebuffer(0, 0, other ? other->Width() : Screen::Width(),
-                    other ? other->Height() : Screen::Height(), 0, 0, Width(), Height(), GL_COLOR_BUFFER_BIT,
-                    other && other->samples > 1 ? GL_NEAREST : GL_LINEAR);
+  EnsureFramebuffer();
+  if (other) other->EnsureFramebuffer();
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, other ? other->framebuffer.Name() : 0);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer.Name());
+  const int otherWidth = other ? other->Width() : Screen::Width();
+  const int otherHeight = other ? other->Height() : Screen::Height();
+  // A picture with several samples per pixel can't be scaled.
+  const GLenum filter = other && other->samples > 1 ? GL_NEAREST : GL_LINEAR;
+  glBlitFramebuffer(0, 0, otherWidth, otherHeight, 0, 0, Width(), Height(), GL_COLOR_BUFFER_BIT, filter);
 }
 
-void RenderTarget::PutInto(const RenderTarget* other, int left, int bottom) const {
+void RenderTarget::CopyInto(const RenderTarget* other, int left, int bottom) const {
   if (!Graphics::Drawing()) return;
-  MakeReady();
-  if (other) other->MakeReady();
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame.Name());
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, other ? other->frame.Name() : 0);
+  EnsureFramebuffer();
+  if (other) other->EnsureFramebuffer();
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer.Name());
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, other ? other->framebuffer.Name() : 0);
   glBlitFramebuffer(0, 0, Width(), Height(), left, bottom, left + Width(), bottom + Height(),
                     GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
 Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {
-  Bitmap read(width, height, {0, 0, 0, 255});
+  Bitmap pixels(width, height, {0, 0, 0, 255});
   const int fromX = std::max(left, 0), toX = std::min(left + width, Width());
   const int fromY = std::max(bottom, 0), toY = std::min(bottom + height, Height());
-  if (!Graphics::Drawing() || fromX >= toX || fromY >= toY) return read;
-  MakeReady();
-  glBindFramebuffer(GL_FRAMEBUFFER, frame.Name());
+  if (!Graphics::Drawing() || fromX >= toX || fromY >= toY) return pixels;
+  EnsureFramebuffer();
+  glBindFramebuffer(GL_FRAMEBUFFER, framebuffer.Name());
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ROW_LENGTH, width);
   glReadPixels(fromX, fromY, toX - fromX, toY - fromY, GL_RGBA, GL_UNSIGNED_BYTE,
-               &read.At(fromX - left, fromY - bottom));
+               &pixels.At(fromX - left, fromY - bottom));
   glPixelStorei(GL_PACK_ROW_LENGTH, 0);
-  for (Rgba& pixel : read.pixels) pixel.a = 255;
-  return read;
+  for (Rgba& pixel : pixels.pixels) pixel.a = 255;
+  return pixels;
 }
 
 namespace {
@@ -100,13 +103,13 @@ struct Spare {
   std::unique_ptr<RenderTarget> target;
   int idleFrames = 0;
 };
-constexpr int patience = 120;  // frames until an unused target is freed
+constexpr int mostIdleFrames = 120;  // until an unused target is freed
 
 /// Frees all spare targets when the window is resized. Otherwise, targets of old sizes would pile up while
 /// the player drags the window's edge: 70 MB per frame with four samples per pixel.
 struct SpareTargets : Tracked {
-  SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::Free>(this)); }
-  void Free() { all.clear(); }
+  SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::FreeAll>(this)); }
+  void FreeAll() { all.clear(); }
   std::vector<Spare> all;
 };
 std::vector<Spare>& Spares() { return State::Part<SpareTargets>().all; }
@@ -116,22 +119,23 @@ void RenderTarget::GiveBack::operator()(RenderTarget* target) const {
   Spares().push_back({std::unique_ptr<RenderTarget>(target)});
 }
 
-RenderTarget::Lent RenderTarget::Lend(int width, int height, int depthBits, int samples) {
+RenderTarget::Borrowed RenderTarget::Borrow(int width, int height, int depthBits, int samples) {
   auto& spares = Spares();
   for (auto& spare : spares) {
     if (spare.target->Width() != width || spare.target->Height() != height ||
-        spare.target->deep != (depthBits > 0) || spare.target->samples != samples)
+        spare.target->hasDepth != (depthBits > 0) || spare.target->samples != samples)
       continue;
-    Lent lent(spare.target.release());
+    Borrowed borrowed(spare.target.release());
     std::swap(spare, spares.back());
     spares.pop_back();
-    return lent;
+    return borrowed;
   }
-  return Lent(new RenderTarget(width, height, depthBits, samples));
+  return Borrowed(new RenderTarget(width, height, depthBits, samples));
 }
 
-void RenderTarget::Tidy() {
-  std::erase_if(Spares(), [](Spare& spare) { return ++spare.idleFrames > patience; });
+void RenderTarget::FreeIdle() {
+  for (Spare& spare : Spares()) ++spare.idleFrames;
+  std::erase_if(Spares(), [](const Spare& spare) { return spare.idleFrames > mostIdleFrames; });
 }
 
 }  // namespace Engine

@@ -14,7 +14,7 @@ class RenderTarget : public Tracked {
   int Width() const { return picture->Width(); }
   int Height() const { return picture->Height(); }
   /// The picture as a texture, to show it elsewhere.
-  const Asset<Texture>& Picture() const { return picture; }
+  const Asset<Texture>& AsTexture() const { return picture; }
   /// Returns the pixels of a rectangle, all opaque. Pixels outside the picture are black. Without graphics,
   /// all pixels are black.
   Bitmap Read(int left, int bottom, int width, int height) const;
@@ -27,23 +27,23 @@ class RenderTarget : public Tracked {
   /// Copies the picture of `other`, and scales it to the size of this target. Null means the window.
   void CopyFrom(const RenderTarget* other);
   /// Copies this picture to a position in `other`. Null means the window.
-  void PutInto(const RenderTarget* other, int left, int bottom) const;
+  void CopyInto(const RenderTarget* other, int left, int bottom) const;
 
   /// Deleter of a borrowed target: keeps it for the next borrower.
   struct GiveBack {
     void operator()(RenderTarget* target) const;
   };
-  using Lent = std::unique_ptr<RenderTarget, GiveBack>;
-  static Lent Lend(int width, int height, int depthBits = 24, int samples = 1);
+  using Borrowed = std::unique_ptr<RenderTarget, GiveBack>;
+  static Borrowed Borrow(int width, int height, int depthBits = 24, int samples = 1);
   /// Frees targets that nobody has borrowed for a while. Call it once a frame.
-  static void Tidy();
+  static void FreeIdle();
 
  private:
-  void MakeReady() const;
+  void EnsureFramebuffer() const;
   Asset<Texture> picture;
-  bool deep;
+  bool hasDepth;
   int samples;
-  mutable GpuObject frame, depth, sampled;
+  mutable GpuObject framebuffer, depthBuffer, sampledColours;
 };
 
 }  // namespace Engine

@@ -18,7 +18,7 @@ class Renderer : public Drawable, public IMaterialValues {
   Colour GetColour() const { return colour; }
   void SetColour(Colour value) { colour = value; }
   /// With 0, the object covers the background. With 1, its colours are added to the background.
-  float Light() const { return light; }
+  float Additive() const { return light; }
 
   int SortingLayer() const { return sorting.id; }
   void SetSortingLayer(int id) { sorting.id = id; }
@@ -27,19 +27,19 @@ class Renderer : public Drawable, public IMaterialValues {
 
   /// One material slot for each drawn part. With an empty slot, a Text uses the engine's shader "text", and
   /// other renderers use "sprite".
-  int Slots() const { return static_cast<int>(materials.size()); }
+  int SlotCount() const { return static_cast<int>(materials.size()); }
   const Asset<Material>& GetMaterial(int slot = 0) const;
   void SetMaterial(Asset<Material> material, int slot = 0);
 
   /// Values that replace those of the material, for this renderer only.
-  Properties& Own() { return own; }
-  int MaterialValue(std::string_view name) const override;
+  Properties& Overrides() { return overrides; }
+  int MaterialValueId(std::string_view name) const override;
   Vec4 GetMaterialValue(int id) const override;
-  void SetMaterialValue(int id, Vec4 value) override { own.Set(id, value); }
+  void SetMaterialValue(int id, Vec4 value) override { overrides.Set(id, value); }
 
  protected:
   /// Returns an item with this renderer's material, values and sorting.
-  DrawItem Item(const DrawList& list, int slot = 0) const;
+  DrawItem MakeItem(const DrawList& list, int slot = 0) const;
 
  private:
   Colour colour;
@@ -47,7 +47,7 @@ class Renderer : public Drawable, public IMaterialValues {
   Engine::SortingLayer sorting;
   int order = 0;
   std::vector<Asset<Material>> materials;
-  Properties own;
+  Properties overrides;
 };
 
 }  // namespace Engine

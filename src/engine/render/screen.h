@@ -24,7 +24,7 @@ class Screen {
 
   enum class Orientation { Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
   /// Sets the orientation on a phone. On a desktop it does nothing.
-  static void Turn(Orientation orientation);
+  static void SetOrientation(Orientation orientation);
 };
 
 }  // namespace Engine

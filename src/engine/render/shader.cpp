@@ -5,6 +5,7 @@
 #include <charconv>
 #include <map>
 #include <regex>
+#include <span>
 #include <sstream>
 #include <stdexcept>
 
@@ -19,7 +20,8 @@ namespace Engine {
 
 namespace {
 
-std::string_view NextWord(std::string_view& line) {
+/// Removes the next word from the line, and returns it.
+std::string_view TakeWord(std::string_view& line) {
   line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
   const auto end = std::min(line.find_first_of(" \t\r;="), line.size());
   const auto word = line.substr(0, end);
@@ -28,11 +30,11 @@ std::string_view NextWord(std::string_view& line) {
 }
 
 /// Reads default values, such as "= 1,0.5;". Returns false if there are too few numbers.
-bool ReadNumbers(Vec4& value, int parts, std::string_view text) {
+bool ReadNumbers(Vec4& value, int count, std::string_view text) {
   const auto equals = text.find('=');
   if (equals == text.npos) return true;
   text.remove_prefix(equals + 1);
-  for (int i = 0; i < parts; ++i) {
+  for (int i = 0; i < count; ++i) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t,"), text.size()));
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value[i]);
     if (error != std::errc()) return false;
@@ -41,22 +43,64 @@ bool ReadNumbers(Vec4& value, int parts, std::string_view text) {
   return true;
 }
 
-GLuint CompileStage(GLenum stage, const std::string& text, std::string& faults) {
+/// Returns a property without its default value. An unknown type makes it a Vector without numbers.
+Shader::Property MakeProperty(const std::string& type, const std::string& name) {
+  using Property = Shader::Property;
+  Property property{name, Shader::Id(name), Property::Vector, 0, Vec4(0)};
+  if (type == "float") property.kind = Property::Number, property.numberCount = 1;
+  if (type == "int") property.kind = Property::Whole, property.numberCount = 1;
+  if (type == "vec2" || type == "vec3" || type == "vec4") property.numberCount = type[3] - '0';
+  if (type == "sampler2D") property.kind = Property::Picture;
+  return property;
+}
+
+/// Returns GLSL code for the uniforms that belong to a picture, and for the function that reads its colours.
+std::string PictureFunction(const std::string& name) {
+  return " uniform vec4 " + name + "_ST, " + name + "_Part, " + name + "_Limits; vec4 " + name.substr(1) +
+         "(vec2 uv) { return Part(" + name + ", uv, " + name + "_ST, " + name + "_Part, " + name +
+         "_Limits); }";
+}
+
+/// Appends the compiler's report to `errors` if the text can't be compiled.
+GLuint CompileStage(GLenum stage, const std::string& text, std::string& errors) {
   const GLuint shader = glCreateShader(stage);
   const char* source = text.c_str();
   glShaderSource(shader, 1, &source, nullptr);
   glCompileShader(shader);
-  GLint fine = 0;
-  glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
-  if (!fine) {
+  GLint compiled = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+  if (!compiled) {
     char report[2000] = "";
     glGetShaderInfoLog(shader, sizeof report, nullptr, report);
-    faults += report;
+    errors += report;
   }
   return shader;
 }
 
-struct OwnShaders {
+/// Links the stages and deletes them. Returns 0 if `errors` was not empty, or if linking adds an error.
+GLuint LinkProgram(std::span<const GLuint> stages, std::string& errors) {
+  const GLuint program = glCreateProgram();
+  for (const GLuint stage : stages) {
+    glAttachShader(program, stage);
+    glDeleteShader(stage);  // OpenGL waits until the shader is detached
+  }
+  if (errors.empty()) {
+    glLinkProgram(program);
+    GLint linked = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    if (!linked) {
+      char report[2000] = "";
+      glGetProgramInfoLog(program, sizeof report, nullptr, report);
+      errors = std::string("can't be linked: ") + report;
+    }
+  }
+  for (const GLuint stage : stages) glDetachShader(program, stage);
+  if (errors.empty()) return program;
+  glDeleteProgram(program);
+  return 0;
+}
+
+struct EngineShaders {
   std::map<std::string, Shader, std::less<>> all;
 };
 
@@ -76,62 +120,56 @@ Shader::Shader(std::string_view source, std::string_view file) {
 
 /// Collects the properties, and returns the source as plain GLSL.
 std::string Shader::ReadProperties(std::string_view source, std::string_view file) {
-  std::string text;
-  int number = 0;
+  std::string glsl;  // has the same lines as the source, so that errors of the compiler name the right one
+  int lineNumber = 0;
   auto fail = [&](const std::string& what) {  // in the format of all errors in content
-    throw ContentError(std::string(file) + ':' + std::to_string(number) + ": " + what);
+    throw ContentError(std::string(file) + ':' + std::to_string(lineNumber) + ": " + what);
   };
   while (!source.empty()) {
-    ++number;
+    ++lineNumber;
     const auto end = std::min(source.find('\n'), source.size());
-    std::string_view line = source.substr(0, end), rest = line;
+    const std::string_view line = source.substr(0, end);
     source.remove_prefix(std::min(end + 1, source.size()));
-    const std::string_view first = NextWord(rest);
-    if (first == "stage") {
-      const std::string_view name = NextWord(rest);
+    std::string_view rest = line;
+    const std::string_view keyword = TakeWord(rest);
+    if (keyword == "stage") {
+      const std::string_view name = TakeWord(rest);
       if (name != "model" && name != "outline") fail("expected stage model or stage outline");
       stage = name == "model" ? Stage::Model : Stage::Outline;
-      text += '\n';
-      continue;
+    } else if (keyword == "uniform") {
+      const std::string type(TakeWord(rest)), name(TakeWord(rest));
+      Property property = MakeProperty(type, name);
+      const bool isPicture = property.kind == Property::Picture;
+      if (name.empty() || (!property.numberCount && !isPicture))
+        fail("expected a uniform with a name and the type float, int, vec2, vec3, vec4 or sampler2D");
+      if (!ReadNumbers(property.value, property.numberCount, rest))
+        fail("expected " + std::to_string(property.numberCount) +
+             (property.numberCount == 1 ? " number" : " numbers") + " after =");
+      properties.push_back(property);
+      glsl += "uniform " + type + ' ' + name + ';';
+      if (isPicture) {
+        properties.push_back({name + "_ST", Id(name + "_ST"), Property::Vector, 4, {1, 1, 0, 0}});
+        glsl += PictureFunction(name);
+      }
+    } else {
+      glsl += line;
     }
-    if (first != "uniform") {
-      text.append(line) += '\n';
-      continue;
-    }
-    const std::string type(NextWord(rest)), name(NextWord(rest));
-    Property p{name, Id(name), Property::Vector, 0, Vec4(0)};
-    if (type == "float") p.kind = Property::Number, p.parts = 1;
-    if (type == "int") p.kind = Property::Whole, p.parts = 1;
-    if (type == "vec2" || type == "vec3" || type == "vec4") p.parts = type[3] - '0';
-    if (type == "sampler2D") p.kind = Property::Picture;
-    if (name.empty() || (!p.parts && p.kind != Property::Picture))
-      fail("expected a uniform with a name and the type float, int, vec2, vec3, vec4 or sampler2D");
-    if (!ReadNumbers(p.value, p.parts, rest))
-      fail("expected " + std::to_string(p.parts) + (p.parts == 1 ? " number" : " numbers") + " after =");
-    properties.push_back(p);
-    text += "uniform " + type + ' ' + name + ';';
-    if (p.kind == Property::Picture) {
-      properties.push_back({name + "_ST", Id(name + "_ST"), Property::Vector, 4, {1, 1, 0, 0}});
-      text += " uniform vec4 " + name + "_ST, " + name + "_Part, " + name + "_Limits; vec4 " +
-              name.substr(1) + "(vec2 uv) { return Part(" + name + ", uv, " + name + "_ST, " + name +
-              "_Part, " + name + "_Limits); }";
-    }
-    text += '\n';
+    glsl += '\n';
   }
-  return text;
+  return glsl;
 }
 
 Shader::~Shader() {
-  for (auto* program : {&plain, &cutting})
+  for (auto* program : {&plainProgram, &holeProgram})
     if (const GLuint name = program->handle.Name()) glDeleteProgram(name);
 }
 
 const Shader* Shader::Find(std::string_view name) {
-  auto& all = State::Part<OwnShaders>().all;
-  const auto known = all.find(name);
-  if (known != all.end()) return &known->second;
-  for (auto& [own, text] : ShaderText::own)
-    if (own == name) return &all.try_emplace(std::string(name), text).first->second;
+  auto& made = State::Part<EngineShaders>().all;
+  const auto known = made.find(name);
+  if (known != made.end()) return &known->second;
+  for (auto& [engineName, text] : ShaderText::engineShaders)
+    if (engineName == name) return &made.try_emplace(std::string(name), text).first->second;
   return nullptr;
 }
 
@@ -139,84 +177,71 @@ static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentC
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
-  std::istringstream faults(shader.Faults());
-  for (std::string fault; std::getline(faults, fault);)
-    if (!fault.empty()) tell(Shader::Mistake(file.source, fault));
+  std::istringstream errors(shader.CompileErrors());
+  for (std::string error; std::getline(errors, error);)
+    if (!error.empty()) tell(Shader::FormatError(file.source, error));
   return true;
 });
 
 std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view path) {
-  for (auto& [own, text] : ShaderText::own)
-    if (own == path) return std::make_unique<Shader>(text);
+  for (auto& [engineName, text] : ShaderText::engineShaders)
+    if (engineName == path) return std::make_unique<Shader>(text);
   const BundleEntry* file = bundle.Text(path, "glsl");
   if (!file) return nullptr;
   return std::make_unique<Shader>(file->Text(), file->source);
 }
 
-std::string Shader::Compile(Program& program, bool cut) const {
+/// Returns the errors of the GLSL compiler, or an empty text.
+std::string Shader::Compile(Program& program, bool cutsHole) const {
   using namespace ShaderText;
-  std::string faults;
+  std::string errors;
   const std::string head =
       std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
   const GLuint stages[] = {
-      CompileStage(GL_VERTEX_SHADER, head + std::string(ForModels() ? ModelText::vertex : vertex), faults),
+      CompileStage(GL_VERTEX_SHADER, head + std::string(ForModels() ? ModelText::vertex : vertex), errors),
       CompileStage(GL_FRAGMENT_SHADER,
                    head + std::string(ForModels() ? ModelText::fragment : fragment) + std::string(picture) +
-                       "#line 1\n" + text + std::string(cut ? ShaderText::cut : whole),
-                   faults)};
-  const GLuint name = glCreateProgram();
-  for (const GLuint compiled : stages) {
-    glAttachShader(name, compiled);
-    glDeleteShader(compiled);  // OpenGL waits until the shader is detached
-  }
-  GLint fine = 0;
-  if (faults.empty()) {
-    glLinkProgram(name);
-    glGetProgramiv(name, GL_LINK_STATUS, &fine);
-  }
-  for (const GLuint compiled : stages) glDetachShader(name, compiled);
-  if (!fine) {
-    char report[2000] = "";
-    if (faults.empty()) glGetProgramInfoLog(name, sizeof report, nullptr, report);
-    glDeleteProgram(name);
-    return faults.empty() ? std::string("can't be linked: ") + report : faults;
-  }
+                       "#line 1\n" + text + std::string(cutsHole ? mainForHoles : mainFunction),
+                   errors)};
+  const GLuint name = LinkProgram(stages, errors);
+  if (!name) return errors;
   program.handle.Set(name);
-  program.spots.clear();
+  program.properties.clear();
   auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
   program.view = at("view"), program.place = at("place"), program.tint = at("tint");
   program.screen = at("screen"), program.time = at("time");
   program.eye = at("eye"), program.ahead = at("ahead");
   program.model = {at("palette"),   at("pixel"), at("dusk"),          at("haze"),     at("bones"),
                    at("boneCount"), at("lamps"), at("lampStrengths"), at("lampCount")};
-  for (auto& p : properties)
-    program.spots.push_back({at(p.name), at(p.name + "_Part"), at(p.name + "_Limits")});
+  for (auto& property : properties)
+    program.properties.push_back(
+        {at(property.name), at(property.name + "_Part"), at(property.name + "_Limits")});
   return {};
 }
 
-const Shader::Program* Shader::Ready(bool cut) const {
-  Program& program = cut ? cutting : plain;
+const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {
+  Program& program = cutsHole ? holeProgram : plainProgram;
   if (program.handle) return &program;
-  if (reported) return nullptr;
-  const std::string faults = Compile(program, cut);
-  if (faults.empty()) return &program;
-  reported = true;
-  Log::Error("can't use the shader " + Where() + '\n' + faults);
+  if (errorsLogged) return nullptr;
+  const std::string errors = Compile(program, cutsHole);
+  if (errors.empty()) return &program;
+  errorsLogged = true;
+  Log::Error("can't use the shader " + Where() + '\n' + errors);
   return nullptr;
 }
 
-std::string Shader::Faults() const {
-  Program tried;
-  std::string faults = Compile(tried, false);
-  if (faults.empty()) glDeleteProgram(tried.handle.Name());
-  return faults;
+std::string Shader::CompileErrors() const {
+  Program program;
+  std::string errors = Compile(program, /*cutsHole=*/false);
+  if (errors.empty()) glDeleteProgram(program.handle.Name());
+  return errors;
 }
 
-std::string Shader::Mistake(std::string_view file, const std::string& fault) {
+std::string Shader::FormatError(std::string_view file, const std::string& error) {
   // Drivers report line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ". The 0 stands for the first source.
-  static const std::regex place(R"(^(?:ERROR: )?0[:(](\d+)[()\d]*\s*:\s*)");
+  static const std::regex lineNumber(R"(^(?:ERROR: )?0[:(](\d+)[()\d]*\s*:\s*)");
   std::smatch found;
-  if (!std::regex_search(fault, found, place)) return std::string(file) + ": " + fault;
+  if (!std::regex_search(error, found, lineNumber)) return std::string(file) + ": " + error;
   return std::string(file) + ':' + found.str(1) + ": " + found.suffix().str();
 }
 

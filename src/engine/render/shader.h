@@ -9,7 +9,7 @@
 // function also applies the tiling and offset in _X_ST. Shaders can also use these names: `at` (the position
 // in the world), `uv`, `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's
 // colour alone), `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and
-// direction), and Multiplied(vec4). In all colours, red, green and blue are already multiplied by the
+// direction), and Premultiplied(vec4). In all colours, red, green and blue are already multiplied by the
 // opacity. To add a colour to the background instead of covering it, return the colour with an opacity of 0.
 // For the position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
 // SmoothEdges, which draws parts of the picture into other textures.
@@ -34,7 +34,7 @@ class Shader : public Resource {
     std::string name;
     int id;
     enum Kind { Number, Whole, Vector, Picture } kind;
-    int parts;   // how many numbers
+    int numberCount;
     Vec4 value;  // the default, for materials that don't set it
   };
   enum class Stage { Flat, Model, Outline };
@@ -51,9 +51,9 @@ class Shader : public Resource {
   const std::vector<Property>& Properties() const { return properties; }
   bool ForModels() const { return stage != Stage::Flat; }
   /// Returns the errors of the GLSL compiler, or an empty text.
-  std::string Faults() const;
-  /// Formats a line of Faults() as an error in content: "glow.glsl:2: 'x' : undeclared identifier".
-  static std::string Mistake(std::string_view file, const std::string& fault);
+  std::string CompileErrors() const;
+  /// Formats a line of CompileErrors() as an error in content: "glow.glsl:2: 'x' : undeclared identifier".
+  static std::string FormatError(std::string_view file, const std::string& error);
 
   /// Returns the id of a property name, even of a new one. A name keeps its id until the game ends.
   static int Id(std::string_view name);
@@ -62,26 +62,26 @@ class Shader : public Resource {
   struct Program {
     GpuObject handle;
     int view = -1, place = -1, tint = -1, screen = -1, time = -1, eye = -1, ahead = -1;
-    struct OfModels {
+    struct ModelLocations {
       int palette, pixel, dusk, haze, bones, boneCount, lamps, lampStrengths, lampCount;
     } model{};
-    struct Spot {
-      int value, part, limits;  // uniform locations; only pictures have `part` and `limits`
+    struct PropertyLocations {
+      int value, part, limits;  // only pictures have `part` and `limits`
     };
-    std::vector<Spot> spots;  // one for each property
+    std::vector<PropertyLocations> properties;  // in the order of Shader::Properties()
   };
-  /// Compiles the program if needed. Returns null if that fails, which is logged once. `cut` selects the
+  /// Compiles the program if needed. Returns null if that fails, which is logged once. `cutsHole` selects the
   /// version for Hole::Cut, which discards pixels below half opacity.
-  const Program* Ready(bool cut = false) const;
+  const Program* CompiledProgram(bool cutsHole = false) const;
 
  private:
   std::string ReadProperties(std::string_view source, std::string_view file);
-  std::string Compile(Program& program, bool cut) const;
+  std::string Compile(Program& program, bool cutsHole) const;
   Stage stage = Stage::Flat;
   std::string text, stageProperties;
   std::vector<Property> properties;
-  mutable Program plain, cutting;
-  mutable bool reported = false;
+  mutable Program plainProgram, holeProgram;
+  mutable bool errorsLogged = false;
 };
 
 }  // namespace Engine

@@ -45,7 +45,7 @@ in vec3 at;
 in vec2 uv, uv2;
 in vec4 colour, edge;
 out vec4 shaded;
-vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
+vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 )";
 
 // Part() reads a colour from one of the pictures in a texture. If `uv` is outside 0 to 1, the picture is
@@ -60,17 +60,18 @@ vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
 }
 )";
 
-inline constexpr std::string_view whole = R"(
+inline constexpr std::string_view mainFunction = R"(
 void main() { shaded = Shade(); }
 )";
-inline constexpr std::string_view cut = R"(
+inline constexpr std::string_view mainForHoles = R"(
 void main() {
   shaded = Shade();
   if (shaded.a < 0.5) discard;
 }
 )";
 
-inline constexpr std::pair<std::string_view, std::string_view> own[] = {
+/// The names and texts of the engine's own shaders.
+inline constexpr std::pair<std::string_view, std::string_view> engineShaders[] = {
     // Here uv is a position in the whole texture. The bias of -0.5 keeps small pictures sharp.
     {"sprite", R"(
 uniform sampler2D _MainTex;
@@ -98,7 +99,7 @@ vec4 Shade() {
   float pixel = fwidth(uv2.x);
   float side = pixel > 0.0 ? clamp(min(uv2.x, 1.0 - uv2.x) / pixel, 0.0, 1.0) : 1.0;  // smooth borders
   vec4 picture = mix(MainTex(uv), vec4(1.0), _SolidLine);
-  return picture * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
+  return picture * Premultiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
 }
 )"},
     {"mesh", R"(
@@ -108,7 +109,7 @@ vec4 Shade() { return MainTex(uv) * colour; }
     {"tinted", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _TintColor = 1,1,1,1;
-vec4 Shade() { return MainTex(uv) * colour * Multiplied(_TintColor); }
+vec4 Shade() { return MainTex(uv) * colour * Premultiplied(_TintColor); }
 )"},
     {"model", R"(stage model
 vec4 Shade() { return Model(); }

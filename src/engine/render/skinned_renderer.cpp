@@ -22,41 +22,46 @@ void SkinnedRenderer::Describe(Description<SkinnedRenderer>& d) {
   d.Base<MeshRenderer>().Fields<&S::bones, &S::parents, &S::coarseMesh, &S::coarseBelow>();
 }
 
-std::span<const Mat4> SkinnedRenderer::Pose() {
-  const std::span<const Mat4> rests = Mesh() ? Mesh()->Bones() : std::span<const Mat4>();
-  pose.assign(rests.size(), Mat4(1));
-  const Mat4 fromWorld = parents.empty() ? glm::affineInverse(GetTransform().ToWorld()) : Mat4(1);
-  for (std::size_t i = 0; i < std::min(rests.size(), bones.size()); ++i) {
+std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
+  const std::span<const Mat4> inverseRestPoses =
+      Mesh() ? Mesh()->InverseRestPoses() : std::span<const Mat4>();
+  skinningMatrices.assign(inverseRestPoses.size(), Mat4(1));
+  const Mat4 worldToMesh = parents.empty() ? glm::affineInverse(GetTransform().ToWorld()) : Mat4(1);
+  for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
     if (!bones[i]) continue;
     const Transform& bone = bones[i]->GetTransform();
-    if (parents.empty()) {
-      pose[i] = fromWorld * bone.ToWorld() * rests[i];
+    const Mat4& toBone = inverseRestPoses[i];
+    Mat4& matrix = skinningMatrices[i];
+    if (parents.empty()) {  // the objects stand where their bones are
+      matrix = worldToMesh * bone.ToWorld() * toBone;
       continue;
     }
-    pose[i] = glm::affineInverse(rests[i]) * LocalMatrix(bone) * rests[i];
-    if (i < parents.size() && static_cast<std::size_t>(parents[i]) < i)
-      pose[i] = pose[static_cast<std::size_t>(parents[i])] * pose[i];
+    // The object's local transform is the bone's change from its rest pose.
+    matrix = glm::affineInverse(toBone) * LocalMatrix(bone) * toBone;
+    const bool hasParent = i < parents.size() && static_cast<std::size_t>(parents[i]) < i;
+    if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parents[i])] * matrix;
   }
-  return pose;
+  return skinningMatrices;
 }
 
-Vec3 SkinnedRenderer::Carried(const SceneObject& bone, Vec3 point) {
-  const std::span<const Mat4> moved = Pose();
-  for (std::size_t i = 0; i < std::min(moved.size(), bones.size()); ++i)
-    if (bones[i].Get() == &bone) return Vec3(moved[i] * Vec4(point, 1));
+Vec3 SkinnedRenderer::MovedByBone(const SceneObject& bone, Vec3 point) {
+  const std::span<const Mat4> matrices = SkinningMatrices();
+  for (std::size_t i = 0; i < std::min(matrices.size(), bones.size()); ++i)
+    if (bones[i].Get() == &bone) return Vec3(matrices[i] * Vec4(point, 1));
   return point;
 }
 
 void SkinnedRenderer::Draw(DrawList& list) {
   const Mat4& toWorld = GetTransform().ToWorld();
-  if (!Mesh() || glm::determinant(glm::mat3(toWorld)) == 0) return;
-  const float unit = glm::length(Vec3(toWorld[1]));
-  const bool small = coarseMesh && unit < coarseBelow * list.View().PixelAt(Vec3(toWorld[3]));
-  const std::span<const Mat4> moved = Pose();
-  for (int slot = 0; slot < Slots(); ++slot) {
-    DrawItem item = Item(list, slot);
-    item.bones = moved;
-    list.Add(item, small ? *coarseMesh : *Mesh(), 0, toWorld, GetColour(), Light());
+  const bool isFlat = glm::determinant(glm::mat3(toWorld)) == 0;  // the matrix has no inverse
+  if (!Mesh() || isFlat) return;
+  const float scale = glm::length(Vec3(toWorld[1]));
+  const bool useCoarseMesh = coarseMesh && scale < coarseBelow * list.View().PixelSizeAt(Vec3(toWorld[3]));
+  const std::span<const Mat4> matrices = SkinningMatrices();
+  for (int slot = 0; slot < SlotCount(); ++slot) {
+    DrawItem item = MakeItem(list, slot);
+    item.bones = matrices;
+    list.AddMesh(item, useCoarseMesh ? *coarseMesh : *Mesh(), /*part=*/0, toWorld, GetColour(), Additive());
   }
 }
 

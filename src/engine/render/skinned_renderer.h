@@ -14,9 +14,9 @@ class SkinnedRenderer : public MeshRenderer {
   static void Describe(Description<SkinnedRenderer>& d);
 
   /// Returns how each bone has moved from its rest pose, in mesh space. Valid until the next call.
-  std::span<const Mat4> Pose();
+  std::span<const Mat4> SkinningMatrices();
   /// Takes a point of the mesh in its rest pose, and returns where `bone` has moved it, in mesh space.
-  Vec3 Carried(const SceneObject& bone, Vec3 point);
+  Vec3 MovedByBone(const SceneObject& bone, Vec3 point);
   const Asset<Engine::Mesh>& CoarseMesh() const { return coarseMesh; }
 
   void Draw(DrawList& list) override;
@@ -28,7 +28,7 @@ class SkinnedRenderer : public MeshRenderer {
   /// space covers fewer than `coarseBelow` pixels.
   Asset<Engine::Mesh> coarseMesh;
   float coarseBelow = 100;
-  std::vector<Mat4> pose;
+  std::vector<Mat4> skinningMatrices;
 };
 
 }  // namespace Engine

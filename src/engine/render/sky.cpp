@@ -14,17 +14,17 @@ void Sky::Draw(DrawList& list) {
   if (!camera || camera->FieldOfView() <= 0) return;
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
   list.Lighting().haze = {middle.r, middle.g, middle.b};
-  Own().Set(topId, top);
-  Own().Set(middleId, middle);
-  Own().Set(horizonId, horizon);
-  Own().Set(seedId, seed);
+  Overrides().Set(topId, top);
+  Overrides().Set(middleId, middle);
+  Overrides().Set(horizonId, horizon);
+  Overrides().Set(seedId, seed);
   // Solid items are drawn from near to far. The sky is the farthest, so it only fills what they leave.
-  DrawItem item = Item(list);
+  DrawItem item = MakeItem(list);
   item.sorting.distance = camera->Farthest() * 0.9f;
-  Vertex* corners = list.Quads(item, 1);
+  Vertex* corners = list.AddQuads(item, 1);
+  constexpr float start = -0.01f, end = 1.01f;  // a little more than the whole viewport
   for (int i = 0; i < 4; ++i)
-    corners[i] = {
-        camera->ViewportToWorld({i & 1 ? 1.01f : -0.01f, i & 2 ? 1.01f : -0.01f, item.sorting.distance})};
+    corners[i] = {camera->ViewportToWorld({i & 1 ? end : start, i & 2 ? end : start, item.sorting.distance})};
 }
 
 }  // namespace Engine

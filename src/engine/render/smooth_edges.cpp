@@ -13,88 +13,90 @@ ENGINE_REGISTER(SmoothEdges);
 namespace {
 
 /// The sizes of render targets are multiples of this, so that a moving model seldom needs a new target.
-constexpr int step = 128;
+constexpr int sizeStep = 128;
 
 /// A rectangle of the picture, in pixels.
-struct Part {
+struct PixelArea {
   Vec2 least{1e9f}, greatest{-1e9f};
   void Add(Vec2 pixel) { least = glm::min(least, pixel), greatest = glm::max(greatest, pixel); }
-  void Add(const Part& other) { Add(other.least), Add(other.greatest); }
-  bool Touches(const Part& other) const {
+  void Add(const PixelArea& other) { Add(other.least), Add(other.greatest); }
+  bool Touches(const PixelArea& other) const {
     return glm::all(glm::lessThan(least, other.greatest)) && glm::all(glm::lessThan(other.least, greatest));
   }
 };
 
-/// Calls `take` with points in mesh space. For models these are some of the vertices in their current pose:
+/// Calls `visit` with points in mesh space. For models these are some of the vertices in their current pose:
 /// the bounding box would be too large, as it has room for every pose.
-template <class Take>
-void EachPoint(const DrawList::Call& solid, Take&& take) {
+template <class Visit>
+void ForEachPoint(const DrawList::Call& solid, Visit&& visit) {
   const auto vertices = solid.mesh->Packed().vertices;
   constexpr std::size_t stride = 16;
   for (std::size_t i = 0; i < vertices.size(); i += stride) {
     const ModelVertex& vertex = vertices[i];
-    const Vec4 at(vertex.at, 1);
-    const auto moved = [&](int bone) { return solid.look.bones[vertex.bones[bone]] * at; };
-    take(solid.look.bones.empty() ? at : glm::mix(moved(1), moved(0), float(vertex.share) / 255));
+    const Vec4 atRest(vertex.at, 1);
+    const auto movedBy = [&](int bone) { return solid.look.bones[vertex.bones[bone]] * atRest; };
+    visit(solid.look.bones.empty() ? atRest : glm::mix(movedBy(1), movedBy(0), float(vertex.share) / 255));
   }
   if (vertices.empty())
-    for (int i = 0; i < 8; ++i) take(Vec4(solid.mesh->BoundsCorner(i), 1));
+    for (int i = 0; i < 8; ++i) visit(Vec4(solid.mesh->BoundsCorner(i), 1));
 }
 
-Part Around(const DrawList::Call& solid, const View& view) {
-  const Vec2 size(view.width, view.height);
-  const float room = size.y / 80;  // a margin for the outline, and for vertices that EachPoint skips
-  const Mat4 toPicture = view.matrix * solid.toWorld;
-  Part part;
-  bool behind = false;
-  EachPoint(solid, [&](const Vec4& point) {
-    const Vec4 seen = toPicture * point;
-    behind = behind || seen.w <= 0;
-    part.Add((Vec2(seen) / seen.w + 1.f) / 2.f * size);
+PixelArea AreaOf(const DrawList::Call& solid, const View& view) {
+  const Vec2 pictureSize(view.width, view.height);
+  const float margin = pictureSize.y / 80;  // for the outline, and for vertices that ForEachPoint skips
+  const Mat4 toClip = view.matrix * solid.toWorld;
+  PixelArea area;
+  bool reachesBehindEye = false;
+  ForEachPoint(solid, [&](const Vec4& point) {
+    const Vec4 clip = toClip * point;
+    reachesBehindEye = reachesBehindEye || clip.w <= 0;
+    area.Add((Vec2(clip) / clip.w + 1.f) / 2.f * pictureSize);
   });
-  if (behind) return {Vec2(0), size};
-  return {glm::max(glm::floor(part.least - room), Vec2(0)), glm::min(glm::ceil(part.greatest + room), size)};
+  if (reachesBehindEye) return {Vec2(0), pictureSize};
+  return {glm::max(glm::floor(area.least - margin), Vec2(0)),
+          glm::min(glm::ceil(area.greatest + margin), pictureSize)};
 }
 
-/// Finds the parts of the picture that show solid meshes, and merges those that overlap.
-void Collect(const DrawList& list, std::vector<Part>& parts) {
-  parts.clear();
+/// Finds the areas of the picture that show solid meshes, and merges those that overlap.
+void FindMeshAreas(const DrawList& list, std::vector<PixelArea>& areas) {
+  areas.clear();
   for (const DrawList::Call& solid : list.Solids()) {
     if (!solid.mesh) continue;
-    Part part = Around(solid, list.View());
-    for (std::size_t i = 0; i < parts.size();) {
-      if (!part.Touches(parts[i])) {
+    PixelArea area = AreaOf(solid, list.View());
+    for (std::size_t i = 0; i < areas.size();) {
+      if (!area.Touches(areas[i])) {
         ++i;
         continue;
       }
-      part.Add(parts[i]);
-      parts[i] = parts.back();
-      parts.pop_back();
-      i = 0;
+      area.Add(areas[i]);
+      areas[i] = areas.back();
+      areas.pop_back();
+      i = 0;  // the larger area may touch earlier ones, too
     }
-    parts.push_back(part);
+    areas.push_back(area);
   }
 }
 
 }  // namespace
 
-void SmoothEdges::DrawAgain(const DrawList& list, RenderTarget* target, Colour background) const {
-  auto& parts = State::Part<std::vector<Part>>();
-  Collect(list, parts);
-  for (const Part& part : parts) {
-    const int left = int(part.least.x), bottom = int(part.least.y);
-    const auto stepped = [](float length) { return (int(length) + step - 1) / step * step; };
-    const int width = stepped(part.greatest.x - part.least.x),
-              height = stepped(part.greatest.y - part.least.y);
+void SmoothEdges::RedrawMeshes(const DrawList& list, RenderTarget* target, Colour background) const {
+  auto& areas = State::Part<std::vector<PixelArea>>();
+  FindMeshAreas(list, areas);
+  for (const PixelArea& area : areas) {
+    const int left = int(area.least.x), bottom = int(area.least.y);
+    const auto roundUp = [](float length) { return (int(length) + sizeStep - 1) / sizeStep * sizeStep; };
+    const int width = roundUp(area.greatest.x - area.least.x);
+    const int height = roundUp(area.greatest.y - area.least.y);
     if (width <= 0 || height <= 0) continue;
-    const auto sampled = RenderTarget::Lend(width, height, 24, samples);
+    const auto sampled = RenderTarget::Borrow(width, height, /*depthBits=*/24, samples);
     RenderTarget::Bind(sampled.get());
     RenderTarget::Clear(background);
+    // Shifts the picture, so that the target shows the area.
     glViewport(-left, -bottom, list.View().width, list.View().height);
     Paint(list);
-    const auto plain = RenderTarget::Lend(width, height, 0);
+    const auto plain = RenderTarget::Borrow(width, height, /*depthBits=*/0);
     plain->CopyFrom(sampled.get());
-    plain->PutInto(target, left, bottom);
+    plain->CopyInto(target, left, bottom);
   }
 }
 

@@ -14,7 +14,7 @@ class SmoothEdges : public Behaviour {
   static void Describe(Description<SmoothEdges>& d) { d.Base<Behaviour>().Fields<&SmoothEdges::samples>(); }
 
   /// Call this function right after painting `list` into `target`, or into the window if `target` is null.
-  void DrawAgain(const DrawList& list, RenderTarget* target, Colour background) const;
+  void RedrawMeshes(const DrawList& list, RenderTarget* target, Colour background) const;
 
  private:
   int samples = 4;

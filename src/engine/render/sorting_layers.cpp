@@ -10,24 +10,24 @@
 namespace Engine {
 
 namespace {
-struct Table {
+struct SortingLayerTable {
   std::vector<SortingLayers::Named> all{{0, "Default"}};
 };
-template <class Fits>
-const SortingLayers::Named* FindIf(Fits&& fits) {
+template <class Matches>
+const SortingLayers::Named* FindIf(Matches&& matches) {
   for (auto& layer : SortingLayers::All())
-    if (fits(layer)) return &layer;
+    if (matches(layer)) return &layer;
   return nullptr;
 }
 }  // namespace
 
-void SortingLayer::Read(std::string_view name, const ReadContext& c) {
+void SortingLayer::Read(std::string_view name, const ReadContext& context) {
   const auto* layer = SortingLayers::Find(name);
-  if (!layer) c.Fail("unknown sorting layer \"" + std::string(name) + '"');
+  if (!layer) context.Fail("unknown sorting layer \"" + std::string(name) + '"');
   id = layer->id;
 }
 
-const std::vector<SortingLayers::Named>& SortingLayers::All() { return State::Part<Table>().all; }
+const std::vector<SortingLayers::Named>& SortingLayers::All() { return State::Part<SortingLayerTable>().all; }
 const SortingLayers::Named* SortingLayers::Find(std::string_view name) {
   return FindIf([name](auto& layer) { return layer.name == name; });
 }
@@ -36,12 +36,12 @@ const SortingLayers::Named* SortingLayers::Find(int id) {
 }
 
 void SortingLayers::Set(const std::vector<std::string>& names) {
-  const auto middle = std::find(names.begin(), names.end(), "Default");
-  Require(middle != names.end(), "missing sorting layer Default");
-  auto& all = State::Part<Table>().all;
+  const auto defaultName = std::find(names.begin(), names.end(), "Default");
+  Require(defaultName != names.end(), "missing sorting layer Default");
+  auto& all = State::Part<SortingLayerTable>().all;
   all.clear();
   for (auto name = names.begin(); name != names.end(); ++name)
-    all.push_back({static_cast<int>(name - middle), *name});
+    all.push_back({static_cast<int>(name - defaultName), *name});
 }
 
 static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell&) {
@@ -50,39 +50,48 @@ static const ContentCheck check([](const BundleEntry& file, const ContentCheck::
   return true;
 });
 
+static void ReadSortingLayers(std::string_view value, const ReadContext& context) {
+  std::vector<std::string> names;
+  ReadValue(names, value, context);
+  if (std::find(names.begin(), names.end(), "Default") == names.end())
+    context.Fail("missing sorting layer Default");
+  SortingLayers::Set(names);
+}
+
 void ReadLayers(const Tree& tree) {
-  // Collected first, as a layer may name others that follow it.
-  std::vector<std::pair<const Tree::Line*, int>> layers;
+  struct ObjectLayer {
+    const Tree::Line* line;
+    int number;
+  };
+  std::vector<ObjectLayer> objectLayers;
   for (auto& line : tree.Lines()) {
-    const ReadContext c{tree, line.number, nullptr};
+    const ReadContext context{tree, line.number, nullptr};
+    const bool isObjectLayer = !line.head.empty();
     int number = -1;
     for (auto& [key, value] : line.pairs) {
-      if (line.head.empty() && key == "sorting") {
-        std::vector<std::string> names;
-        ReadValue(names, value, c);
-        if (std::find(names.begin(), names.end(), "Default") == names.end())
-          c.Fail("missing sorting layer Default");
-        SortingLayers::Set(names);
-      } else if (!line.head.empty() && key == "number") {
-        ReadValue(number, value, c);
-      } else if (line.head.empty() || key != "meets") {
-        c.Fail("unknown keyword \"" + std::string(key) + '"');
+      if (!isObjectLayer && key == "sorting") {
+        ReadSortingLayers(value, context);
+      } else if (isObjectLayer && key == "number") {
+        ReadValue(number, value, context);
+      } else if (!isObjectLayer || key != "meets") {
+        context.Fail("unknown keyword \"" + std::string(key) + '"');
       }
     }
-    if (line.head.empty()) continue;
-    if (number < 0 || number >= Layers::count) c.Fail("expected a number from 0 to 31, as in number=8");
+    if (!isObjectLayer) continue;
+    if (number < 0 || number >= Layers::count) context.Fail("expected a number from 0 to 31, as in number=8");
     Layers::SetName(number, line.head);
-    layers.emplace_back(&line, number);
+    objectLayers.push_back({&line, number});
   }
-  for (auto [line, number] : layers)
-    for (int other = 0; other < Layers::count; ++other) Layers::SetMeets(number, other, true);
-  for (auto [line, number] : layers)
-    for (auto& [key, value] : line->pairs) {
+  for (const ObjectLayer& layer : objectLayers)
+    for (int other = 0; other < Layers::count; ++other) Layers::SetMeets(layer.number, other, true);
+  // Read only now, as "meets" may name layers that follow.
+  for (const ObjectLayer& layer : objectLayers)
+    for (auto& [key, value] : layer.line->pairs) {
       if (key != "meets") continue;
-      LayerMask with;
-      with.Read(value, {tree, line->number, nullptr});
+      LayerMask met;
+      met.Read(value, {tree, layer.line->number, nullptr});
       for (int other = 0; other < Layers::count; ++other)
-        if (!with.Has(other)) Layers::SetMeets(number, other, false);
+        if (!met.Has(other)) Layers::SetMeets(layer.number, other, false);
     }
 }
 

@@ -10,7 +10,7 @@ namespace Engine {
 /// In content, a layer is written by name. "Default" has id 0; layers drawn before it have negative ids.
 struct SortingLayer {
   int id = 0;
-  void Read(std::string_view name, const ReadContext& c);
+  void Read(std::string_view name, const ReadContext& context);
   friend bool operator==(SortingLayer, SortingLayer) = default;
 };
 

@@ -6,7 +6,7 @@
 namespace Engine {
 
 namespace {
-Box Parts(const Box& texels, const Texture& page) {
+Box TexelsToUv(const Box& texels, const Texture& page) {
   const float x = 1.f / float(page.Width()), y = 1.f / float(page.Height());
   return {texels.left * x, texels.bottom * y, texels.width * x, texels.height * y};
 }
@@ -23,10 +23,10 @@ std::unique_ptr<Resource> Sprite::FromBundle(Bundle& bundle, std::string_view pa
   sprite->size = packed->size;
   sprite->pivot = packed->pivot;
   sprite->pixelsPerUnit = packed->pixelsPerUnit;
-  sprite->drawn = packed->drawn;
+  sprite->trimmedArea = packed->drawn;
   sprite->borders = packed->borders;
-  sprite->uv =
-      Parts({float(packed->x), float(packed->y), float(packed->width), float(packed->height)}, *sprite->page);
+  const Box texels{float(packed->x), float(packed->y), float(packed->width), float(packed->height)};
+  sprite->uv = TexelsToUv(texels, *sprite->page);
   return sprite;
 }
 
@@ -35,18 +35,19 @@ Sprite::Sprite(Asset<Texture> texture, Box rectangle, Vec2 pivot, float pixelsPe
       size(rectangle.width, rectangle.height),
       pivot(pivot),
       pixelsPerUnit(pixelsPerUnit),
-      drawn{0, 0, size.x, size.y},
-      uv(Parts(rectangle, *page)) {}
+      trimmedArea{0, 0, size.x, size.y},
+      uv(TexelsToUv(rectangle, *page)) {}
 
 Sprite::Sprite(Asset<Texture> texture, Vec2 pivot, float pixelsPerUnit)
     : Sprite(texture, {0, 0, float(texture->Width()), float(texture->Height())}, pivot, pixelsPerUnit) {}
 
-Box Sprite::UvOf(const Box& r) const {
-  const float x = uv.width / drawn.width, y = uv.height / drawn.height;
-  return {uv.left + (r.left - drawn.left) * x, uv.bottom + (r.bottom - drawn.bottom) * y, r.width * x,
-          r.height * y};
+Box Sprite::UvOf(const Box& rectangle) const {
+  const float scaleX = uv.width / trimmedArea.width, scaleY = uv.height / trimmedArea.height;
+  return {uv.left + (rectangle.left - trimmedArea.left) * scaleX,
+          uv.bottom + (rectangle.bottom - trimmedArea.bottom) * scaleY, rectangle.width * scaleX,
+          rectangle.height * scaleY};
 }
 
-TexturePart Sprite::Part() const { return {page, UvOf({0, 0, size.x, size.y}), uv}; }
+TexturePart Sprite::AsTexturePart() const { return {page, UvOf({0, 0, size.x, size.y}), uv}; }
 
 }  // namespace Engine

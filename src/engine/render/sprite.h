@@ -8,8 +8,8 @@ namespace Engine {
 /// A picture as a shader sees it: a whole texture, or a part of one that contains several pictures.
 struct TexturePart {
   Asset<Texture> texture;
-  Box part{0, 0, 1, 1};   // the picture's rectangle, in fractions of the texture
-  Box drawn{0, 0, 1, 1};  // the same without the picture's empty edges, which were trimmed off
+  Box part{0, 0, 1, 1};     // the picture's rectangle, in fractions of the texture
+  Box trimmed{0, 0, 1, 1};  // the same without the picture's empty edges, which were trimmed off
 };
 
 /// Lengths are in pixels of a screen 1080 wide, positions from the lower left.
@@ -27,21 +27,21 @@ class Sprite : public Resource {
   /// corner, and 1,1 the upper right one.
   Vec2 Pivot() const { return pivot; }
   float PixelsPerUnit() const { return pixelsPerUnit; }
-  const Borders& Edges() const { return borders; }
+  const Borders& SliceBorders() const { return borders; }
 
-  /// Drawn() is the part of the sprite that isn't empty, and Uv() is the same part in texture coordinates.
-  const Box& Drawn() const { return drawn; }
+  /// TrimmedArea() is the sprite without its empty edges, and Uv() is the same area in texture coordinates.
+  const Box& TrimmedArea() const { return trimmedArea; }
   const Box& Uv() const { return uv; }
   /// Converts a rectangle of the sprite to texture coordinates.
   Box UvOf(const Box& rectangle) const;
-  TexturePart Part() const;
+  TexturePart AsTexturePart() const;
 
  private:
   Sprite() = default;
   Asset<Texture> page;
   Vec2 size{0}, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
-  Box drawn, uv;
+  Box trimmedArea, uv;
   Borders borders;
 };
 

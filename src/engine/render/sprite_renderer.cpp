@@ -8,18 +8,17 @@ ENGINE_REGISTER(SpriteRenderer);
 
 void SpriteRenderer::Draw(DrawList& list) {
   if (!sprite) return;
-  const Rgba colour = Multiplied(GetColour(), Light());
+  const Rgba colour = Premultiplied(GetColour(), Additive());
   if (colour == Rgba{0, 0, 0, 0}) return;
-  DrawItem item = Item(list);
-  item.page = &sprite->Page();
-  const Mat4& place = GetTransform().ToWorld();
-  const Box &drawn = sprite->Drawn(), &uv = sprite->Uv();
+  DrawItem item = MakeItem(list);
+  item.texture = &sprite->Page();
+  const Mat4& toWorld = GetTransform().ToWorld();
+  const Box &area = sprite->TrimmedArea(), &uv = sprite->Uv();
   const Vec2 pivot = sprite->Pivot() * sprite->Size();
-  const float unit = 1 / sprite->PixelsPerUnit();
-  const Vec3 corner =
-      Vec3(place * Vec4((drawn.left - pivot.x) * unit, (drawn.bottom - pivot.y) * unit, 0, 1));
-  const Vec3 across = Vec3(place[0]) * (drawn.width * unit), up = Vec3(place[1]) * (drawn.height * unit);
-  Vertex* v = list.Quads(item, 1);
+  const float pixel = 1 / sprite->PixelsPerUnit();
+  const Vec3 corner(toWorld * Vec4((area.left - pivot.x) * pixel, (area.bottom - pivot.y) * pixel, 0, 1));
+  const Vec3 across = Vec3(toWorld[0]) * (area.width * pixel), up = Vec3(toWorld[1]) * (area.height * pixel);
+  Vertex* v = list.AddQuads(item, 1);
   v[0] = {corner, {uv.left, uv.bottom}, colour};
   v[1] = {corner + across, {uv.Right(), uv.bottom}, colour};
   v[2] = {corner + up, {uv.left, uv.Top()}, colour};

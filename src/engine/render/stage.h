@@ -18,9 +18,9 @@ class Stage {
   static Stage& Current();
   void Add(Drawable& drawable);
   void Remove(Drawable& drawable);
-  void Draw(Camera& camera);
-  void DrawSampled(Camera& camera);
-  void Draw(const View& view, const Camera* camera);
+  void DrawCamera(Camera& camera);
+  void DrawMultisampled(Camera& camera);
+  void DrawView(const View& view, const Camera* camera);
 
   std::vector<Drawable*> drawables;
   std::vector<Camera*> cameras, ordered;
@@ -28,11 +28,12 @@ class Stage {
   bool drawing = false;
 
   /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
-  struct Watch {
-    float farthestScreen = 0, nearest = 0;
-    Drawable* solid = nullptr;  // the nearest drawable that no warning has named yet
-    void Look(Drawable& drawable, const DrawList& list, std::size_t since);
-    void Report() const;
+  struct HiddenScreenCheck {
+    float farthestScreen = 0, nearestSolid = 0;  // distances
+    Drawable* solid = nullptr;                   // the nearest drawable that no warning has named yet
+    /// Call it right after `drawable` has added its items, the first of which is `firstItem`.
+    void Add(Drawable& drawable, const DrawList& list, std::size_t firstItem);
+    void WarnIfHidden() const;
   };
 };
 

@@ -2,6 +2,8 @@
 
 #include <GLES3/gl3.h>
 
+#include <cstring>
+
 #include "engine/assets/bundle.h"
 #include "engine/assets/packed_page.h"
 #include "engine/base/log.h"
@@ -19,18 +21,18 @@ struct UploadedPages {
 };
 
 /// Multiplies the colours by the opacity, as the graphics card expects.
-std::vector<Rgba> MultiplyAll(std::vector<Rgba> pixels) {
+std::vector<Rgba> PremultiplyAll(std::vector<Rgba> pixels) {
   for (Rgba& p : pixels) {
     if (p.a == 255) continue;
-    auto by = [a = p.a](std::uint8_t c) { return static_cast<std::uint8_t>((c * a + 127) / 255); };
-    p = {by(p.r), by(p.g), by(p.b), p.a};
+    auto multiply = [a = p.a](std::uint8_t c) { return static_cast<std::uint8_t>((c * a + 127) / 255); };
+    p = {multiply(p.r), multiply(p.g), multiply(p.b), p.a};
   }
   return pixels;
 }
 }  // namespace
 
 Texture::Texture(int width, int height, Format format, const std::byte* pixels)
-    : width(width), height(height), format(format), borrowed(pixels) {}
+    : width(width), height(height), format(format), borrowedPixels(pixels) {}
 
 Texture::Texture(Bitmap pixels) : width(pixels.width), height(pixels.height), bitmap(std::move(pixels)) {}
 
@@ -50,12 +52,13 @@ Bitmap Texture::Unpacked() const {
   if (bytes.empty() || format != Format::Colour) return {};
   Bitmap picture(width, height);
   std::memcpy(picture.pixels.data(), bytes.data(), bytes.size());
+  // The colours of a page are multiplied by the opacity, those of a Bitmap aren't.
   for (Rgba& p : picture.pixels) {
     if (p.a == 0) continue;
-    auto by = [a = p.a](std::uint8_t c) {
+    auto divide = [a = p.a](std::uint8_t c) {
       return static_cast<std::uint8_t>(std::min(255, (c * 255 + a / 2) / a));
     };
-    p = {by(p.r), by(p.g), by(p.b), p.a};
+    p = {divide(p.r), divide(p.g), divide(p.b), p.a};
   }
   return picture;
 }
@@ -66,22 +69,26 @@ Texture::~Texture() {
 
 void Texture::Evict() const {
   const GLuint name = handle.Name();
-  if (!name || (!borrowed && packed.empty())) return;
+  if (!name || (!borrowedPixels && packed.empty())) return;
   glDeleteTextures(1, &name);
   handle.Set(0);
 }
 
 void Texture::EvictIdle() {
-  std::erase_if(State::Part<UploadedPages>().pages, [](const Ref<const Texture>& page) {
+  auto& pages = State::Part<UploadedPages>().pages;
+  for (const Ref<const Texture>& page : pages)
     if (page && Frame::Time() - page->lastDrawn > idlePageSeconds) page->Evict();
-    return !page || !page->handle;
-  });
+  std::erase_if(pages, [](const Ref<const Texture>& page) { return !page || !page->handle; });
 }
 
-std::uint32_t Texture::Name() const {
+std::uint32_t Texture::UploadedName() const {
   if (!Graphics::Drawing()) return handle.Name();
   lastDrawn = Frame::Time();
-  if (handle) return handle.Name();
+  if (!handle) Upload();
+  return handle.Name();
+}
+
+void Texture::Upload() const {
   GLuint name = 0;
   glGenTextures(1, &name);
   handle.Set(name);
@@ -96,22 +103,21 @@ std::uint32_t Texture::Name() const {
     unpacked = PackedPage::Read(packed).Unpacked();
     if (unpacked.empty()) Log::Error(Where() + ": the texture is damaged");
   }
-  const std::byte* pixels = unpacked.empty() ? borrowed : unpacked.data();
+  const std::byte* pixels = unpacked.empty() ? borrowedPixels : unpacked.data();
   if (format == Format::Distance) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, width, height, 0, GL_RED, GL_UNSIGNED_BYTE, pixels);
   } else if (bitmap.pixels.empty()) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
   } else {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 MultiplyAll(bitmap.pixels).data());
+                 PremultiplyAll(bitmap.pixels).data());
   }
   // Pages leave room between pictures for two mipmap levels, which keep pictures from flickering when drawn
   // small.
-  const bool page = pixels && format == Format::Colour;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, page ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, page ? 2 : 0);
-  if (page) glGenerateMipmap(GL_TEXTURE_2D);
-  return name;
+  const bool hasMipmaps = pixels && format == Format::Colour;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, hasMipmaps ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, hasMipmaps ? 2 : 0);
+  if (hasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 }  // namespace Engine

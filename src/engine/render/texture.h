@@ -29,7 +29,7 @@ class Texture : public Resource {
   Bitmap Unpacked() const;
 
   /// Returns the texture's OpenGL name. Uploads the texture to the GPU first, if necessary.
-  std::uint32_t Name() const;
+  std::uint32_t UploadedName() const;
   /// Frees the GPU memory of a texture from a bundle. Drawing the texture uploads it again.
   void Evict() const;
   /// Evicts textures that have not been drawn for a minute. Called once a frame.
@@ -38,10 +38,11 @@ class Texture : public Resource {
  private:
   friend class RenderTarget;
   Texture(int width, int height) : width(width), height(height) {}
+  void Upload() const;
 
   int width, height;
   Format format = Format::Colour;
-  const std::byte* borrowed = nullptr;
+  const std::byte* borrowedPixels = nullptr;
   std::span<const std::byte> packed;  // a compressed page; its pixels exist only on the GPU
   Bitmap bitmap;
   mutable GpuObject handle;

@@ -9,17 +9,17 @@
 
 namespace Engine {
 
-static GLuint NewVertexArray(GLuint corners, GLuint indices) {
+static GLuint NewVertexArray(GLuint vertexBuffer, GLuint indexBuffer) {
   GLuint array;
   glGenVertexArrays(1, &array);
   glBindVertexArray(array);
-  glBindBuffer(GL_ARRAY_BUFFER, corners);
-  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+  glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
   return array;
 }
 
-std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices) {
-  const GLuint array = NewVertexArray(corners, indices);
+std::uint32_t MakeModelVertexArray(std::uint32_t vertexBuffer, std::uint32_t indexBuffer) {
+  const GLuint array = NewVertexArray(vertexBuffer, indexBuffer);
   constexpr GLsizei stride = sizeof(ModelVertex);
   const auto at = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
   // In the order of the "corner…" inputs in model_text.h.
@@ -32,23 +32,25 @@ std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices)
   return array;
 }
 
-std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices) {
-  const GLuint array = NewVertexArray(corners, indices);
+std::uint32_t MakeVertexArray(std::uint32_t vertexBuffer, std::uint32_t indexBuffer) {
+  const GLuint array = NewVertexArray(vertexBuffer, indexBuffer);
   // In the order of the "corner…" inputs in shader_text.h.
   const struct {
-    GLint parts;
+    GLint numberCount;
     GLenum type;
     std::size_t offset;
-  } channels[] = {{3, GL_FLOAT, offsetof(Vertex, at)},
-                  {2, GL_FLOAT, offsetof(Vertex, uv)},
-                  {4, GL_UNSIGNED_BYTE, offsetof(Vertex, colour)},
-                  {2, GL_FLOAT, offsetof(Vertex, uv2)},
-                  {4, GL_UNSIGNED_BYTE, offsetof(Vertex, edge)}};
+  } attributes[] = {{3, GL_FLOAT, offsetof(Vertex, at)},
+                    {2, GL_FLOAT, offsetof(Vertex, uv)},
+                    {4, GL_UNSIGNED_BYTE, offsetof(Vertex, colour)},
+                    {2, GL_FLOAT, offsetof(Vertex, uv2)},
+                    {4, GL_UNSIGNED_BYTE, offsetof(Vertex, edge)}};
   GLuint location = 0;
-  for (auto& c : channels) {
+  for (auto& attribute : attributes) {
+    const bool normalized = attribute.type == GL_UNSIGNED_BYTE;
     glEnableVertexAttribArray(location);
-    glVertexAttribPointer(location++, c.parts, c.type, c.type == GL_UNSIGNED_BYTE, sizeof(Vertex),
-                          reinterpret_cast<const void*>(c.offset));
+    glVertexAttribPointer(location, attribute.numberCount, attribute.type, normalized, sizeof(Vertex),
+                          reinterpret_cast<const void*>(attribute.offset));
+    ++location;
   }
   return array;
 }

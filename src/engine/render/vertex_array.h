@@ -5,8 +5,8 @@
 namespace Engine {
 
 /// Creates and binds a vertex array for these buffers.
-std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices);
-/// Creates and binds a vertex array for corners of the type ModelVertex.
-std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices);
+std::uint32_t MakeVertexArray(std::uint32_t vertexBuffer, std::uint32_t indexBuffer);
+/// Creates and binds a vertex array for vertices of the type ModelVertex.
+std::uint32_t MakeModelVertexArray(std::uint32_t vertexBuffer, std::uint32_t indexBuffer);
 
 }  // namespace Engine

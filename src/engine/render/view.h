@@ -14,10 +14,10 @@ struct View {
   float Distance(Vec3 point) const { return glm::dot(point - eye, forward); }
 
   /// The size of a pixel at this point, in world units.
-  float PixelAt(Vec3 point) const;
+  float PixelSizeAt(Vec3 point) const;
 
   /// A view in which a unit is a pixel and 0,0 is the lower left of the screen.
-  static View Pixels(int width, int height);
+  static View InPixels(int width, int height);
 };
 
 }  // namespace Engine

@@ -152,7 +152,7 @@ void Crop::Frame(const Crop* outer) {
 bool Canvas::SeenBy(const Camera* seer) const {
   const Canvas* outermost = Outermost();
   if (outermost != this && !sortsItself) return false;
-  return seer == outermost->camera.Get() && (!seer || seer->Shows().Has(Object().Layer()));
+  return seer == outermost->camera.Get() && (!seer || seer->ShownLayers().Has(Object().Layer()));
 }
 
 void Canvas::Draw(DrawList& list) {
@@ -188,7 +188,7 @@ DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, 
     marked.hole = Hole::Cut;
     marked.sorting.distance += 0.01f;  // draws the hole before the backdrops
   } else if (mark == Graphic::Mark::Backdrop) {
-    marked.hole = Hole::Spare;
+    marked.hole = Hole::LeaveOpen;
   }
   return marked;
 }

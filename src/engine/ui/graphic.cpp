@@ -55,7 +55,7 @@ bool Graphic::SeenBy(const Camera* camera) const {
   return !(rect && rect->GetCanvas()) && Drawable::SeenBy(camera);
 }
 
-void Graphic::Draw(DrawList& list) { Show(list, Item(list), 1); }
+void Graphic::Draw(DrawList& list) { Show(list, MakeItem(list), 1); }
 
 namespace {
 
@@ -70,27 +70,27 @@ void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
   Rect* rect = Rect::Of(Object());
   const Box area = rect ? rect->Area() : Box{};
   if (!current || area != builtFor || GetColour() != builtIn || GetMaterial() != builtWith ||
-      Light() != builtLight || Outdated()) {
+      Additive() != builtAdditive || Outdated()) {
     corners.clear();
     parts.clear();
     builtFor = area;
     builtIn = GetColour();
     builtWith = GetMaterial();
-    builtLight = Light();
+    builtAdditive = Additive();
     current = true;
     Build(area);
   }
   const Colour now = Tint();
-  const Rgba light = Multiplied(now.WithAlpha(now.a * alpha));
+  const Rgba light = Premultiplied(now.WithAlpha(now.a * alpha));
   const bool plain = light == Rgba{};
   const Mat4& toWorld = GetTransform().ToWorld();
   const Vec3 right(toWorld[0]), up(toWorld[1]), middle(toWorld[3]);
-  look.own = Own().Empty() ? nullptr : &Own();
+  look.overrides = Overrides().Empty() ? nullptr : &Overrides();
   std::size_t next = 0;
   for (const Part& part : parts) {
     look.material = part.material;
-    look.page = part.page.Get();
-    Vertex* to = list.Quads(look, static_cast<int>(part.end - next) / 4);
+    look.texture = part.page.Get();
+    Vertex* to = list.AddQuads(look, static_cast<int>(part.end - next) / 4);
     for (; next < part.end; ++next, ++to) {
       *to = corners[next];
       to->at = middle + right * to->at.x + up * to->at.y;

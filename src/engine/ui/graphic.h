@@ -61,7 +61,7 @@ class Graphic : public Renderer {
   Box builtFor;
   Colour builtIn;
   Asset<Material> builtWith;
-  float builtLight = 0;
+  float builtAdditive = 0;
   std::vector<Vertex> corners;
   std::vector<Part> parts;
 };

@@ -116,7 +116,7 @@ void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   found.clear();
   found.reserve(usualHits);
   for (const Volume* volume : Volume::All())
-    if (camera->Shows().Has(volume->Object().Layer()))
+    if (camera->ShownLayers().Has(volume->Object().Layer()))
       if (const auto distance = volume->Hit(ray)) found.emplace_back(*distance, &volume->Object());
   std::sort(found.begin(), found.end(), [](auto& a, auto& b) {
     return a.first != b.first ? a.first < b.first : a.second->HierarchyIndex() < b.second->HierarchyIndex();

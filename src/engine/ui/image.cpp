@@ -52,12 +52,12 @@ Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
 }  // namespace
 
 void Image::Build(const Box& given) {
-  const Rgba tone = Multiplied(GetColour(), Light());
+  const Rgba tone = Premultiplied(GetColour(), Additive());
   if (tone == Rgba{0, 0, 0, 0}) return;
   const Engine::Sprite* shown = Shown();
   const bool covering = type == Type::Covering;
   const Box area = shown && (keepAspect || covering) ? Fitted(given, shown->Size(), covering) : given;
-  if (shown && type == Type::Sliced && shown->Edges()) return BuildSlices(*shown, area);
+  if (shown && type == Type::Sliced && shown->SliceBorders()) return BuildSlices(*shown, area);
   Vec2 from(0), to(1);
   if (type == Type::Filled) {
     const float part = std::clamp(fill, 0.f, 1.f);
@@ -69,7 +69,7 @@ void Image::Build(const Box& given) {
   }
   if (!shown) return AddQuad(GetMaterial().Get(), nullptr, PartOf(area, from, to), {}, tone);
   const Vec2 size = shown->Size();
-  const Box& drawn = shown->Drawn();
+  const Box& drawn = shown->TrimmedArea();
   from = glm::max(from, Vec2(drawn.left, drawn.bottom) / size);
   to = glm::min(to, Vec2(drawn.Right(), drawn.Top()) / size);
   if (from.x >= to.x || from.y >= to.y) return;
@@ -81,7 +81,7 @@ void Image::Build(const Box& given) {
 /// borders, the sprite is scaled to the area's height; if only top and bottom have them, to its width.
 void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   const Vec2 size = shown.Size(), room(area.width, area.height);
-  const Borders& edge = shown.Edges();
+  const Borders& edge = shown.SliceBorders();
   float scale = 1;
   if (!edge.bottom && !edge.top) scale = room.y / size.y;
   if (!edge.left && !edge.right) scale = room.x / size.x;
@@ -95,7 +95,7 @@ void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
     const float uvs[] = {0, first, size[axis] - last, size[axis]};
     for (int i = 0; i < 4; ++i) cuts[axis][i] = start + places[i], uvCuts[axis][i] = uvs[i];
   }
-  const Rgba tone = Multiplied(GetColour(), Light());
+  const Rgba tone = Premultiplied(GetColour(), Additive());
   for (int y = 0; y < 3; ++y)
     for (int x = 0; x < 3; ++x) {
       const auto box = [x, y](const float(&c)[2][4]) {
@@ -112,7 +112,7 @@ float RawImage::Wanted(int axis) {
 }
 
 void RawImage::Build(const Box& area) {
-  AddQuad(GetMaterial().Get(), texture.Get(), area, {0, 0, 1, 1}, Multiplied(GetColour(), Light()));
+  AddQuad(GetMaterial().Get(), texture.Get(), area, {0, 0, 1, 1}, Premultiplied(GetColour(), Additive()));
 }
 
 }  // namespace Engine

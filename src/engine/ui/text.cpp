@@ -166,7 +166,7 @@ void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},
           {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
            float(glyph.height) * texel.y},
-          Multiplied(colour, Light()), style.font->OutlineShift(layer.fatter / 2));
+          Premultiplied(colour, Additive()), style.font->OutlineShift(layer.fatter / 2));
 }
 
 /// Draws a sprite in the text. Its centre is at half the height of a capital letter.
@@ -174,11 +174,11 @@ void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen
   const Sprite& sprite = *letter.sprite;
   const float height = Typesetter::spriteHeight * style.size, scale = height / sprite.Size().y;
   const float bottom = pen.y + (style.font->Header().capitalHeight * style.size - height) / 2;
-  const Box& drawn = sprite.Drawn();
+  const Box& drawn = sprite.TrimmedArea();
   AddQuad(
       nullptr, &sprite.Page(),
       {pen.x + drawn.left * scale, bottom + drawn.bottom * scale, drawn.width * scale, drawn.height * scale},
-      sprite.Uv(), Multiplied({1, 1, 1, GetColour().a}, Light()));
+      sprite.Uv(), Premultiplied({1, 1, 1, GetColour().a}, Additive()));
 }
 
 }  // namespace Engine

@@ -18,13 +18,13 @@ bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownB
   for (Engine::Canvas* other : above) other->SetEnabled(false);
   Engine::Blur* softener = camera->Get<Engine::Blur>();
   if (!softener) softener = &camera->Object().Add<Engine::Blur>();
-  const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
-  if (canvas.GetCamera()) camera->SetNearestOnScreen(canvas.Distance());
+  const auto sharp = Engine::RenderTarget::Borrow(camera->Width(), camera->Height());
+  if (canvas.GetCamera()) camera->SetMinOnScreenDistance(canvas.Distance());
   softener->SetEnabled(true);
   camera->SetTarget(sharp.get());
   camera->Render();
   camera->SetTarget(nullptr);
-  camera->SetNearestOnScreen(0);
+  camera->SetMinOnScreenDistance(0);
   softener->SetEnabled(false);
   for (Engine::Canvas* other : above) other->SetEnabled(true);
 
@@ -32,7 +32,7 @@ bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownB
   if (!picture || picture->Width() != width || picture->Height() != height)
     picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
   picture->CopyFrom(sharp.get());
-  shownBy.SetTexture(picture->Picture());
+  shownBy.SetTexture(picture->AsTexture());
   return true;
 }
 

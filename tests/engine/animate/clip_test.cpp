@@ -30,7 +30,7 @@ struct MovedFigure : Behaviour, IMaterialValues {
   void Changed() { ++changes; }
   void Buzz() { ++buzzed; }
   void Land(int) {}
-  int MaterialValue(std::string_view name) const override { return name == "_FadeLine" ? 7 : -1; }
+  int MaterialValueId(std::string_view name) const override { return name == "_FadeLine" ? 7 : -1; }
   Vec4 GetMaterialValue(int) const override { return fade; }
   void SetMaterialValue(int, Vec4 value) override { fade = value; }
 };

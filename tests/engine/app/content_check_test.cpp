@@ -85,7 +85,7 @@ TEST(ContentCheck, TellsTheLineInAShaderAsEachDriverSaysIt) {
                {"0(2) : error C1008: undefined \"x\"", "a.glsl:2: error C1008: undefined \"x\""},
                {"ERROR: 1 compilation errors.", "a.glsl: ERROR: 1 compilation errors."},
                {"can't be linked: ERROR: 0:2: x", "a.glsl: can't be linked: ERROR: 0:2: x"}};
-  for (const auto& c : cases) EXPECT_EQ(Shader::Mistake("a.glsl", c.fault), c.mistake);
+  for (const auto& c : cases) EXPECT_EQ(Shader::FormatError("a.glsl", c.fault), c.mistake);
 }
 
 TEST(ContentCheck, MissesTheTermsOfLabels) {

@@ -61,10 +61,10 @@ struct Plate : Drawable {
   bool SeenBy(const Camera* camera) const override { return overlay ? !camera : Drawable::SeenBy(camera); }
   void Draw(DrawList& list) override {
     const Vec3 at = GetTransform().Position();
-    Vertex* v = list.Quads(
-        {.sorting = {.distance = list.View().Distance(at), .place = Object().HierarchyIndex()}}, 1);
+    Vertex* v = list.AddQuads(
+        {.sorting = {.distance = list.View().Distance(at), .hierarchyIndex = Object().HierarchyIndex()}}, 1);
     for (int i = 0; i < 4; ++i)
-      v[i] = {at + Vec3(i & 1 ? size : -size, i & 2 ? size : -size, 0), {}, Multiplied(colour)};
+      v[i] = {at + Vec3(i & 1 ? size : -size, i & 2 ? size : -size, 0), {}, Premultiplied(colour)};
   }
 };
 Plate& MakePlate(Colour colour, float size, Vec3 at = {0, 0, 0}) {
@@ -81,9 +81,9 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   Camera &above = MakeCamera({0, 0, -10}), &below = MakeCamera({0, 0, -10});
   above.SetDepth(1);
   above.SetClears(Camera::Clear::Depth);
-  above.SetShows({1u << 5});
+  above.SetShownLayers({1u << 5});
   below.SetClears(Camera::Clear::ColourAndDepth, blue);
-  below.SetShows({1u});
+  below.SetShownLayers({1u});
   MakePlate(red, 2).Object().SetLayer(5);
   MakePlate(green, 3);
   Plate& overlay = MakePlate({}, 10, {5, 5, 0});
@@ -111,7 +111,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
 }
 
 TEST(RenderTarget, KeepsNoSparesOfAnOldWindowSize) {
-  const Ref<RenderTarget> spare = RenderTarget::Lend(1080, 1920).get();
+  const Ref<RenderTarget> spare = RenderTarget::Borrow(1080, 1920).get();
   EXPECT_TRUE(spare);
   Screen::SetSize(1081, 1920);
   EXPECT_FALSE(spare);

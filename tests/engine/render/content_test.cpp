@@ -78,8 +78,8 @@ TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
   EXPECT_EQ(material->Number(Material::Id("_Power")), 2);
   EXPECT_EQ(material->Vector(Material::Id("_Offset")).y, 2);
   EXPECT_EQ(material->GetColour(Material::Id("_Color")), (Colour{1, 0.5f, 0, 1}));
-  ASSERT_TRUE(material->Picture(Material::Id("_MainTex")));
-  EXPECT_EQ(material->Picture(Material::Id("_MainTex"))->drawn, (Box{0.5f, 0.5f, 0.5f, 0.5f}));
+  ASSERT_TRUE(material->FindPicture(Material::Id("_MainTex")));
+  EXPECT_EQ(material->FindPicture(Material::Id("_MainTex"))->trimmed, (Box{0.5f, 0.5f, 0.5f, 0.5f}));
 
   const int unknown = Material::Id("_NobodyHasThis");
   EXPECT_EQ(unknown, Material::Id("_NobodyHasThis"));
@@ -116,12 +116,12 @@ TEST(RenderContent, ClipsChangePicturesAndMoveTheMaterialOfOneRenderer) {
 TEST(RenderContent, ShadersReportTheirOwnLines) {
   OffscreenGraphics graphics(8, 8);
   const Shader good("vec4 Shade() { return vec4(time); }"), bad("\nvec4 Shade() { return 1; }\n");
-  EXPECT_EQ(good.Faults(), "");
-  EXPECT_NE(bad.Faults().find("2"), std::string::npos) << bad.Faults();
+  EXPECT_EQ(good.CompileErrors(), "");
+  EXPECT_NE(bad.CompileErrors().find("2"), std::string::npos) << bad.CompileErrors();
   Log::Quiet(true);
-  EXPECT_EQ(bad.Ready(), nullptr);
+  EXPECT_EQ(bad.CompiledProgram(), nullptr);
   for (const char* name : {"sprite", "text", "line", "mesh", "tinted"})
-    EXPECT_EQ(Shader::Find(name)->Faults(), "") << name;
+    EXPECT_EQ(Shader::Find(name)->CompileErrors(), "") << name;
 }
 
 TEST(RenderContent, LayersHaveNamesAndMeet) {

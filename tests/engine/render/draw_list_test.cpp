@@ -17,13 +17,13 @@ constexpr int width = 100, height = 200;
 struct Page {
   DrawList list;
   Page() { Begin(); }
-  void Begin() { list.Begin(View::Pixels(width, height), nullptr); }
+  void Begin() { list.Begin(View::InPixels(width, height), nullptr); }
   void Add(Box box, Colour colour, DrawItem look = {}, float z = 0) {
-    Vertex* v = list.Quads(look, 1);
+    Vertex* v = list.AddQuads(look, 1);
     for (int i = 0; i < 4; ++i)
       v[i] = {{i & 1 ? box.Right() : box.left, i & 2 ? box.Top() : box.bottom, z},
               {float(i & 1), float(i >> 1)},
-              Multiplied(colour)};
+              Premultiplied(colour)};
   }
   Bitmap Draw() {
     list.Finish();
@@ -40,15 +40,15 @@ TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
   Texture a(Bitmap(2, 2)), b(Bitmap(2, 2));
   // Ten buttons with a label each take two draw calls, though images and labels alternate.
   for (int i = 0; i < 10; ++i) {
-    page.Add({0, float(i) * 20, 80, 13}, {}, {.page = &a});
-    page.Add({10, float(i) * 20 + 4, 50, 6}, {}, {.page = &b});
+    page.Add({0, float(i) * 20, 80, 13}, {}, {.texture = &a});
+    page.Add({10, float(i) * 20 + 4, 50, 6}, {}, {.texture = &b});
   }
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 2u);
-  EXPECT_EQ(page.list.Calls()[0].count, 60u);
+  EXPECT_EQ(page.list.Calls()[0].indexCount, 60u);
 
   page.Begin();  // each picture covers the one before
-  for (int i = 0; i < 6; ++i) page.Add({0, 0, 50, 50}, {}, {.page = i % 2 ? &a : &b});
+  for (int i = 0; i < 6; ++i) page.Add({0, 0, 50, 50}, {}, {.texture = i % 2 ? &a : &b});
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 6u);
 
@@ -87,19 +87,19 @@ TEST(Painter, DrawsInOneOrder) {
   page.Add(all, red, {.sorting = {.order = 0, .distance = 3}});
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
   page.Begin();
-  page.Add(all, green, {.sorting = {.distance = 3, .place = 1}});
-  page.Add(all, red, {.sorting = {.distance = 3.5f, .place = 7}});
+  page.Add(all, green, {.sorting = {.distance = 3, .hierarchyIndex = 1}});
+  page.Add(all, red, {.sorting = {.distance = 3.5f, .hierarchyIndex = 7}});
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
   page.Begin();
-  page.Add(all, green, {.sorting = {.distance = 3, .place = 7}});
-  page.Add(all, red, {.sorting = {.distance = 3.0001f, .place = 1}});
+  page.Add(all, green, {.sorting = {.distance = 3, .hierarchyIndex = 7}});
+  page.Add(all, red, {.sorting = {.distance = 3.0001f, .hierarchyIndex = 1}});
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
   page.Begin();  // blue at half opacity over green, and additive red on top
   page.Add(all, green);
   page.Add(all, blue.WithAlpha(0.5f));
-  Vertex* v = page.list.Quads({}, 1);
+  Vertex* v = page.list.AddQuads({}, 1);
   for (int i = 0; i < 4; ++i)
-    v[i] = {{i & 1 ? 50 : 0, i & 2 ? 50 : 0, 0}, {}, Multiplied({1, 0, 0, 0.5f}, 1)};
+    v[i] = {{i & 1 ? 50 : 0, i & 2 ? 50 : 0, 0}, {}, Premultiplied({1, 0, 0, 0.5f}, 1)};
   const Bitmap picture = page.Draw();
   EXPECT_NEAR(picture.At(60, 60).g, 127, 1);
   EXPECT_NEAR(picture.At(60, 60).b, 128, 1);
@@ -116,14 +116,14 @@ TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
   Mesh mesh;
   const Vec3 corners[] = {{40, 0, -5}, {60, 0, -5}, {40, 200, -5}, {60, 200, -5}};
   const int triangles[] = {0, 2, 1, 2, 3, 1};
-  mesh.SetCorners(corners);
+  mesh.SetVertices(corners);
   mesh.SetTriangles(triangles);
-  page.list.Add({.material = &solid}, mesh, 0, Mat4(1), red);
+  page.list.AddMesh({.material = &solid}, mesh, 0, Mat4(1), red);
   page.Add({0, 0, 100, 200}, green);  // the screen below the model
   const std::uint8_t hole = page.list.NewHole();
   const Sorting above{.order = 10};
   page.Add({10, 150, 20, 20}, white, {.sorting = above, .hole = Hole::Cut, .holeNumber = hole}, -10);
-  page.Add({0, 100, 100, 100}, black, {.sorting = above, .hole = Hole::Spare, .holeNumber = hole}, -10);
+  page.Add({0, 100, 100, 100}, black, {.sorting = above, .hole = Hole::LeaveOpen, .holeNumber = hole}, -10);
   page.Add({0, 100, 5, 100}, white, {.sorting = above}, -10);
   const Bitmap picture = page.Draw();
   EXPECT_EQ(picture.At(5, 5), ToBytes(green));

@@ -21,7 +21,7 @@ void MakeModel(SceneObject& object) {
   const Vec3 corners[] = {{-2, -10, 0}, {2, -10, 0}, {-2, 10, 0}, {2, 10, 0}};
   const int triangles[] = {0, 2, 1, 2, 3, 1};
   auto mesh = MakeAsset<Mesh>();
-  mesh->SetCorners(corners);
+  mesh->SetVertices(corners);
   mesh->SetTriangles(triangles);
   auto material = MakeAsset<Material>(Shader::Find("mesh"));
   material->SetSolid(true);

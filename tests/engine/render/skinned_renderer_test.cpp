@@ -28,7 +28,7 @@ class Skinning : public testing::Test {
     Assets::Add("models", BundleFile::Open(writer.Pack()));
   }
   static Vec3 Hand(SceneObject& arm, const char* elbow) {
-    return arm.Get<SkinnedRenderer>()->Carried(*arm.Find(elbow), {3, 0, 0});
+    return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(elbow), {3, 0, 0});
   }
 
   TestWorld world;

@@ -38,7 +38,7 @@ class Texts : public testing::Test {
   }
   /// Returns the left and right end of all that the canvas shows.
   Vec2 Ends(SceneObject& root) {
-    list.Begin(View::Pixels(1080, 1920), nullptr);
+    list.Begin(View::InPixels(1080, 1920), nullptr);
     root.Get<Canvas>()->Draw(list);
     list.Finish();
     Vec2 ends(1e9f, -1e9f);

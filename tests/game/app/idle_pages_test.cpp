@@ -18,13 +18,13 @@ TEST(IdlePages, APageStaysWhileItIsUsedLeavesAfterAMinuteAndComesBack) {
   const auto pass = [](int seconds) {
     for (int frame = 0; frame < seconds * 10; ++frame) Engine::StepFrame(0.1);
   };
-  const GLuint name = sprite->Page().Name();
+  const GLuint name = sprite->Page().UploadedName();
   for (int use = 0; use < 2; ++use) {
     pass(50);
     ASSERT_TRUE(glIsTexture(name));
-    sprite->Page().Name();
+    sprite->Page().UploadedName();
   }
   pass(61);
   EXPECT_FALSE(glIsTexture(name));
-  EXPECT_TRUE(glIsTexture(sprite->Page().Name()));
+  EXPECT_TRUE(glIsTexture(sprite->Page().UploadedName()));
 }

@@ -42,7 +42,7 @@ void HUDNode::SpawnWidget() {
 void Node::OrientationNode::OnToggle(bool on) {
   using Orientation = Engine::Screen::Orientation;
   HUDNode::OnToggle(on);
-  Engine::Screen::Turn(on ? Orientation::Portrait : Orientation::PortraitUpsideDown);
+  Engine::Screen::SetOrientation(on ? Orientation::Portrait : Orientation::PortraitUpsideDown);
 }
 
 void Node::QIVDebugNode::OnClick() {

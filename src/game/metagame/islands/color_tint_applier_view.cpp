@@ -201,7 +201,7 @@ void ColorTintApplierView::ApplyColor(Engine::Colour color, bool keepAsCurrent) 
   static const int tintColor = Engine::Material::Id("_TintColor");
   if (keepAsCurrent) currentTintColor = color;
   for (const auto& mesh : tintableMeshes)
-    if (mesh) mesh->Own().Set(tintColor, color);
+    if (mesh) mesh->Overrides().Set(tintColor, color);
 }
 
 void ColorTintApplierView::CheatApplyRandomTintColor() {

@@ -98,9 +98,10 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
-  // Lamps and dusk light the model only on islands. Own() leaves the pet's other models unchanged.
+  // Lamps and dusk light the model only on islands. Overrides() leaves the pet's other models unchanged.
   for (const auto& renderer : renderers)
-    if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
+    if (renderer->MaterialValueId("_Lit") >= 0)
+      renderer->Overrides().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
 }
 
@@ -136,7 +137,8 @@ void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
   materialsToSet = materials;
   std::size_t next = 0;
   for (const auto& renderer : renderers)
-    for (int slot = 0; slot < renderer->Slots(); ++slot) renderer->SetMaterial(materials.at(next++), slot);
+    for (int slot = 0; slot < renderer->SlotCount(); ++slot)
+      renderer->SetMaterial(materials.at(next++), slot);
   SetMaterialsForPetList(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs
                                                                                   : Cutoffs{});
 }
@@ -161,7 +163,7 @@ void PetGraphicsTemplate::InitializeOnAddedToPool() {
   ScenePoolItem::InitializeOnAddedToPool();
   materialsToSet.clear();
   for (const auto& renderer : renderers)
-    for (int slot = 0; slot < renderer->Slots(); ++slot)
+    for (int slot = 0; slot < renderer->SlotCount(); ++slot)
       materialsToSet.push_back(renderer->GetMaterial(slot));
   if (feedingBowlTemplate && feedingBowlBone)
     feedingBowlTemplate.Instantiate({.parent = feedingBowlBone.Get()});

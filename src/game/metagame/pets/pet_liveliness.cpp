@@ -84,7 +84,7 @@ void PetLiveliness::LateUpdate() {
   const Vec3 root = posed[Root].transform->LocalPosition();
   if (shadow) shadow->GetTransform().SetLocalScale(posed[Root].scale.x / (1 + std::max(root.y, 0.f) * 0.7f));
   if (light)
-    light->GetTransform().SetLocalPosition(renderer->Carried(posed[Held].transform->Object(), lightAt));
+    light->GetTransform().SetLocalPosition(renderer->MovedByBone(posed[Held].transform->Object(), lightAt));
 }
 
 void PetLiveliness::FollowThrough(float seconds) {

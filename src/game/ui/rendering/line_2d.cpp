@@ -116,7 +116,7 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
   uvs2.resize(vertices.size());
   colors.resize(vertices.size(), {0, 0, 0, 0});
   mesh->Clear();
-  mesh->SetCorners(vertices);
+  mesh->SetVertices(vertices);
   mesh->SetUv(0, uvs);
   mesh->SetUv(1, uvs2);
   mesh->SetColours(colors);

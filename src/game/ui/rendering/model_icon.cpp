@@ -89,24 +89,24 @@ void DrawModels(const std::vector<Engine::MeshRenderer*>& models, const Engine::
   list.Begin(view, nullptr);
   std::vector<Engine::Properties> before;
   for (Engine::MeshRenderer* model : models) {
-    before.push_back(model->Own());
-    model->Own().Set(Engine::Material::Id("_Line"), iconLine);
+    before.push_back(model->Overrides());
+    model->Overrides().Set(Engine::Material::Id("_Line"), iconLine);
     model->MeshRenderer::Draw(list);  // ignores the bones, so the icon shows the rest pose
   }
   list.Finish();
-  const auto sampled = Engine::RenderTarget::Lend(view.width, view.height, 24, iconSamples);
+  const auto sampled = Engine::RenderTarget::Borrow(view.width, view.height, 24, iconSamples);
   Engine::RenderTarget::Bind(sampled.get());
   Engine::RenderTarget::Clear({0, 0, 0, 0});
   Engine::Paint(list);
   target.CopyFrom(sampled.get());
-  for (std::size_t i = 0; i < models.size(); ++i) models[i]->Own() = before[i];
+  for (std::size_t i = 0; i < models.size(); ++i) models[i]->Overrides() = before[i];
 }
 
 void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& target) {
   Engine::DrawList list;
-  list.Begin(Engine::View::Pixels(target.Width(), target.Height()), nullptr);
+  list.Begin(Engine::View::InPixels(target.Width(), target.Height()), nullptr);
   Engine::Vertex* corners =
-      list.Quads({.material = &Engine::State::Part<IconContour>().material, .page = &picture}, 1);
+      list.AddQuads({.material = &Engine::State::Part<IconContour>().material, .texture = &picture}, 1);
   for (int i = 0; i < 4; ++i) {
     const Engine::Vec2 uv(i & 1, i >> 1);
     corners[i] = {Engine::Vec3(uv * Engine::Vec2(target.Width(), target.Height()), 0), uv};
@@ -126,11 +126,11 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
     if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, 0);
   if (Engine::Graphics::Drawing()) {
-    const auto plain = Engine::RenderTarget::Lend(pixels, pixels, 0);
+    const auto plain = Engine::RenderTarget::Borrow(pixels, pixels, 0);
     DrawModels(models, ViewOf(models, *this), *plain);
-    DrawWithContour(*plain->Picture(), picture);
+    DrawWithContour(*plain->AsTexture(), picture);
   }
-  return sprite = Engine::MakeAsset<Engine::Sprite>(picture.Picture());
+  return sprite = Engine::MakeAsset<Engine::Sprite>(picture.AsTexture());
 }
 
 }  // namespace QIV::UI

@@ -11,7 +11,7 @@ namespace Files = Vexo::IO::FileHelper;
 
 Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int height, Engine::Camera& camera,
                                          int depthBits) {
-  const auto target = Engine::RenderTarget::Lend(camera.Width(), camera.Height(), depthBits);
+  const auto target = Engine::RenderTarget::Borrow(camera.Width(), camera.Height(), depthBits);
   Engine::RenderTarget* const before = camera.Target();
   camera.SetTarget(target.get());
   camera.Render();

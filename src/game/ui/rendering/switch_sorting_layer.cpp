@@ -15,7 +15,7 @@ ENGINE_REGISTER(SwitchSortingLayer);
 std::vector<Engine::Asset<Engine::Texture>> SwitchSortingLayer::Sprites() const {
   std::vector<Engine::Asset<Engine::Texture>> textures;
   for (const auto& renderer : spritesToSwitch)
-    textures.push_back(renderer->Sprite() ? renderer->Sprite()->Part().texture : nullptr);
+    textures.push_back(renderer->Sprite() ? renderer->Sprite()->AsTexturePart().texture : nullptr);
   return textures;
 }
 

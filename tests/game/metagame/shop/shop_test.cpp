@@ -715,7 +715,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
     notice.Show("Notice", "Text");
     const auto& model = *page.Object().GetBelow<UI::PetUIDisplay>()->Model();
     auto& body = *model.Get<Engine::SkinnedRenderer>();
-    const auto pose = body.Pose();
+    const auto pose = body.SkinningMatrices();
     float nearest = std::numeric_limits<float>::max();
     for (const Engine::ModelVertex& vertex : body.Mesh()->Packed().vertices) {
       const Engine::Vec3 at(pose[vertex.bones[0]] * Engine::Vec4(vertex.at, 1));

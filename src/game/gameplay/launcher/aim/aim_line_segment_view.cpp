@@ -37,9 +37,9 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
   points[1] = end;
   // Repeats the texture so that it isn't stretched.
   const float pictures = glm::distance(start.pos, end.pos) / start.width;
-  Engine::Properties& own = lineRenderer->GetMeshRenderer().Own();
-  own.Set(tiling, Engine::Vec4(1, pictures, 0, 0));
-  own.Set(fade, isLastLineSegment ? 1.f : 0.f);
+  Engine::Properties& overrides = lineRenderer->GetMeshRenderer().Overrides();
+  overrides.Set(tiling, Engine::Vec4(1, pictures, 0, 0));
+  overrides.Set(fade, isLastLineSegment ? 1.f : 0.f);
   Show(lineEndEffect, !isLastLineSegment);
   Show(lineEndEffectStar, !isLastLineSegment);
   if (lineEndEffect && !isLastLineSegment) lineEndEffect->GetTransform().SetPosition(end.pos);
