@@ -62,7 +62,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   if (!file) throw std::runtime_error(fault);
   bundle = Engine::Assets::Add(data->AssetBundleName(), std::move(file)).shared_from_this();
   root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
-                              {.parent = parent, .asleep = true});
+                              {.parent = parent, .inactive = true});
   std::vector<QIV::Metagame::CameraTarget*> targets;
   root->GetAllBelow(targets, true);
   for (const auto* target : targets) cameraDistances[target->Object().Parent()] = target->DistanceOverride();

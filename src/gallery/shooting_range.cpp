@@ -75,8 +75,8 @@ class HitDetector : public Behaviour, public ITouchListener {
 ENGINE_REGISTER(ShootingRange, HitDetector);
 
 void ShootingRange::Created() {
-  for (const int layer : {rackLayer, fallingLayer}) Layers::SetMeets(layer, rackLayer, false);
-  Layers::SetMeets(flyingLayer, fallingLayer, false);
+  for (const int layer : {rackLayer, fallingLayer}) Layers::SetCollide(layer, rackLayer, false);
+  Layers::SetCollide(flyingLayer, fallingLayer, false);
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
       const Vec2 home((float(column) + float(row % 2) / 2 - 5) * targetsAcross,

@@ -44,7 +44,7 @@ TEST(Islands, LoadAsScenesInTheBackground) {
   Engine::OpenContent();
   Engine::Assets::Add("island_ftux", Engine::BundleFile::Open("assets/android/island_ftux"));
   Engine::SceneLoad load = Engine::LoadSceneInBackground("KettleCove", Engine::SceneMode::Add);
-  load.Release();
+  load.AddWhenLoaded();
   for (int frame = 0; frame < 1000 && !load.Done() && !load.Failed(); ++frame)
     Engine::StepFrame(1 / 60., false);
   EXPECT_TRUE(load.Done() && !load.Failed());

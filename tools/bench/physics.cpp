@@ -35,7 +35,7 @@ class Fall {
  public:
   Fall() {
     MakeRack();
-    Layers::SetMeets(fallingLayer, rackLayer, false);
+    Layers::SetCollide(fallingLayer, rackLayer, false);
     for (int i = 0; i < 150; ++i) bubbles.push_back(&Make({0, 0}, 0.6f, fallingLayer).Object().Add<Body>());
     Start();
   }

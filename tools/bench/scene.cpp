@@ -22,7 +22,7 @@ const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Benc
   for (int i = 0; i < 1000; ++i) patient.StartRoutine(patient.Wait());
   return Bench::Microseconds(100, [] {
     Frame::Advance(0.01);
-    Routines::Running().Step(false);
+    Routines::Running().Step(/*endOfFrame=*/false);
   });
 });
 
@@ -66,7 +66,7 @@ const Bench::Figure copying("dialog: time to copy and free it", "us", Bench::AtM
 
 const Bench::Figure pooling("dialog: allocations when its pool is used", "", Bench::AtMost(0), [] {
   SceneObject& pool = World::Current().Make("Pool");
-  SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .asleep = true});
+  SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .inactive = true});
   return Bench::Allocations(10000, [&] {
     dialog.SetParent(nullptr);
     dialog.SetActive(true);
@@ -87,7 +87,7 @@ const Bench::Figure arriving("longest frame while a scene of 2,000 objects loads
                                  ConfirmDialog();
                                  Assets::AddText({{"Dialogs.tree", scene}});
                                  SceneLoad load = LoadSceneInBackground("Dialogs", SceneMode::Add);
-                                 load.Release();
+                                 load.AddWhenLoaded();
                                  double longest = 0;
                                  while (!load.Done()) {
                                    Require(!load.Failed(), "the scene can't be loaded");

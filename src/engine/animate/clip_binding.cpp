@@ -88,7 +88,7 @@ std::string ClipBinding::Take(std::size_t place, Tracked& owner, const ClassInfo
   value.lastField = &field;
   target.owner = &owner;
   target.at = field.at(&owner);
-  target.changed = info.changed;
+  target.onChanged = info.onChanged;
   // Writes `enabled` through SetEnabled, which calls Enabled or Disabled.
   static const ClassInfo& behaviours = ClassOf<Behaviour>();
   const bool flag = field.name == "enabled" && info.Is(behaviours);
@@ -104,7 +104,7 @@ bool ClipBinding::TakeMaterial(std::size_t place, Behaviour& renderer) {
   if (target.id < 0) return false;
   target.owner = &renderer;
   target.at = values;
-  target.changed = renderer.Class().changed;
+  target.onChanged = renderer.Class().onChanged;
   target.how = How::Material;
   return true;
 }
@@ -187,7 +187,7 @@ void ClipBinding::Pose(const Clip& clip, float time, float mix) {
 }
 
 void ClipBinding::Changed(const Target& target) {
-  if (Tracked* owner = target.owner.Get(); owner && target.changed) target.changed(owner);
+  if (Tracked* owner = target.owner.Get(); owner && target.onChanged) target.onChanged(owner);
 }
 
 void ClipBinding::Remember() {

@@ -31,10 +31,10 @@ class ClipBinding {
   enum class How : std::uint8_t { Floats, Thing, Active, Enabled, Material };
   struct Target {
     Ref<Tracked> owner;
-    void* at = nullptr;                // the field, or the renderer's IMaterialValues
-    void (*changed)(void*) = nullptr;  // called with `owner` after its field was written
-    const void* shown = nullptr;       // the value that WriteThing wrote last
-    int id = 0;                        // of a material value
+    void* at = nullptr;                  // the field, or the renderer's IMaterialValues
+    void (*onChanged)(void*) = nullptr;  // called with `owner` after its field was written
+    const void* shown = nullptr;         // the value that WriteThing wrote last
+    int id = 0;                          // of a material value
     How how = How::Floats;
     std::array<float, 4> before{};  // from Remember(), for blending
   };

@@ -162,7 +162,7 @@ void ObjectViewer::ShowBehaviour(Behaviour& behaviour) {
   ImGui::PushID(&behaviour);
   if (ImGui::CollapsingHeader(std::string(info.name).c_str(), ImGuiTreeNodeFlags_DefaultOpen)) {
     Ref<Tracked> pressed;
-    if (EditFields(info, &behaviour, pressed) && info.changed) info.changed(&behaviour);
+    if (EditFields(info, &behaviour, pressed) && info.onChanged) info.onChanged(&behaviour);
     if (auto* object = dynamic_cast<SceneObject*>(pressed.Get())) chosen = object;
     if (auto* other = dynamic_cast<Behaviour*>(pressed.Get())) chosen = &other->Object();
     if (auto* animator = dynamic_cast<Animator*>(&behaviour); animator && animator->GetMachine())

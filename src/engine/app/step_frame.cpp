@@ -36,9 +36,9 @@ struct PhysicsTime {
 
 void StepPhysics(World& world) {
   const int steps = State::Part<PhysicsTime>().StepsFor(double(Frame::Delta()));
-  const Frame::Fixed fixed(PhysicsTime::step);
+  const Frame::DeltaOverride deltaOverride(PhysicsTime::step);
   for (int i = 0; i < steps; ++i) {
-    world.PhysicsSteps();
+    world.RunPhysicsSteps();
     Physics::Step(PhysicsTime::step);
   }
 }
@@ -54,17 +54,17 @@ void StepFrame(double seconds, bool draw) {
   RunPosted(seconds);
   Frame::Advance(seconds);
   StepScenes();
-  world.EarlyUpdates();
+  world.RunEarlyUpdates();
   StepPhysics(world);
-  world.Updates();
-  world.DelayedCalls();
-  Routines::Running().Step(false);
+  world.RunUpdates();
+  world.RunDelayedCalls();
+  Routines::Running().Step(/*endOfFrame=*/false);
   Animation::Step();
-  world.LateUpdates();
+  world.RunLateUpdates();
   ParticleSystem::StepAll(Frame::Delta());
   world.FreeDestroyed();
   if (draw) Stage::DrawFrame();
-  Routines::Running().Step(true);
+  Routines::Running().Step(/*endOfFrame=*/true);
   Audio::Step();
   Settings::EndFrame();
 }

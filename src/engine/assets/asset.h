@@ -126,7 +126,7 @@ Asset<T> MakeAsset(A&&... a) {
 
 /// Returns the asset at a path such as "Configurations/AdColonyConfig", always the same object; null when no
 /// open bundle has it. Throws ContentError when its text is wrong. The asset stays loaded even if nothing
-/// uses it, until Assets::Unload, Assets::Trim or Bundle::Close.
+/// uses it, until Assets::Unload, Assets::FreeUnused or Bundle::Close.
 template <class T>
 Asset<T> Load(std::string_view path) {
   Resource* found = Detail::FindAsset(path, Detail::MakerOf<T>());

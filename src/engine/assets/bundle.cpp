@@ -117,12 +117,12 @@ void Assets::Unload(const Resource* asset) {
 }
 
 // Repeats, as a freed asset may have been the last user of others, even in other bundles.
-void Assets::Trim() {
+void Assets::FreeUnused() {
   for (bool again = true; std::exchange(again, false);)
-    for (std::size_t i = 0; i < All().bundles.size(); ++i) again |= All().bundles[i]->Trim();
+    for (std::size_t i = 0; i < All().bundles.size(); ++i) again |= All().bundles[i]->FreeUnused();
 }
 
-bool Bundle::Trim() {
+bool Bundle::FreeUnused() {
   std::vector<Asset<Resource>> unused;
   for (auto& [path, entry] : loaded)
     if (entry.held && entry.asset->users == 1) unused.push_back(std::move(entry.held));

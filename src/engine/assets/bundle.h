@@ -41,7 +41,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   };
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
-  bool Trim();
+  bool FreeUnused();
 
   std::string name, address, hash;
   std::unique_ptr<BundleFile> file;
@@ -68,7 +68,7 @@ class Assets {
   /// Frees the asset as soon as nothing uses it.
   static void Unload(const Resource* asset);
   /// Frees all assets that nothing uses.
-  static void Trim();
+  static void FreeUnused();
 
   /// Spreads loading over several frames. When the time of the current slice is up, loading another asset
   /// throws Ended. The caller catches it and tries again in the next slice, where assets that are already

@@ -13,19 +13,19 @@ class Answer {
  public:
   Answer() = default;
   template <class F>
-  Answer(Tracked* asker, F call) : asker(asker), call(std::move(call)) {}
+  Answer(Tracked* asker, F callback) : asker(asker), callback(std::move(callback)) {}
 
-  explicit operator bool() const { return call && asker; }
+  explicit operator bool() const { return callback && asker; }
   /// The object that waits for the answer, or null if it was destroyed.
   Tracked* Asker() const { return asker.Get(); }
   void operator()(A... a) {
-    const auto once = std::exchange(call, nullptr);
-    if (once && asker) once(std::forward<A>(a)...);
+    const auto call = std::exchange(callback, nullptr);  // so that it runs only once
+    if (call && asker) call(std::forward<A>(a)...);
   }
 
  private:
   Ref<Tracked> asker;
-  std::function<void(A...)> call;
+  std::function<void(A...)> callback;
 };
 
 }  // namespace Engine

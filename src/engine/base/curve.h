@@ -9,7 +9,7 @@ namespace Engine {
 class Curve {
  public:
   struct Key {
-    float time = 0, value = 0, in = 0, out = 0;
+    float time = 0, value = 0, tangentIn = 0, tangentOut = 0;
     friend bool operator==(const Key&, const Key&) = default;
   };
   Curve() = default;

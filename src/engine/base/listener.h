@@ -64,9 +64,9 @@ V Unpack(std::uint64_t bits) {
 }
 
 template <auto M, class Signature = decltype(M)>
-struct Maker;
+struct ListenerMaker;
 template <auto M, class C, class... A>
-struct Maker<M, void (C::*)(A...)> {
+struct ListenerMaker<M, void (C::*)(A...)> {
   static void Call(void* t, std::uint64_t, A... a) { (static_cast<C*>(t)->*M)(std::forward<A>(a)...); }
   template <class T>
   static Listener<A...> Make(T* t) {
@@ -74,15 +74,15 @@ struct Maker<M, void (C::*)(A...)> {
   }
 };
 template <auto M, class... A>
-struct Maker<M, void (*)(A...)> {
+struct ListenerMaker<M, void (*)(A...)> {
   static void Call(void*, std::uint64_t, A... a) { M(std::forward<A>(a)...); }
   static Listener<A...> Make() { return {nullptr, nullptr, &Call, 0}; }
 };
 
 template <auto M, class Signature = decltype(M)>
-struct BoundMaker;
+struct BoundListenerMaker;
 template <auto M, class C, class V, class... A>
-struct BoundMaker<M, void (C::*)(V, A...)> {
+struct BoundListenerMaker<M, void (C::*)(V, A...)> {
   using Value = std::remove_cvref_t<V>;
   static void Call(void* t, std::uint64_t bits, A... a) {
     (static_cast<C*>(t)->*M)(Unpack<Value>(bits), std::forward<A>(a)...);
@@ -96,16 +96,16 @@ struct BoundMaker<M, void (C::*)(V, A...)> {
 
 template <auto M, class T>
 auto Listen(T* target) {
-  return Detail::Maker<M>::Make(target);
+  return Detail::ListenerMaker<M>::Make(target);
 }
 /// The bound value becomes the function's first argument: Listen<&Shop::OnTile>(this, index).
 template <auto M, class T, class V>
 auto Listen(T* target, V bound) {
-  return Detail::BoundMaker<M>::Make(target, bound);
+  return Detail::BoundListenerMaker<M>::Make(target, bound);
 }
 template <auto F>
 auto Listen() {
-  return Detail::Maker<F>::Make();
+  return Detail::ListenerMaker<F>::Make();
 }
 
 /// A list of listeners, called in the order in which they were added. A listener that was added twice is
@@ -118,45 +118,46 @@ class Signal {
   Signal(const Signal&) = delete;
   Signal& operator=(const Signal&) = delete;
 
-  void Add(const Listener<A...>& listener) { list.push_back(listener); }
+  void Add(const Listener<A...>& listener) { listeners.push_back(listener); }
   /// If the listener was added several times, removes it only once.
   void Remove(const Listener<A...>& listener) {
-    for (std::size_t i = list.size(); i-- > 0;)
-      if (list[i] == listener) return Drop(i);
+    for (std::size_t i = listeners.size(); i-- > 0;)
+      if (listeners[i] == listener) return RemoveAt(i);
   }
   void RemoveAll() {
-    for (std::size_t i = list.size(); i-- > 0;) Drop(i);
+    for (std::size_t i = listeners.size(); i-- > 0;) RemoveAt(i);
   }
   std::size_t Count() const {
     std::size_t n = 0;
-    for (auto& l : list) n += !l.Dead();
+    for (auto& l : listeners) n += !l.Dead();
     return n;
   }
   void operator()(A... a) {
-    const Calling calling(*this);
-    const std::size_t n = list.size();
+    const CallScope scope(*this);
+    const std::size_t n = listeners.size();
     for (std::size_t i = 0; i < n; ++i) {
-      const auto listener = list[i];  // a copy: the array may move
+      const auto listener = listeners[i];  // a copy: the array may move
       if (!listener.Dead()) Guarded(listener.Target(), [&] { listener(a...); });
     }
   }
 
  private:
-  struct Calling {
-    explicit Calling(Signal& s) : signal(s) { ++signal.depth; }
-    ~Calling() {
-      if (--signal.depth == 0) std::erase_if(signal.list, [](auto& l) { return l.Dead(); });
+  /// Counts nested calls. The end of the outermost one erases listeners that were removed meanwhile.
+  struct CallScope {
+    explicit CallScope(Signal& s) : signal(s) { ++signal.callDepth; }
+    ~CallScope() {
+      if (--signal.callDepth == 0) std::erase_if(signal.listeners, [](auto& l) { return l.Dead(); });
     }
     Signal& signal;
   };
-  void Drop(std::size_t i) {
-    if (depth)
-      list[i] = {};
+  void RemoveAt(std::size_t i) {
+    if (callDepth)
+      listeners[i] = {};  // the running call needs the other indexes unchanged
     else
-      list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
+      listeners.erase(listeners.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  std::vector<Listener<A...>> list;
-  int depth = 0;
+  std::vector<Listener<A...>> listeners;
+  int callDepth = 0;
 };
 
 }  // namespace Engine

@@ -11,44 +11,50 @@
 namespace Engine {
 
 namespace {
-struct Thrown {
+struct LoggedException {
   Stack stack;
   std::string text;
 };
-std::mutex guard;
-struct Lines;
-Lines* latest = nullptr;  // used by all threads; protected by `guard`
+std::mutex logMutex;
+struct LogState;
+LogState* currentLog = nullptr;  // used by all threads; protected by `logMutex`
 
-struct Lines {
-  Lines() {
-    std::lock_guard lock(guard);
-    before = std::exchange(latest, this);
+/// Belongs to an engine State. While a State is used inside another one, lines go to the inner one's log.
+struct LogState {
+  LogState() {
+    std::lock_guard lock(logMutex);
+    outer = std::exchange(currentLog, this);
   }
-  ~Lines() {
-    std::lock_guard lock(guard);
-    latest = before;
+  ~LogState() {
+    std::lock_guard lock(logMutex);
+    currentLog = outer;
   }
-  Lines* before;
+  LogState* outer;
   Signal<const LogLine&> onLine;
-  std::deque<LogLine> waiting;
-  std::vector<Thrown> exceptions;
+  std::deque<LogLine> undelivered;
+  std::vector<LoggedException> loggedExceptions;
   std::function<void(const LogLine&)> sink;
-  std::thread::id main = std::this_thread::get_id();
-  int held = 0;
+  std::thread::id mainThread = std::this_thread::get_id();
+  int holdCount = 0;
   bool quiet = false;
 };
 
-void Put(LogLine line) {
-  if (State::Exists()) State::Part<Lines>();
-  std::unique_lock lock(guard);
-  Lines* lines = latest;  // without a running engine there is only stderr
-  if (!lines || !lines->quiet) std::fprintf(stderr, "%s%s\n", Prefix(line.kind), line.text.c_str());
-  if (!lines) return;
-  if (lines->sink) lines->sink(line);
-  lines->waiting.push_back(std::move(line));
-  const bool now = std::this_thread::get_id() == lines->main && !lines->held;
+/// Without a running engine, there is no log state, and lines only go to stderr.
+void CreateLogStateOnFirstUse() {
+  if (State::Exists()) State::Part<LogState>();
+}
+
+void WriteLine(LogLine line) {
+  CreateLogStateOnFirstUse();
+  std::unique_lock lock(logMutex);
+  LogState* log = currentLog;
+  if (!log || !log->quiet) std::fprintf(stderr, "%s%s\n", Prefix(line.kind), line.text.c_str());
+  if (!log) return;
+  if (log->sink) log->sink(line);
+  log->undelivered.push_back(std::move(line));
+  const bool deliverNow = std::this_thread::get_id() == log->mainThread && !log->holdCount;
   lock.unlock();
-  if (now) Log::Deliver();
+  if (deliverNow) Log::Deliver();
 }
 }  // namespace
 
@@ -63,61 +69,62 @@ const char* Prefix(LogKind kind) {
   return "";
 }
 
-void Log::Write(LogKind kind, std::string_view text) { Put({std::string(text), StackHere(), kind}); }
+void Log::Write(LogKind kind, std::string_view text) { WriteLine({std::string(text), StackHere(), kind}); }
 
 void Log::Exception(const Tracked* who) {
   std::string text = who ? who->Where() : "";
   if (!text.empty()) text += ": ";
   try {
-    throw;
+    throw;  // the exception that the caller has caught
   } catch (const std::exception& e) {
     text += e.what();
   } catch (...) {
     text += "unknown exception";
   }
   const Stack stack = StackOfThrow();
-  if (State::Exists()) State::Part<Lines>();
+  CreateLogStateOnFirstUse();
   {
-    std::lock_guard lock(guard);
-    if (latest) {
-      for (auto& e : latest->exceptions)
+    std::lock_guard lock(logMutex);
+    if (currentLog) {
+      for (auto& e : currentLog->loggedExceptions)
         if (e.stack == stack && e.text == text) return;
-      latest->exceptions.push_back({stack, text});
+      currentLog->loggedExceptions.push_back({stack, text});
     }
   }
-  Put({std::move(text), stack, LogKind::Exception});
+  WriteLine({std::move(text), stack, LogKind::Exception});
 }
 
-Signal<const LogLine&>& Log::OnLine() { return State::Part<Lines>().onLine; }
+Signal<const LogLine&>& Log::OnLine() { return State::Part<LogState>().onLine; }
 
 void Log::Deliver() {
-  auto& lines = State::Part<Lines>();
-  if (lines.held) return;
-  Hold(true);  // listeners may log more lines, which wait for the next call
-  std::unique_lock lock(guard);
-  for (std::size_t n = lines.waiting.size(); n > 0; --n) {
-    const LogLine line = std::move(lines.waiting.front());
-    lines.waiting.pop_front();
+  auto& log = State::Part<LogState>();
+  if (log.holdCount) return;
+  HoldDelivery();  // listeners may log more lines, which wait for the next call
+  std::unique_lock lock(logMutex);
+  for (std::size_t n = log.undelivered.size(); n > 0; --n) {
+    const LogLine line = std::move(log.undelivered.front());
+    log.undelivered.pop_front();
     lock.unlock();
-    lines.onLine(line);
+    log.onLine(line);
     lock.lock();
   }
   lock.unlock();
-  Hold(false);
+  ResumeDelivery();
 }
 
-void Log::Hold(bool hold) { State::Part<Lines>().held += hold ? 1 : -1; }
+void Log::HoldDelivery() { ++State::Part<LogState>().holdCount; }
+void Log::ResumeDelivery() { --State::Part<LogState>().holdCount; }
 
 void Log::SetSink(std::function<void(const LogLine&)> sink) {
-  auto& lines = State::Part<Lines>();
-  std::lock_guard lock(guard);
-  lines.sink = std::move(sink);
+  auto& log = State::Part<LogState>();
+  std::lock_guard lock(logMutex);
+  log.sink = std::move(sink);
 }
 
 void Log::Quiet(bool quiet) {
-  auto& lines = State::Part<Lines>();
-  std::lock_guard lock(guard);
-  lines.quiet = quiet;
+  auto& log = State::Part<LogState>();
+  std::lock_guard lock(logMutex);
+  log.quiet = quiet;
 }
 
 }  // namespace Engine

@@ -39,8 +39,9 @@ class Log {
   static Signal<const LogLine&>& OnLine();
   /// Passes waiting lines to the listeners of OnLine. Called at the start of each frame.
   static void Deliver();
-  /// Between Hold(true) and Hold(false), new lines wait. The listeners of OnLine get them later.
-  static void Hold(bool hold);
+  /// From now on, new lines wait until the first Deliver after ResumeDelivery. Calls can be nested.
+  static void HoldDelivery();
+  static void ResumeDelivery();
   /// Sets where lines go besides stderr. The sink may be called from any thread, but only by one at a time.
   static void SetSink(std::function<void(const LogLine&)> sink);
   /// Writes nothing to stderr, for tests that expect errors.

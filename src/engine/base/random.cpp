@@ -33,8 +33,8 @@ std::uint32_t Random::Next() {
 }
 
 int Random::Int(int from, int to) {
-  const std::uint64_t draw = Next();
-  if (to < from)
+  const std::uint64_t draw = Next();  // has 32 bits, which are scaled to the range
+  if (to < from)                      // a descending range
     return static_cast<int>(from - static_cast<std::int64_t>((draw * (std::int64_t{from} - to)) >> 32));
   return static_cast<int>(from + static_cast<std::int64_t>((draw * (std::int64_t{to} - from)) >> 32));
 }

@@ -11,17 +11,17 @@
 #include <backward.hpp>
 #include <cstdlib>
 
-static thread_local Engine::Stack thrown;
+static thread_local Engine::Stack stackOfThrow;
 
 // Replaces __cxa_throw: records the stack, then calls the original. (The function has another name in C++,
 // since g++ and clang declare __cxa_throw differently.)
-using Throw = void (*)(void* object, void* type, void (*destroy)(void*));
+using ThrowFunction = void (*)(void* object, void* type, void (*destroy)(void*));
 extern "C" [[noreturn]] void KeepStackOfThrow(void* object, void* type,
                                               void (*destroy)(void*)) __asm__("__cxa_throw");
 extern "C" void KeepStackOfThrow(void* object, void* type, void (*destroy)(void*)) {
-  thrown = Engine::StackHere();
-  static const auto next = reinterpret_cast<Throw>(dlsym(RTLD_NEXT, "__cxa_throw"));
-  next(object, type, destroy);
+  stackOfThrow = Engine::StackHere();
+  static const auto original = reinterpret_cast<ThrowFunction>(dlsym(RTLD_NEXT, "__cxa_throw"));
+  original(object, type, destroy);
   __builtin_unreachable();
 }
 
@@ -47,57 +47,58 @@ class DebugInformation {
   ~DebugInformation() { dwfl_end(session); }
 
   /// Returns a line for each function inlined at this address, then one for the function that contains it.
-  std::string Functions(void* place) const {
-    const auto address = reinterpret_cast<Dwarf_Addr>(place);
+  std::string DescribeFunctions(void* codeAddress) const {
+    const auto address = reinterpret_cast<Dwarf_Addr>(codeAddress);
     Dwfl_Module* module = dwfl_addrmodule(session, address);
     const char* symbol = module ? dwfl_module_addrname(module, address) : nullptr;
     if (!symbol) return "";
-    std::string lines, source = Source(nullptr, 0);
+    std::string lines, location = LocationText(nullptr, 0);
     Dwarf_Addr start = 0;
     if (Dwarf_Die* unit = dwfl_module_addrdie(module, address, &start)) {
       if (Dwarf_Line* line = dwarf_getsrc_die(unit, address - start)) {
         int number = 0;
         dwarf_lineno(line, &number);
-        source = Source(dwarf_linesrc(line, nullptr, nullptr), number);
+        location = LocationText(dwarf_linesrc(line, nullptr, nullptr), number);
       }
       Dwarf_Die* scopes = nullptr;  // from the innermost outwards
       const int count = dwarf_getscopes(unit, address - start, &scopes);
       for (int i = 0; i < count && dwarf_tag(&scopes[i]) != DW_TAG_subprogram; ++i)
         if (dwarf_tag(&scopes[i]) == DW_TAG_inlined_subroutine) {
           const char* name = dwarf_diename(&scopes[i]);
-          lines += std::string("  ") + (name ? name : "?") + source;
-          source = Caller(*unit, scopes[i]);
+          lines += std::string("  ") + (name ? name : "?") + location;
+          location = CallLocation(*unit, scopes[i]);  // where the next function outwards calls this one
         }
       std::free(scopes);
     }
-    return lines + "  " + Demangled(symbol) + source;
+    return lines + "  " + Demangled(symbol) + location;
   }
 
  private:
-  static std::string Source(const char* file, std::uint64_t line) {
+  static std::string LocationText(const char* file, std::uint64_t line) {
     return std::string("  ") + (file ? file : "") + ':' + std::to_string(line) + '\n';
   }
-  static std::string Caller(Dwarf_Die& unit, Dwarf_Die& function) {
-    const auto number = [&](unsigned name) {
+  /// Returns the place where an inlined function is called.
+  static std::string CallLocation(Dwarf_Die& unit, Dwarf_Die& inlined) {
+    const auto readNumber = [&](unsigned attributeName) {
       Dwarf_Attribute attribute;
       Dwarf_Word value = 0;
-      dwarf_formudata(dwarf_attr(&function, name, &attribute), &value);
+      dwarf_formudata(dwarf_attr(&inlined, attributeName, &attribute), &value);
       return value;
     };
     Dwarf_Files* files = nullptr;
     std::size_t count = 0;
     dwarf_getsrcfiles(&unit, &files, &count);
-    const auto file = number(DW_AT_call_file);
-    return Source(file < count ? dwarf_filesrc(files, file, nullptr, nullptr) : nullptr,
-                  number(DW_AT_call_line));
+    const auto file = readNumber(DW_AT_call_file);
+    return LocationText(file < count ? dwarf_filesrc(files, file, nullptr, nullptr) : nullptr,
+                        readNumber(DW_AT_call_line));
   }
 
   // Ignores the separate debug files of system libraries, as function names are enough.
-  static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
-                    char**) {
+  static int SkipDebugFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
+                           char**) {
     return -1;
   }
-  const Dwfl_Callbacks callbacks{dwfl_linux_proc_find_elf, NoFile, nullptr, nullptr};
+  const Dwfl_Callbacks callbacks{dwfl_linux_proc_find_elf, SkipDebugFile, nullptr, nullptr};
   Dwfl* const session = dwfl_begin(&callbacks);
 };
 }  // namespace
@@ -112,7 +113,7 @@ Stack StackHere() {
   return s;
 }
 
-const Stack& StackOfThrow() { return thrown; }
+const Stack& StackOfThrow() { return stackOfThrow; }
 
 void ReportCrashes() {
   // On developers' systems, this variable names a server for debug information. Waiting for it could take
@@ -124,7 +125,8 @@ void ReportCrashes() {
 std::string Stack::Text() const {
   const DebugInformation information;
   std::string text;
-  for (int i = 2; i < count; ++i) text += information.Functions(frames[i]);  // skips StackHere and its caller
+  constexpr int skipped = 2;  // StackHere and its caller
+  for (int i = skipped; i < count; ++i) text += information.DescribeFunctions(frames[i]);
   return text;
 }
 

@@ -4,16 +4,16 @@
 
 namespace Engine {
 
-State::State() : before(current) { current = this; }
+State::State() : outer(current) { current = this; }
 
 State::~State() {
-  while (!made.empty()) {
-    const Made last = made.back();
-    made.pop_back();
-    last.destroy(parts[last.place]);
-    parts[last.place] = nullptr;  // only now, as the destructor may call code that uses this part
+  while (!createdParts.empty()) {
+    const CreatedPart last = createdParts.back();
+    createdParts.pop_back();
+    last.destroy(parts[last.index]);
+    parts[last.index] = nullptr;  // only now, as the destructor may call code that uses this part
   }
-  current = before;
+  current = outer;
 }
 
 State& State::Current() {
@@ -21,15 +21,15 @@ State& State::Current() {
   return *current;
 }
 
-std::size_t State::NextPlace() {
+std::size_t State::NextIndex() {
   static std::size_t next = 0;
   return next++;
 }
 
-void* State::Keep(std::size_t place, void* part, void (*destroy)(void*)) {
-  if (place >= parts.size()) parts.resize(place + 1);
-  parts[place] = part;
-  made.push_back({place, destroy});
+void* State::AddPart(std::size_t index, void* part, void (*destroy)(void*)) {
+  if (index >= parts.size()) parts.resize(index + 1);
+  parts[index] = part;
+  createdParts.push_back({index, destroy});
   return part;
 }
 

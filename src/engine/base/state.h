@@ -18,25 +18,25 @@ class State {
   /// Returns the state's T, which is created on first use. Parts are destroyed in reverse order of creation.
   template <class T>
   static T& Part() {
-    static const std::size_t place = NextPlace();
+    static const std::size_t index = NextIndex();
     State& state = Current();
-    if (place < state.parts.size() && state.parts[place]) return *static_cast<T*>(state.parts[place]);
-    return *static_cast<T*>(state.Keep(place, new T, [](void* part) { delete static_cast<T*>(part); }));
+    if (index < state.parts.size() && state.parts[index]) return *static_cast<T*>(state.parts[index]);
+    return *static_cast<T*>(state.AddPart(index, new T, [](void* part) { delete static_cast<T*>(part); }));
   }
 
  private:
-  struct Made {
-    std::size_t place;
+  struct CreatedPart {
+    std::size_t index;
     void (*destroy)(void*);
   };
   static State& Current();
-  static std::size_t NextPlace();
-  void* Keep(std::size_t place, void* part, void (*destroy)(void*));
+  static std::size_t NextIndex();
+  void* AddPart(std::size_t index, void* part, void (*destroy)(void*));
 
   static inline constinit thread_local State* current = nullptr;
-  State* before;
+  State* outer;
   std::vector<void*> parts;
-  std::vector<Made> made;
+  std::vector<CreatedPart> createdParts;
 };
 
 }  // namespace Engine

@@ -16,44 +16,48 @@ UntrackedObject::UntrackedObject(const std::type_info& type)
 // destructor. So it starts as a constant-initialised array, and is never freed.
 namespace Detail {
 namespace {
-constinit Slot first[64] = {{nullptr, 1}};
-}
-constinit Slot* slots = first;
+constexpr std::uint32_t initialCapacity = 64;
+constinit Slot initialSlots[initialCapacity] = {{nullptr, 1}};
+}  // namespace
+constinit Slot* slots = initialSlots;
 }  // namespace Detail
 
 namespace {
-constinit std::uint32_t used = 1, room = 64;
+constinit std::uint32_t slotCount = 1, capacity = Detail::initialCapacity;
 // The index of the first free slot, or 0. In a free slot, `object` isn't a pointer, but the index of the next
 // free slot.
-constinit std::uint32_t freed = 0;
+constinit std::uint32_t firstFreeSlot = 0;
+
+void GrowTable() {
+  auto* larger = new Detail::Slot[capacity * 2];
+  std::copy(Detail::slots, Detail::slots + slotCount, larger);
+  if (Detail::slots != Detail::initialSlots) delete[] Detail::slots;
+  Detail::slots = larger;
+  capacity *= 2;
+}
+
+std::uint32_t TakeSlot() {
+  if (firstFreeSlot) {
+    const std::uint32_t slot = firstFreeSlot;
+    firstFreeSlot = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(Detail::slots[slot].object));
+    return slot;
+  }
+  if (slotCount == capacity) GrowTable();
+  Detail::slots[slotCount].generation = 1;
+  return slotCount++;
+}
 }  // namespace
 
-Tracked::Tracked() {
-  using Detail::slots;
-  if (freed) {
-    slot = freed;
-    freed = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(slots[slot].object));
-  } else {
-    if (used == room) {
-      auto* more = new Detail::Slot[room * 2];
-      std::copy(slots, slots + used, more);
-      if (room > 64) delete[] slots;
-      slots = more;
-      room *= 2;
-    }
-    slot = used++;
-    slots[slot].generation = 1;
-  }
-  slots[slot].object = this;
-  generation = slots[slot].generation;
+Tracked::Tracked() : slot(TakeSlot()), generation(Detail::slots[slot].generation) {
+  Detail::slots[slot].object = this;
 }
 
 void Tracked::Retire() {
   if (!Alive()) return;
-  auto& mine = Detail::slots[slot];
-  ++mine.generation;
-  mine.object = reinterpret_cast<Tracked*>(static_cast<std::uintptr_t>(freed));
-  freed = slot;
+  Detail::Slot& freed = Detail::slots[slot];
+  ++freed.generation;  // makes all Refs to this object null
+  freed.object = reinterpret_cast<Tracked*>(static_cast<std::uintptr_t>(firstFreeSlot));
+  firstFreeSlot = slot;
 }
 
 }  // namespace Engine

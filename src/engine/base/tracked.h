@@ -84,12 +84,12 @@ class Ref {
 
   /// Returns a Ref to `copy`. `*this` must refer to `original`.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
-    Ref turned;
+    Ref moved;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);
-    turned.pointer = reinterpret_cast<T*>(reinterpret_cast<char*>(&copy) + offset);
-    turned.slot = copy.Slot();
-    turned.generation = copy.Generation();
-    return turned;
+    moved.pointer = reinterpret_cast<T*>(reinterpret_cast<char*>(&copy) + offset);
+    moved.slot = copy.Slot();
+    moved.generation = copy.Generation();
+    return moved;
   }
 
  private:

@@ -34,7 +34,7 @@ struct OwnReference {
   std::string_view name;
   /// If the reference is null and `candidate` has the right type, sets the reference to `candidate`. Returns
   /// false if it stays null.
-  bool (*take)(void* object, Tracked* candidate);
+  bool (*setIfNull)(void* object, Tracked* candidate);
 };
 
 struct ClassInfo {
@@ -47,11 +47,11 @@ struct ClassInfo {
   /// Behaviours with a lower order update first. If it is below 0, they update before the physics steps.
   int order = 0;
   /// Called when content, an animation clip or the object viewer has set fields.
-  void (*changed)(void* object) = nullptr;
+  void (*onChanged)(void* object) = nullptr;
   std::vector<Field> fields;
   std::vector<Operation> operations;
   Field value{};  // its type is null unless Description::Value is used
-  std::vector<OwnReference> own;
+  std::vector<OwnReference> ownReferences;
 
   const Field* FindField(std::string_view name) const;
   const Operation* FindOperation(std::string_view name) const;

@@ -9,9 +9,9 @@ void Inherit(ClassInfo& info, const ClassInfo& base, bool first) {
   info.base = &base;
   info.fields = base.fields;
   info.operations = base.operations;
-  info.own = base.own;
+  info.ownReferences = base.ownReferences;
   info.order = base.order;
-  info.changed = base.changed;
+  info.onChanged = base.onChanged;
   info.needs = base.needs;
 }
 

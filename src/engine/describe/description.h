@@ -89,7 +89,7 @@ class Description {
   template <auto... M>
   Description& Own() {
     (AddField<M>(Detail::NameOf<M>()), ...);
-    (info.own.push_back({Detail::NameOf<M>(), &TakeOwn<M>}), ...);
+    (info.ownReferences.push_back({Detail::NameOf<M>(), &FillReference<M>}), ...);
     return *this;
   }
   /// Operations take nothing or one value of any field type.
@@ -106,7 +106,7 @@ class Description {
   /// M is called after content, an animation clip or the object viewer has set the object's fields.
   template <auto M>
   Description& Changed() {
-    info.changed = [](void* object) { (Self(object)->*M)(); };
+    info.onChanged = [](void* object) { (Self(object)->*M)(); };
     return *this;
   }
 
@@ -116,7 +116,7 @@ class Description {
   static T* Self(void* object) { return static_cast<T*>(object); }
 
   template <auto M>
-  static bool TakeOwn(void* object, Tracked* candidate) {
+  static bool FillReference(void* object, Tracked* candidate) {
     auto& reference = Self(object)->*M;
     if (!reference) reference = dynamic_cast<std::remove_reference_t<decltype(*reference)>*>(candidate);
     return bool(reference);

@@ -23,7 +23,7 @@ void BoundCall::Read(std::vector<BoundCall>& to, std::string_view text, const Va
   if (!c.paths) c.Fail("can't refer to an object here");
   const CallText parts = CallText::Split(text, c);
   const std::string_view name = parts.operation;
-  for (auto& [target, operation] : c.paths->WhoCan(parts.path, name, c)) {
+  for (auto& [target, operation] : c.paths->FindOperations(parts.path, name, c)) {
     BoundCall call{target, operation, nullptr};
     if (operation->argument && parts.hasArgument) {
       auto value = operation->argument->make();

@@ -23,15 +23,16 @@ struct ReadContext;
 class IPaths {
  public:
   virtual ~IPaths() = default;
-  using Fits = bool (*)(Tracked*);
-  /// Returns the object at the path if `fits` accepts it, or else the component that `fits` accepts. Throws
-  /// ContentError if there is no such component, or more than one.
-  virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
+  using TypeTest = bool (*)(Tracked*);
+  /// Returns the object at the path if `isWanted` accepts it, or else the component that `isWanted` accepts.
+  /// Throws ContentError if there is no such component, or more than one.
+  virtual Tracked* Resolve(std::string_view path, std::string_view wanted, TypeTest isWanted,
+                           const ReadContext&) = 0;
   /// Finds the object at the path, and returns all its components that have the operation. Throws
   /// ContentError if there are none.
-  virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
-                                                                    std::string_view operation,
-                                                                    const ReadContext&) = 0;
+  virtual std::vector<std::pair<Tracked*, const Operation*>> FindOperations(std::string_view path,
+                                                                            std::string_view operation,
+                                                                            const ReadContext&) = 0;
 };
 
 /// The file and line that a value is read from. `paths` finds the objects that the value refers to.

@@ -54,7 +54,7 @@ void ReadCurve(Curve& to, std::string_view text, const ReadContext& c) {
   std::vector<Curve::Key> keys;
   ForEachWord(text, [&](std::string_view word) {
     Curve::Key key;
-    float* parts[] = {&key.time, &key.value, &key.in, &key.out};
+    float* parts[] = {&key.time, &key.value, &key.tangentIn, &key.tangentOut};
     std::size_t n = 0;
     for (std::string_view rest = word; n < 4; ++n) {
       const auto colon = std::min(rest.find(':'), rest.size());

@@ -7,9 +7,9 @@ namespace Engine {
 ENGINE_REGISTER(Body);
 
 void Body::Created() {
-  std::vector<Collider*> older;  // created before this body
-  Object().GetAllBelow(older);
-  for (Collider* collider : older) collider->FindBody();
+  std::vector<Collider*> existingColliders;  // created before this body
+  Object().GetAllBelow(existingColliders);
+  for (Collider* collider : existingColliders) collider->UpdateBody();
 }
 void Body::Enabled() { Mover::Current().bodies.push_back(this); }
 void Body::Disabled() { std::erase(Mover::Current().bodies, this); }
@@ -23,15 +23,15 @@ void Body::SetDynamic(bool value) {
 }
 void Body::SetVelocity(Vec2 value) {
   velocity = value;
-  asleep = asleep && value == Vec2(0);
+  if (value != Vec2(0)) asleep = false;
 }
 void Body::AddTorque(float torque) {
-  spin += torque / mass;
+  angularVelocity += torque / mass;
   asleep = false;
 }
 void Body::Sleep() {
   velocity = Vec2(0);
-  spin = 0;
+  angularVelocity = 0;
   asleep = true;
 }
 

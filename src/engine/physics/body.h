@@ -29,7 +29,9 @@ class Body : public Behaviour {
   void AddTorque(float torque);
   /// Stops the body, even under gravity, until it is pushed or becomes dynamic again.
   void Sleep();
-  bool Moves() const { return dynamic && !asleep && (velocity != Vec2(0) || gravityScale != 0 || spin != 0); }
+  bool Moves() const {
+    return dynamic && !asleep && (velocity != Vec2(0) || gravityScale != 0 || angularVelocity != 0);
+  }
 
   void Created() override;
   void Enabled() override;
@@ -43,7 +45,7 @@ class Body : public Behaviour {
   float gravityScale = 0, mass = 1;
   float bounce = 0.8f;  // fraction of its speed that a falling body keeps in a bounce
   Vec2 velocity{0};
-  float spin = 0;                    // radians per second
+  float angularVelocity = 0;         // radians per second
   std::vector<Collider*> colliders;  // the enabled ones
 };
 

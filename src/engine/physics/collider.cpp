@@ -10,80 +10,82 @@ ENGINE_REGISTER(Collider);
 Engine::Shape Collider::Shape() const {
   const Mat4& toWorld = GetTransform().ToWorld();
   const Vec2 x(toWorld[0]), y(toWorld[1]);
-  const float wide = glm::length(x), high = glm::length(y);
+  const float scaleX = glm::length(x), scaleY = glm::length(y);
   Engine::Shape shape;
   shape.centre = Vec2(toWorld * Vec4(offset, 0, 1));
   if (size == Vec2(0)) {
-    shape.radius = radius * std::max(wide, high);
+    shape.radius = radius * std::max(scaleX, scaleY);
   } else {
-    shape.half = size * Vec2(wide, high) / 2.f;
-    if (wide > 0) shape.right = x / wide;
+    shape.halfSize = size * Vec2(scaleX, scaleY) / 2.f;
+    if (scaleX > 0) shape.xAxis = x / scaleX;
   }
   return shape;
 }
 
 void Collider::SetRadius(float value) {
   radius = value;
-  Reshaped();
+  MarkChanged();
 }
 void Collider::SetSize(Vec2 value) {
   size = value;
-  Reshaped();
+  MarkChanged();
 }
 void Collider::SetTrigger(bool value) {
   trigger = value;
-  Reshaped();
+  MarkChanged();
 }
 void Collider::FieldsChanged() {
-  SetEnabled(IsEnabled());
-  Reshaped();
+  SetEnabled(IsEnabled());  // `enabled` may be one of the changed fields
+  MarkChanged();
 }
-void Collider::Reshaped() {
-  if (place >= 0) Space::Current().Reshaped(*this);
+void Collider::MarkChanged() {
+  if (entryIndex >= 0) Space::Current().MarkChanged(*this);
 }
 
-void Collider::FindBody() {
+// Joins the nearest body, or leaves its body if the collider is disabled.
+void Collider::UpdateBody() {
   if (body) std::erase(body->colliders, this);
   body = ActiveAndEnabled() ? Object().GetAbove<Engine::Body>() : nullptr;
   if (body) body->colliders.push_back(this);
 }
 
 void Collider::Enabled() {
-  inside.reserve(8);  // allocates memory now, not during play
+  overlapping.reserve(8);  // allocates memory now, not during play
   Space::Current().Add(*this);
-  FindBody();
+  UpdateBody();
 }
 
 void Collider::Disabled() {
-  FindBody();
-  if (place < 0) return;
+  UpdateBody();                // leaves the body
+  if (entryIndex < 0) return;  // the space was destroyed first
   Space::Current().Remove(*this);
-  while (!inside.empty()) EndOverlap(*inside.back());
+  while (!overlapping.empty()) EndOverlap(*overlapping.back());
 }
 
 void Collider::BeginOverlap(Collider& other) {
-  inside.push_back(&other);
-  other.inside.push_back(this);
-  Tell(&ITouchListener::TriggerEntered, other);
-  other.Tell(&ITouchListener::TriggerEntered, *this);
+  overlapping.push_back(&other);
+  other.overlapping.push_back(this);
+  NotifyListeners(&ITouchListener::TriggerEntered, other);
+  other.NotifyListeners(&ITouchListener::TriggerEntered, *this);
 }
 
 void Collider::EndOverlap(Collider& other) {
-  std::erase(inside, &other);
-  std::erase(other.inside, this);
-  Tell(&ITouchListener::TriggerLeft, other);
-  other.Tell(&ITouchListener::TriggerLeft, *this);
+  std::erase(overlapping, &other);
+  std::erase(other.overlapping, this);
+  NotifyListeners(&ITouchListener::TriggerLeft, other);
+  other.NotifyListeners(&ITouchListener::TriggerLeft, *this);
 }
 
-void Collider::Tell(Call call, Collider& other) {
-  const bool held = call == &ITouchListener::TriggerEntered;
+void Collider::NotifyListeners(Callback callback, Collider& other) {
+  const bool shouldOverlap = callback == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
   // Skips the remaining listeners if one of them has changed whether the colliders overlap.
-  for (std::size_t i = 0; i < behaviours.size() && Alive() && other.Alive() && Holds(other) == held; ++i) {
+  for (std::size_t i = 0;
+       i < behaviours.size() && Alive() && other.Alive() && IsOverlapping(other) == shouldOverlap; ++i) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;
     if (auto* listener = dynamic_cast<ITouchListener*>(behaviour))
-      Guarded(behaviour, [&] { (listener->*call)(other); });
+      Guarded(behaviour, [&] { (listener->*callback)(other); });
   }
 }
 

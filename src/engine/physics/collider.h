@@ -45,8 +45,8 @@ class Collider : public Behaviour {
   Vec2 Centre() const { return Shape().centre; }
   Box Bounds() const { return Shape().Bounds(); }
   Engine::Body* Body() const { return body; }
-  /// The colliders that TriggerEntered has reported, and TriggerLeft has not.
-  const std::vector<Collider*>& Inside() const { return inside; }
+  /// The colliders that TriggerEntered has reported and TriggerLeft hasn't.
+  const std::vector<Collider*>& Overlapping() const { return overlapping; }
 
   void Enabled() override;
   void Disabled() override;
@@ -55,25 +55,25 @@ class Collider : public Behaviour {
   friend class Body;
   friend class Mover;
   friend class Space;
-  using Call = void (ITouchListener::*)(Collider&);
+  using Callback = void (ITouchListener::*)(Collider&);
   void FieldsChanged();
-  void Reshaped();
-  void FindBody();
-  bool Holds(const Collider& other) const {
-    return std::find(inside.begin(), inside.end(), &other) != inside.end();
+  void MarkChanged();
+  void UpdateBody();
+  bool IsOverlapping(const Collider& other) const {
+    return std::find(overlapping.begin(), overlapping.end(), &other) != overlapping.end();
   }
   void BeginOverlap(Collider& other);
   void EndOverlap(Collider& other);
-  void Tell(Call call, Collider& other);
+  void NotifyListeners(Callback callback, Collider& other);
 
   float radius = 0.5f;
   Vec2 size{0}, offset{0};
   bool trigger = false;
 
   Engine::Body* body = nullptr;
-  int place = -1;           // index in Space; -1 while disabled
-  std::uint32_t since = 0;  // a new number each time the collider is enabled
-  std::vector<Collider*> inside;
+  int entryIndex = -1;           // index in Space; -1 while disabled
+  std::uint32_t activation = 0;  // a new number each time the collider is enabled
+  std::vector<Collider*> overlapping;
 };
 
 }  // namespace Engine

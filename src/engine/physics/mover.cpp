@@ -5,8 +5,9 @@
 namespace Engine {
 
 namespace {
-bool Flies(const Collider& collider) { return collider.Body() && collider.Body()->Moves(); }
-bool Falls(const Body& body) { return body.Moves() && body.GravityScale() != 0; }
+bool HasMovingBody(const Collider& collider) { return collider.Body() && collider.Body()->Moves(); }
+// Whether gravity acts on the moving body.
+bool IsFalling(const Body& body) { return body.Moves() && body.GravityScale() != 0; }
 }  // namespace
 
 Mover& Mover::Current() { return State::Part<Mover>(); }
@@ -15,30 +16,30 @@ void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
   auto& entries = space.Entries();
-  bool idle =
+  bool nothingMoves =
       std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.movedFromOutside; });
-  float farthest = 0;
+  float farthestMove = 0;
   for (const Body* body : bodies) {
     if (!body->Moves()) continue;
-    const float gained = Physics::gravity * std::fabs(body->gravityScale) * seconds;
-    farthest = std::max(farthest, (glm::length(body->velocity) + gained) * seconds);
-    idle = false;
+    const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
+    farthestMove = std::max(farthestMove, (glm::length(body->velocity) + gainedSpeed) * seconds);
+    nothingMoves = false;
   }
-  if (idle) return;
-  space.Sort(farthest);
+  if (nothingMoves) return;
+  space.PrepareStep(farthestMove);
 
   events.clear();
   for (Body* body : bodies)
     if (body->Moves()) Move(*body, seconds);
   for (Body* body : bodies)
-    if (Falls(*body)) BounceOffOthers(*body);
+    if (IsFalling(*body)) BounceOffOthers(*body);
   for (const Entry& entry : entries)
-    if (entry.movedFromOutside || entry.movedByBody) FindOverlaps(entry);
+    if (entry.movedFromOutside || entry.movedByBody) FindOverlapChanges(entry);
   // Marks the colliders that bodies have moved, so that the next step checks them again. If one has flown
   // right through a trigger, the next step calls TriggerLeft.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
-  for (std::size_t i = 0; i < events.size(); ++i) Tell(events[i]);
+  for (std::size_t i = 0; i < events.size(); ++i) Report(events[i]);
 }
 
 void Mover::Move(Body& body, float seconds) {
@@ -46,64 +47,70 @@ void Mover::Move(Body& body, float seconds) {
   Transform& transform = body.GetTransform();
   const float speed = glm::length(body.velocity);
   if (speed > 0) {
-    const std::size_t from = events.size();
-    const Vec2 along = body.velocity / speed;
-    float way = speed * seconds;
-    const Vec2 normal = Bounce(body, along, way);
-    FindTouches(body, along, way);
-    Sort(from);
-    transform.Move(Vec3(along * way, 0));
-    const float kept = Falls(body) ? body.bounce : 1;
-    body.velocity -= (1 + kept) * glm::dot(body.velocity, normal) * normal;
+    const std::size_t firstEvent = events.size();
+    const Vec2 direction = body.velocity / speed;
+    float distance = speed * seconds;
+    const Vec2 normal = FindBounce(body, direction, distance);
+    FindOverlapsOnPath(body, direction, distance);
+    SortEvents(firstEvent);
+    transform.Move(Vec3(direction * distance, 0));
+    const float bounciness = IsFalling(body) ? body.bounce : 1;
+    body.velocity -= (1 + bounciness) * glm::dot(body.velocity, normal) * normal;
   }
-  if (body.spin != 0)
-    transform.SetLocalAngles(transform.LocalAngles() + Vec3(0, 0, glm::degrees(body.spin * seconds)));
+  if (body.angularVelocity != 0)
+    transform.SetLocalAngles(transform.LocalAngles() +
+                             Vec3(0, 0, glm::degrees(body.angularVelocity * seconds)));
   for (const Collider* collider : body.colliders) {
-    Entry& entry = Space::Current().Of(*collider);
-    Space::Current().Follow(entry);
+    Entry& entry = Space::Current().EntryOf(*collider);
+    Space::Current().UpdateEntry(entry);
     entry.movedByBody = true;
   }
 }
 
 // After a bounce, the body moves no further in this step. The next step continues in the new direction.
-Vec2 Mover::Bounce(const Body& body, Vec2 along, float& way) {
+Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
   Space& space = Space::Current();
   Vec2 normal(0);
-  const Entry *wall = nullptr, *mine = nullptr;
+  const Entry *obstacle = nullptr, *bouncing = nullptr;
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.Of(*collider);
+    const Entry& own = space.EntryOf(*collider);
     if (own.trigger || !own.shape.IsCircle()) continue;
-    space.still.Near(own, along * way, space.Meets(own), [&](const Entry& other) {
+    space.resting.ForEachNear(own, direction * distance, space.CollidingLayers(own), [&](const Entry& other) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
-          FirstImpact(own.shape.centre, along, own.shape.radius, other.shape, Holding::Block);
-      if (impact.distance > way || (wall && impact.distance == way && !other.Before(*wall))) return;
-      way = impact.distance;
+          FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
+      if (impact.distance > distance ||
+          (obstacle && impact.distance == distance && !other.ComesBefore(*obstacle)))
+        return;
+      distance = impact.distance;
       normal = impact.normal;
-      wall = &other, mine = &own;
+      obstacle = &other, bouncing = &own;
     });
   }
-  if (wall) RecordEvent(Kind::Bounced, way, *mine, *wall);
+  if (obstacle) RecordEvent(Kind::Bounced, distance, *bouncing, *obstacle);
   return normal;
 }
 
-void Mover::FindTouches(const Body& body, Vec2 along, float way) {
+void Mover::FindOverlapsOnPath(const Body& body, Vec2 direction, float distance) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.Of(*collider);
-    ForNewOverlaps(own, along * way, [&](const Entry& other) {
-      float distance = endless;
+    const Entry& own = space.EntryOf(*collider);
+    ForEachPossibleOverlap(own, direction * distance, [&](const Entry& other) {
+      float touchDistance = endless;
       if (own.shape.IsCircle()) {
-        distance = FirstImpact(own.shape.centre, along, own.shape.radius, other.shape, Holding::Hit).distance;
+        touchDistance =
+            FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Hit)
+                .distance;
       } else if (other.shape.IsCircle()) {  // computes as if `other` moved towards `own`
-        distance =
-            FirstImpact(other.shape.centre, -along, other.shape.radius, own.shape, Holding::Hit).distance;
+        touchDistance =
+            FirstImpact(other.shape.centre, -direction, other.shape.radius, own.shape, IfOverlapping::Hit)
+                .distance;
       } else {
-        Shape there = own.shape;
-        there.centre += along * way;
-        if (there.Overlaps(other.shape)) distance = way;
+        Shape shapeAtEnd = own.shape;
+        shapeAtEnd.centre += direction * distance;
+        if (shapeAtEnd.Overlaps(other.shape)) touchDistance = distance;
       }
-      if (distance <= way) RecordEvent(Kind::Entered, distance, own, other);
+      if (touchDistance <= distance) RecordEvent(Kind::Entered, touchDistance, own, other);
     });
   }
 }
@@ -112,80 +119,86 @@ void Mover::FindTouches(const Body& body, Vec2 along, float way) {
 void Mover::BounceOffOthers(Body& body) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.Of(*collider);
+    const Entry& own = space.EntryOf(*collider);
     if (own.trigger || !own.shape.IsCircle()) continue;
-    space.moving.Near(own, Vec2(0), space.Meets(own), [&](const Entry& other) {
+    space.moving.ForEachNear(own, Vec2(0), space.CollidingLayers(own), [&](const Entry& other) {
+      // Each pair bounces only once: when `own` is the entry that comes first.
       if (&other <= &own || !other.shape.IsCircle() || !own.shape.Overlaps(other.shape)) return;
       Body& neighbour = *other.collider->Body();
-      const Vec2 apart = other.shape.centre - own.shape.centre;
-      if (&neighbour == &body || !Falls(neighbour) || apart == Vec2(0)) return;
-      const Vec2 line = glm::normalize(apart);
-      const float closing = glm::dot(body.velocity - neighbour.velocity, line);
-      if (closing <= 0) return;
-      body.velocity -= closing * line;
-      neighbour.velocity += closing * line;
+      const Vec2 toNeighbour = other.shape.centre - own.shape.centre;
+      if (&neighbour == &body || !IsFalling(neighbour) || toNeighbour == Vec2(0)) return;
+      const Vec2 towards = glm::normalize(toNeighbour);
+      const float closingSpeed = glm::dot(body.velocity - neighbour.velocity, towards);
+      if (closingSpeed <= 0) return;
+      body.velocity -= closingSpeed * towards;
+      neighbour.velocity += closingSpeed * towards;
       RecordEvent(Kind::Bounced, endless, own, other);
     });
   }
 }
 
-void Mover::FindOverlaps(const Entry& entry) {
+// Records which overlaps have begun or ended at the collider's new position.
+void Mover::FindOverlapChanges(const Entry& entry) {
   Space& space = Space::Current();
-  const std::size_t from = events.size();
-  for (const Collider* collider : entry.collider->inside) {
-    const Entry& other = space.Of(*collider);
-    const bool meet = (entry.trigger || other.trigger) && space.Meets(entry) >> other.layer & 1;
-    if (!meet || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
+  const std::size_t firstEvent = events.size();
+  for (const Collider* collider : entry.collider->overlapping) {
+    const Entry& other = space.EntryOf(*collider);
+    const bool canOverlap =
+        (entry.trigger || other.trigger) && space.CollidingLayers(entry) >> other.layer & 1;
+    if (!canOverlap || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
   }
-  if (!entry.movedByBody)  // FindTouches has already checked the colliders that bodies moved
-    ForNewOverlaps(entry, Vec2(0), [&](const Entry& other) {
-      // Skips pairs that FindTouches or an earlier call has checked.
-      const bool found = other.movedByBody || (other.movedFromOutside && &other < &entry);
-      if (!found && entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, entry, other);
+  if (!entry.movedByBody)  // FindOverlapsOnPath has already checked the others
+    ForEachPossibleOverlap(entry, Vec2(0), [&](const Entry& other) {
+      // Skips pairs that FindOverlapsOnPath or an earlier call has checked.
+      const bool alreadyChecked = other.movedByBody || (other.movedFromOutside && &other < &entry);
+      if (!alreadyChecked && entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, entry, other);
     });
-  Sort(from);
+  SortEvents(firstEvent);
 }
 
 template <class F>
-void Mover::ForNewOverlaps(const Entry& own, Vec2 way, F&& call) {
+void Mover::ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call) {
   const Space& space = Space::Current();
   const Body* body = own.collider->body;
-  const auto ifNew = [&](const Entry& other) {
-    const bool same = &other == &own || (body && body == other.collider->body);
-    if (!same && !own.collider->Holds(*other.collider)) call(other);
+  const auto callIfNew = [&](const Entry& other) {
+    const bool sameBody = &other == &own || (body && body == other.collider->body);
+    if (!sameBody && !own.collider->IsOverlapping(*other.collider)) call(other);
   };
-  space.triggers.Near(own, way, space.Meets(own), ifNew);
+  space.triggers.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
   if (!own.trigger) return;
-  space.still.Near(own, way, space.Meets(own), ifNew);
-  space.moving.Near(own, way, space.Meets(own), ifNew);
+  space.resting.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
+  space.moving.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
 }
 
 void Mover::RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second) {
   events.push_back({kind, distance, second.shape.centre, first.collider, second.collider,
-                    first.collider->since, second.collider->since, Flies(*first.collider)});
+                    first.collider->activation, second.collider->activation, HasMovingBody(*first.collider)});
 }
 
-void Mover::Sort(std::size_t from) {
-  std::sort(events.begin() + static_cast<std::ptrdiff_t>(from), events.end(),
+// Sorts the events from this index on by distance.
+void Mover::SortEvents(std::size_t first) {
+  std::sort(events.begin() + static_cast<std::ptrdiff_t>(first), events.end(),
             [](const Event& a, const Event& b) {
-              return std::tie(a.distance, a.place.x, a.place.y) < std::tie(b.distance, b.place.x, b.place.y);
+              return std::tie(a.distance, a.secondCentre.x, a.secondCentre.y) <
+                     std::tie(b.distance, b.secondCentre.x, b.secondCentre.y);
             });
 }
 
-void Mover::Tell(const Event& event) {
+void Mover::Report(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
   // Skips the event if an earlier listener has disabled one of the colliders, or stopped or moved `first`.
-  if (first.place < 0 || first.since != event.firstSince || second.place < 0 ||
-      second.since != event.secondSince)
+  if (first.entryIndex < 0 || first.activation != event.firstActivation || second.entryIndex < 0 ||
+      second.activation != event.secondActivation)
     return;
-  if (Space::Current().Of(first).version != first.GetTransform().Version()) return;
-  if (event.flying && !Flies(first)) return;
-  const bool inside = first.Holds(second);
-  if (event.kind == Kind::Entered && !inside) first.BeginOverlap(second);
-  if (event.kind == Kind::Left && inside) first.EndOverlap(second);
+  if (Space::Current().EntryOf(first).version != first.GetTransform().Version()) return;
+  if (event.firstWasMoving && !HasMovingBody(first)) return;
+  const bool overlapping = first.IsOverlapping(second);
+  if (event.kind == Kind::Entered && !overlapping) first.BeginOverlap(second);
+  if (event.kind == Kind::Left && overlapping) first.EndOverlap(second);
   if (event.kind == Kind::Bounced) {
-    first.Tell(&ITouchListener::Contact, second);
-    if (first.place >= 0 && second.place >= 0) second.Tell(&ITouchListener::Contact, first);
+    first.NotifyListeners(&ITouchListener::Contact, second);
+    if (first.entryIndex >= 0 && second.entryIndex >= 0)
+      second.NotifyListeners(&ITouchListener::Contact, first);
   }
 }
 

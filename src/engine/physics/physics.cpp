@@ -5,7 +5,7 @@
 namespace Engine {
 
 SweepHit Physics::Sweep(Vec2 from, Vec2 direction, float radius, float distance, std::uint32_t layers,
-                        Holding holding) {
+                        IfOverlapping ifOverlapping) {
   SweepHit hit;
   const float length = glm::length(direction);
   if (length == 0) return hit;
@@ -17,13 +17,13 @@ SweepHit Physics::Sweep(Vec2 from, Vec2 direction, float radius, float distance,
   for (const auto& entry : space.Entries()) {
     if (!(layers >> entry.layer & 1)) continue;
     // Quickly skips most colliders that are beside the path or beyond the nearest hit.
-    const Vec2 to = entry.shape.centre - from;
-    const float reach = entry.bound + radius, along = glm::dot(to, direction);
-    const float aside = to.x * direction.y - to.y * direction.x;
-    if (aside * aside > reach * reach || along < -reach || along - reach > hit.distance) continue;
-    const Impact impact = FirstImpact(from, direction, radius, entry.shape, holding);
+    const Vec2 toCentre = entry.shape.centre - from;
+    const float reach = entry.boundingRadius + radius, ahead = glm::dot(toCentre, direction);
+    const float sideways = toCentre.x * direction.y - toCentre.y * direction.x;
+    if (sideways * sideways > reach * reach || ahead < -reach || ahead - reach > hit.distance) continue;
+    const Impact impact = FirstImpact(from, direction, radius, entry.shape, ifOverlapping);
     if (impact.distance > hit.distance || impact.distance == endless) continue;
-    if (nearest && impact.distance == hit.distance && !entry.Before(*nearest)) continue;
+    if (nearest && impact.distance == hit.distance && !entry.ComesBefore(*nearest)) continue;
     nearest = &entry;
     hit.distance = impact.distance;
     hit.normal = impact.normal;

@@ -21,7 +21,7 @@ class Physics {
   /// Finds the nearest collider or trigger that a moving circle touches. `layers` has a bit for each layer
   /// that counts. By default, colliders that the circle already overlaps at the start are skipped.
   static SweepHit Sweep(Vec2 from, Vec2 direction, float radius, float distance = endless,
-                        std::uint32_t layers = ~0u, Holding holding = Holding::Skip);
+                        std::uint32_t layers = ~0u, IfOverlapping ifOverlapping = IfOverlapping::Skip);
 
   /// Moves all bodies, then reports their contacts. Called after the behaviours' PhysicsStep.
   static void Step(float seconds);

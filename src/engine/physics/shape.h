@@ -12,10 +12,10 @@ constexpr float endless = std::numeric_limits<float>::infinity();
 struct Shape {
   Vec2 centre{0};
   float radius = 0;
-  Vec2 half{0};      // half the size of a box; 0 for a circle
-  Vec2 right{1, 0};  // where the x axis of a box points
+  Vec2 halfSize{0};  // half the size of a box; 0 for a circle
+  Vec2 xAxis{1, 0};  // where the x axis of a box points
 
-  bool IsCircle() const { return half == Vec2(0); }
+  bool IsCircle() const { return halfSize == Vec2(0); }
   Box Bounds() const;
   bool Overlaps(const Shape& other) const;
 };
@@ -26,13 +26,13 @@ struct Impact {
 };
 
 /// How to treat a shape that the moving circle already overlaps at the start.
-enum class Holding {
+enum class IfOverlapping {
   Skip,   // ignores the overlapped shape
   Hit,    // reports a touch with the overlapped shape, at the distance 0
   Block,  // like Hit, but ignores the overlapped shape if the circle is moving out of it
 };
 
 /// Finds where a moving circle first touches a shape. The direction must have length 1.
-Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, Holding holding);
+Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, IfOverlapping ifOverlapping);
 
 }  // namespace Engine

@@ -11,7 +11,7 @@ class Space {
  public:
   struct Entry {
     Engine::Shape shape;
-    float bound = 0;  // radius of a circle around the shape
+    float boundingRadius = 0;  // radius of a circle around the shape
     Collider* collider = nullptr;
     std::uint32_t version = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
@@ -20,7 +20,7 @@ class Space {
     bool movedByBody = false;      // in this step
 
     /// Orders colliders at the same distance by x, then y, so that the same one always comes first.
-    bool Before(const Entry& other) const {
+    bool ComesBefore(const Entry& other) const {
       return std::tie(shape.centre.x, shape.centre.y) < std::tie(other.shape.centre.x, other.shape.centre.y);
     }
   };
@@ -28,35 +28,37 @@ class Space {
   /// Entries sorted by their lower edge, to find neighbours. Valid until an entry is added or removed.
   class SortedEntries {
    public:
-    void Clear(std::size_t room);
-    void Put(const Entry& entry);
-    /// Until the next Sort, nothing may move farther than `reach`.
-    void Sort(float reach);
-    /// Calls `call` with all entries on these layers that `own` could touch along `way`, and with some that
+    void Reset(std::size_t capacity);
+    void Add(const Entry& entry);
+    /// Until the next Sort, nothing may move farther than `farthestMove`.
+    void Sort(float farthestMove);
+    /// Calls `call` with all entries on these layers that `own` could touch along `path`, and with some that
     /// are too far away.
     template <class F>
-    void Near(const Entry& own, Vec2 way, std::uint32_t layers, F&& call) const {
-      for (const Entry* entry : tall)
+    void ForEachNear(const Entry& own, Vec2 path, std::uint32_t layers, F&& call) const {
+      for (const Entry* entry : tallEntries)
         if (layers >> entry->layer & 1) call(*entry);
       const Box box = own.shape.Bounds();
-      const float left = box.left + std::min(way.x, 0.f) - reach,
-                  right = box.Right() + std::max(way.x, 0.f) + reach;
-      const float low = box.bottom + std::min(way.y, 0.f) - reach,
-                  high = box.Top() + std::max(way.y, 0.f) + reach;
-      auto at = std::lower_bound(rising.begin(), rising.end(), low - tallest,
-                                 [](const Place& place, float bottom) { return place.bottom < bottom; });
-      for (; at != rising.end() && at->bottom <= high; ++at)
+      const float left = box.left + std::min(path.x, 0.f) - farthestMove,
+                  right = box.Right() + std::max(path.x, 0.f) + farthestMove;
+      const float low = box.bottom + std::min(path.y, 0.f) - farthestMove,
+                  high = box.Top() + std::max(path.y, 0.f) + farthestMove;
+      auto at =
+          std::lower_bound(sorted.begin(), sorted.end(), low - maxHeight,
+                           [](const SortedEntry& entry, float bottom) { return entry.bottom < bottom; });
+      for (; at != sorted.end() && at->bottom <= high; ++at)
         if (at->left <= right && at->right >= left && layers >> at->entry->layer & 1) call(*at->entry);
     }
 
    private:
-    struct Place {
+    struct SortedEntry {
       float bottom, left, right;
       const Entry* entry;
     };
-    std::vector<Place> rising;
-    std::vector<const Entry*> tall;
-    float tallest = 0, reach = 0;
+    std::vector<SortedEntry> sorted;  // by `bottom`
+    std::vector<const Entry*> tallEntries;
+    float maxHeight = 0;  // of the entries in `sorted`
+    float farthestMove = 0;
   };
 
   static Space& Current();
@@ -64,23 +66,27 @@ class Space {
 
   void Add(Collider& collider);
   void Remove(Collider& collider);
-  Entry& Of(const Collider& collider) { return entries[static_cast<std::size_t>(collider.place)]; }
+  Entry& EntryOf(const Collider& collider) { return entries[static_cast<std::size_t>(collider.entryIndex)]; }
   std::vector<Entry>& Entries() { return entries; }
   /// Updates all entries whose transform or layer has changed.
   void Refresh();
-  void Follow(Entry& entry);
-  /// Marks the collider's shape as changed. The next Refresh() updates it.
-  void Reshaped(const Collider& collider) { Of(collider).version = ~collider.GetTransform().Version(); }
+  /// Copies shape, layer and so on from the entry's collider.
+  void UpdateEntry(Entry& entry);
+  /// Makes the versions of entry and transform differ, so that the next Refresh() updates the entry.
+  void MarkChanged(const Collider& collider) {
+    EntryOf(collider).version = ~collider.GetTransform().Version();
+  }
 
-  /// Before a step: sorts the entries and looks up which layers collide.
-  void Sort(float reach);
-  SortedEntries still, moving, triggers;  // solid colliders at rest, moving ones, and all triggers
-  std::uint32_t Meets(const Entry& entry) const { return meets[entry.layer]; }
+  /// Sorts the entries and looks up which layers collide. In the coming step, nothing may move farther than
+  /// `farthestMove`.
+  void PrepareStep(float farthestMove);
+  SortedEntries resting, moving, triggers;  // solid colliders at rest, moving ones, and all triggers
+  std::uint32_t CollidingLayers(const Entry& entry) const { return collidingLayers[entry.layer]; }
 
  private:
   std::vector<Entry> entries;
-  std::array<std::uint32_t, Layers::count> meets{};
-  std::uint32_t lastSince = 0;
+  std::array<std::uint32_t, Layers::count> collidingLayers{};
+  std::uint32_t lastActivation = 0;
 };
 
 }  // namespace Engine

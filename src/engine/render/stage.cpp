@@ -140,7 +140,7 @@ void Stage::DrawMultisampled(Camera& camera) {
 
 void Stage::DrawFrame() {
   if (!Graphics::Drawing()) return;
-  Log::Hold(true);  // log listeners wait, as they might change what is being drawn
+  Log::HoldDelivery();  // log listeners wait, as they might change what is being drawn
   Stage& stage = Current();
   Graphics::FrameStats() = {};
   if (stage.cameras.empty()) {
@@ -161,7 +161,7 @@ void Stage::DrawFrame() {
   stage.DrawView(View::InPixels(Screen::Width(), Screen::Height()), /*camera=*/nullptr);
   RenderTarget::FreeIdle();
   Texture::EvictIdle();
-  Log::Hold(false);
+  Log::ResumeDelivery();
 }
 
 }  // namespace Engine

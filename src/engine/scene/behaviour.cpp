@@ -13,18 +13,23 @@ std::string Behaviour::Where() const {
 
 void Behaviour::SetEnabled(bool value) {
   enabled = value;
-  Refresh();
+  UpdateEnabled();
 }
 
-void Behaviour::Refresh() {
+void Behaviour::UpdateEnabled() {
   if (!created) return;  // Enabled() must not be called before Created()
-  if (!object->active && std::exchange(hosting, false)) Routines::Running().StopAll(*this);
-  const bool now = object->active && enabled;
-  if (now == on) return;
-  on = now;
-  Guarded(this, [&] { now ? Enabled() : Disabled(); });
-  if (Alive() && on && !started && !std::exchange(aboutToStart, true))
-    World::Current().starting.push_back(this);
+  if (!object->active && hasRoutines) {
+    hasRoutines = false;
+    StopRoutines();
+  }
+  const bool newValue = object->active && enabled;
+  if (newValue == activeAndEnabled) return;
+  activeAndEnabled = newValue;
+  Guarded(this, [&] { newValue ? Enabled() : Disabled(); });
+  if (Alive() && activeAndEnabled && !started && !willStart) {
+    willStart = true;
+    World::Current().waitingToStart.push_back(this);
+  }
 }
 
 RoutineHandle Behaviour::StartRoutine(Routine routine) {
@@ -32,21 +37,21 @@ RoutineHandle Behaviour::StartRoutine(Routine routine) {
     Log::Error(Where() + ": can't start a routine, as the object is inactive");
     return {};
   }
-  hosting = true;
+  hasRoutines = true;
   return Routines::Running().Start(*this, std::move(routine));
 }
 void Behaviour::StopRoutine(RoutineHandle handle) { Routines::Running().Stop(handle); }
 void Behaviour::StopRoutines() { Routines::Running().StopAll(*this); }
 
 void Behaviour::CallLater(const Listener<>& call, float seconds, float every) {
-  World::Current().calls.push_back({this, call, Frame::Time() + double(seconds), every});
+  World::Current().delayedCalls.push_back({this, call, Frame::Time() + double(seconds), every});
 }
 void Behaviour::CancelCalls(const Listener<>& call) {
-  for (auto& c : World::Current().calls)
-    if (c.owner.Get() == this && c.call == call) c.owner = nullptr;
+  for (auto& c : World::Current().delayedCalls)
+    if (c.owner.Get() == this && c.listener == call) c.owner = nullptr;
 }
 void Behaviour::CancelCalls() {
-  for (auto& c : World::Current().calls)
+  for (auto& c : World::Current().delayedCalls)
     if (c.owner.Get() == this) c.owner = nullptr;
 }
 

@@ -16,7 +16,7 @@ class Behaviour : public Tracked {
  public:
   using IsBehaviour = Behaviour;
   static void Describe(Description<Behaviour>& d) {
-    d.Fields<&Behaviour::enabled>().Changed<&Behaviour::Refresh>();
+    d.Fields<&Behaviour::enabled>().Changed<&Behaviour::UpdateEnabled>();
   }
 
   virtual void Created() {}  // once, when the object first becomes active, even if the behaviour is disabled
@@ -37,7 +37,7 @@ class Behaviour : public Tracked {
 
   void SetEnabled(bool value);
   bool IsEnabled() const { return enabled; }
-  bool ActiveAndEnabled() const { return on; }
+  bool ActiveAndEnabled() const { return activeAndEnabled; }
   bool HasStarted() const { return started; }
 
   /// Returns a behaviour of the same object, or null. T may be an interface.
@@ -64,13 +64,13 @@ class Behaviour : public Tracked {
  private:
   friend class SceneObject;
   friend class World;
-  void Refresh();  // updates ActiveAndEnabled(), and calls Enabled or Disabled if it has changed
+  void UpdateEnabled();  // updates ActiveAndEnabled(), and calls Enabled or Disabled if it has changed
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;
-  bool enabled = true, on = false, created = false, started = false;
-  bool aboutToStart = false;
-  bool hosting = false;  // has started a routine, which may still run
+  bool enabled = true, activeAndEnabled = false, created = false, started = false;
+  bool willStart = false;
+  bool hasRoutines = false;  // has started a routine, which may still run
 };
 
 }  // namespace Engine

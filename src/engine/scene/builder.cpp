@@ -7,7 +7,7 @@ namespace Engine {
 
 namespace {
 // Keys that place an object in its parent's rectangle.
-constexpr std::string_view rectangleWords[] = {"at", "size", "inset", "pivot"};
+constexpr std::string_view rectangleKeys[] = {"at", "size", "inset", "pivot"};
 
 std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
 
@@ -29,51 +29,55 @@ class Paths : public IPaths {
   /// If `damaged` is true, missing objects are not reported, as an earlier mistake may be the reason.
   Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
-  Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {
-    const auto plus = std::min(path.find('+'), path.size());
-    const std::string_view named = path.substr(std::min(plus + 1, path.size()));
-    const ClassInfo* only = named.empty() ? nullptr : FindClass(named);
-    if (!named.empty() && !only) c.Fail("unknown class " + Quoted(named));
-    SceneObject& at = FollowPath(path.substr(0, plus), c);
-    if (!only && fits(&at)) return &at;
+  Tracked* Resolve(std::string_view path, std::string_view wanted, TypeTest isWanted,
+                   const ReadContext& c) override {
+    const auto plus = std::min(path.find('+'), path.size());  // as in "../Panel+Animator"
+    const std::string_view className = path.substr(std::min(plus + 1, path.size()));
+    const ClassInfo* info = className.empty() ? nullptr : FindClass(className);
+    if (!className.empty() && !info) c.Fail("unknown class " + Quoted(className));
+    SceneObject& object = FollowPath(path.substr(0, plus), c);
+    if (!info && isWanted(&object)) return &object;
     Behaviour* found = nullptr;
-    for (auto& b : at.Behaviours()) {
-      if ((only && !b->Class().Is(*only)) || !fits(b.get())) continue;
+    for (auto& b : object.Behaviours()) {
+      if ((info && !b->Class().Is(*info)) || !isWanted(b.get())) continue;
       if (found)
-        c.Fail(at.Name() + " has several matching components: choose one, as in " + at.Name() + '+' +
+        c.Fail(object.Name() + " has several matching components: choose one, as in " + object.Name() + '+' +
                std::string(b->Class().name));
       found = b.get();
     }
-    if (!found) Missing(c, at.Name() + " has no " + std::string(named.empty() ? wanted : named));
+    if (!found)
+      FailMissing(c, object.Name() + " has no " + std::string(className.empty() ? wanted : className));
     return found;
   }
 
-  std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path, std::string_view name,
-                                                            const ReadContext& c) override {
-    std::vector<std::pair<Tracked*, const Operation*>> all;
-    SceneObject& at = FollowPath(path, c);
-    for (auto& b : at.Behaviours())
-      if (auto* operation = b->Class().FindOperation(name)) all.emplace_back(b.get(), operation);
-    if (all.empty()) Missing(c, at.Name() + " has no operation " + Quoted(name));
-    return all;
+  std::vector<std::pair<Tracked*, const Operation*>> FindOperations(std::string_view path,
+                                                                    std::string_view name,
+                                                                    const ReadContext& c) override {
+    std::vector<std::pair<Tracked*, const Operation*>> found;
+    SceneObject& object = FollowPath(path, c);
+    for (auto& b : object.Behaviours())
+      if (auto* operation = b->Class().FindOperation(name)) found.emplace_back(b.get(), operation);
+    if (found.empty()) FailMissing(c, object.Name() + " has no operation " + Quoted(name));
+    return found;
   }
 
  private:
   SceneObject& FollowPath(std::string_view path, const ReadContext& c) {
-    SceneObject* at = &from;
+    SceneObject* object = &from;
     if (scene && path.starts_with('/')) {  // "/Launcher" is an object of the scene
-      const std::string_view first = path.substr(1, path.find('/', 1) - 1);
+      const std::string_view rootName = path.substr(1, path.find('/', 1) - 1);
       const auto root =
-          std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == first; });
-      if (root == scene->end()) Missing(c, "the scene has no top object " + Quoted(first));
-      at = root->get();
-      path.remove_prefix(std::min(first.size() + 2, path.size()));
+          std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == rootName; });
+      if (root == scene->end()) FailMissing(c, "the scene has no top object " + Quoted(rootName));
+      object = root->get();
+      path.remove_prefix(std::min(rootName.size() + 2, path.size()));
     }
-    at = at->FollowPath(path);
-    if (!path.empty()) Missing(c, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
-    return *at;
+    object = object->FollowPath(path);  // leaves in `path` what doesn't exist
+    if (!path.empty())
+      FailMissing(c, object->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
+    return *object;
   }
-  [[noreturn]] void Missing(const ReadContext& c, std::string_view what) const {
+  [[noreturn]] void FailMissing(const ReadContext& c, std::string_view what) const {
     if (damaged) throw ContentError("");
     c.Fail(what);
   }
@@ -85,27 +89,28 @@ class Paths : public IPaths {
 }  // namespace
 
 void Builder::Make(const Tree::Line& line) {
-  const auto before = static_cast<std::ptrdiff_t>(parts.size());
+  const auto oldCount = static_cast<std::ptrdiff_t>(behaviours.size());
   try {
-    roots.push_back(Make(line.head, line.pairs, line, nullptr));
+    roots.push_back(MakeObject(line.head, line.pairs, line, /*parent=*/nullptr));
   } catch (...) {
-    parts.erase(parts.begin() + before, parts.end());
+    behaviours.erase(behaviours.begin() + oldCount, behaviours.end());
     throw;
   }
 }
 
-bool Builder::FillNext() {
-  if (filled == parts.size()) return false;
-  const Part& part = parts[filled];
-  const ClassInfo& info = part.behaviour->Class();
-  SceneObject& object = part.behaviour->Object();
+bool Builder::FillNextBehaviour() {
+  if (filledCount == behaviours.size()) return false;
+  const BehaviourText& text = behaviours[filledCount];
+  const ClassInfo& info = text.behaviour->Class();
+  SceneObject& object = text.behaviour->Object();
   Paths paths(object, isScene ? &roots : nullptr, damaged);
-  ReadFields(part.behaviour, info, {}, part.lines, {tree, part.lines[0].number, &paths});
-  for (auto& own : info.own)
-    for (auto& b : object.behaviours)
-      if (own.take(part.behaviour, b.get())) break;
-  if (info.changed) info.changed(part.behaviour);
-  ++filled;
+  ReadFields(text.behaviour, info, {}, text.lines, {tree, text.lines[0].number, &paths});
+  // References that are still null default to a behaviour of the same object.
+  for (auto& reference : info.ownReferences)
+    for (auto& candidate : object.behaviours)
+      if (reference.setIfNull(text.behaviour, candidate.get())) break;
+  if (info.onChanged) info.onChanged(text.behaviour);
+  ++filledCount;
   return true;
 }
 
@@ -123,16 +128,16 @@ void Builder::Try(F&& call) {
 }
 
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
-  Builder builder(tree, false);
+  Builder builder(tree, /*isScene=*/false);
   for (auto& line : tree.Lines()) builder.Make(line);
-  while (builder.FillNext()) {}
+  while (builder.FillNextBehaviour()) {}
   auto roots = builder.Take();
   Require(roots.size() == 1, "a template must have exactly one root");
   return std::move(roots[0]);
 }
 
-std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tree::Pair> pairs,
-                                           const Tree::Line& line, SceneObject* parent) {
+std::unique_ptr<SceneObject> Builder::MakeObject(std::string_view name, std::vector<Tree::Pair> pairs,
+                                                 const Tree::Line& line, SceneObject* parent) {
   if (!IsObjectName(name)) tree.Fail(line.number, "expected an object name, got " + Quoted(name));
   const auto from = std::find_if(pairs.begin(), pairs.end(), [](auto& p) { return p.key == "from"; });
   std::unique_ptr<SceneObject> object;
@@ -145,123 +150,126 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
     });
     pairs.erase(from);
   }
-  const bool copy = object != nullptr;
-  if (!copy) object = std::make_unique<SceneObject>();
+  const bool isCopy = object != nullptr;
+  if (!isCopy) object = std::make_unique<SceneObject>();
   object->SetName(name);
   object->parent = parent;
-  if (!copy && parent && FindRect(*parent)) object->Add(*FindClass("Rect"));
-  Change(*object, copy, pairs, line);
+  if (!isCopy && parent && FindRect(*parent)) object->Add(*FindClass("Rect"));
+  ReadObject(*object, isCopy, pairs, line);
   return object;
 }
 
 // Sets the field `pair.key` of the object's Rect or of the object itself. Adds a missing Rect if the key
 // needs one.
-void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int number) {
-  const bool placing =
-      std::find(std::begin(rectangleWords), std::end(rectangleWords), pair.key) != std::end(rectangleWords);
+void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int lineNumber) {
+  const bool needsRect =
+      std::find(std::begin(rectangleKeys), std::end(rectangleKeys), pair.key) != std::end(rectangleKeys);
   Behaviour* rect = FindRect(object);
-  if (!rect && placing && FindClass("Rect")) rect = &object.Add(*FindClass("Rect"));
-  const ReadContext context{tree, number, nullptr};
-  const bool takes = rect && rect->Class().FindField(pair.key);
-  const ClassInfo& info = takes ? rect->Class() : ClassOf<SceneObject>();
-  void* to = takes ? static_cast<void*>(rect) : &object;
-  ReadFields(to, info, {pair}, {}, context);
-  if (info.changed) info.changed(to);
+  if (!rect && needsRect && FindClass("Rect")) rect = &object.Add(*FindClass("Rect"));
+  const bool isRectField = rect && rect->Class().FindField(pair.key);
+  const ClassInfo& info = isRectField ? rect->Class() : ClassOf<SceneObject>();
+  void* fieldOwner = isRectField ? static_cast<void*>(rect) : &object;
+  ReadFields(fieldOwner, info, {pair}, {}, {tree, lineNumber, nullptr});
+  if (info.onChanged) info.onChanged(fieldOwner);
 }
 
 // What the next words in the content file belong to: an object, or one of its behaviours.
-struct Builder::Focus {
+struct Builder::Target {
   SceneObject& object;
-  // Whether the object was copied from a template. In the content file, the lines below the object then
-  // change its existing children. Only a line that begins with "new" adds a child.
-  bool copy;
-  Part* part = nullptr;                    // null: the object itself
-  const ClassInfo* info = nullptr;         // of the part
-  bool unknown = false;                    // the part's class doesn't exist, so its values are skipped
-  std::vector<std::string_view> own = {};  // fields of the object that are set already
+  bool isCopy;                              // see ReadObject()
+  BehaviourText* text = nullptr;            // of the behaviour; null: the words belong to the object itself
+  const ClassInfo* info = nullptr;          // the behaviour's class
+  bool unknownClass = false;                // the behaviour's class doesn't exist, so its fields are skipped
+  std::vector<std::string_view> keys = {};  // fields of the object that are set already
 
-  Tree::Line& Line(int number) const {
-    if (part->lines.back().number != number) part->lines.push_back({number, {}, {}, {}});
-    return part->lines.back();
+  Tree::Line& TextLine(int lineNumber) const {
+    if (text->lines.back().number != lineNumber) text->lines.push_back({lineNumber, {}, {}, {}});
+    return text->lines.back();
   }
 };
 
-void Builder::Change(SceneObject& object, bool copy, const std::vector<Tree::Pair>& pairs,
-                     const Tree::Line& line) {
-  Focus focus{object, copy};
-  for (auto& pair : pairs) Try([&] { Say(focus, pair, line.number); });
-  bool children = false;
-  for (auto& below : line.children) {
-    const bool part = below.head.starts_with('+');
-    children |= !part && !below.head.empty();
-    if (children) {
+// Reads fields, behaviours and children of an object. `isCopy` tells whether the object was copied from a
+// template. Then its lines change existing children, and only a line that begins with "new" adds a child.
+void Builder::ReadObject(SceneObject& object, bool isCopy, const std::vector<Tree::Pair>& pairs,
+                         const Tree::Line& line) {
+  Target target{object, isCopy};
+  for (auto& pair : pairs) Try([&] { ReadWord(target, pair, line.number); });
+  bool inChildren = false;  // after the first child, only children may follow
+  for (auto& inner : line.children) {
+    const bool isBehaviour = inner.head.starts_with('+');
+    inChildren |= !isBehaviour && !inner.head.empty();
+    if (inChildren) {
       Try([&] {
-        if (part || below.head.empty())
-          tree.Fail(below.number, "components and fields must be above the child objects");
-        if (focus.info && focus.info->FindField(below.head))
-          tree.Fail(below.number, Quoted(below.head) +
+        if (isBehaviour || inner.head.empty())
+          tree.Fail(inner.number, "components and fields must be above the child objects");
+        if (target.info && target.info->FindField(inner.head))
+          tree.Fail(inner.number, Quoted(inner.head) +
                                       " is a field: write it below a line that begins with +" +
-                                      std::string(focus.info->name));
-        Child(object, copy, below);
+                                      std::string(target.info->name));
+        ReadChild(object, isCopy, inner);
       });
       continue;
     }
-    if (part) Try([&] { Say(focus, {{}, below.head}, below.number); });
-    for (auto& pair : below.pairs) Try([&] { Say(focus, pair, below.number); });
-    if (below.children.empty() || focus.unknown) continue;
-    if (!focus.part) tree.Fail(below.children[0].number, "wrong indent");
-    focus.Line(below.number).children = below.children;
+    if (isBehaviour) Try([&] { ReadWord(target, {{}, inner.head}, inner.number); });
+    for (auto& pair : inner.pairs) Try([&] { ReadWord(target, pair, inner.number); });
+    if (inner.children.empty() || target.unknownClass) continue;
+    if (!target.text) tree.Fail(inner.children[0].number, "wrong indent");
+    target.TextLine(inner.number).children = inner.children;
   }
 }
 
-void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
+// Reads "+Class", "on", "off" or "key=value".
+void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
   if (pair.key.empty() && pair.value.starts_with('+')) {
-    focus.unknown = true;
-    Behaviour& behaviour = Named(focus.object, focus.copy, pair.value.substr(1), number);
-    focus.part = &parts.emplace_back(Part{&behaviour, {{number, {}, {}, {}}}});
-    focus.info = &behaviour.Class();
-    focus.unknown = false;
-  } else if (focus.unknown) {
+    target.unknownClass = true;  // stays true if FindOrAddBehaviour throws
+    Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isCopy, pair.value.substr(1), lineNumber);
+    target.unknownClass = false;
+    target.text = &behaviours.emplace_back(BehaviourText{&behaviour, {{lineNumber, {}, {}, {}}}});
+    target.info = &behaviour.Class();
+  } else if (target.unknownClass) {
     return;
   } else if (pair.key.empty()) {
-    if (pair.value != "off" && pair.value != "on") tree.Fail(number, "unknown keyword " + Quoted(pair.value));
-    focus.object.activeSelf = pair.value == "on";
-  } else if (focus.part) {
-    focus.Line(number).pairs.push_back(pair);
+    if (pair.value != "off" && pair.value != "on")
+      tree.Fail(lineNumber, "unknown keyword " + Quoted(pair.value));
+    target.object.activeSelf = pair.value == "on";
+  } else if (target.text) {
+    target.TextLine(lineNumber).pairs.push_back(pair);
   } else {
-    if (std::find(focus.own.begin(), focus.own.end(), pair.key) != focus.own.end())
-      tree.Fail(number, "duplicate field " + Quoted(pair.key));
-    focus.own.push_back(pair.key);
-    SetOwnField(focus.object, pair, number);
+    if (std::find(target.keys.begin(), target.keys.end(), pair.key) != target.keys.end())
+      tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
+    target.keys.push_back(pair.key);
+    SetObjectField(target.object, pair, lineNumber);
   }
 }
 
-// Finds or adds the behaviour for "+Class" in content.
-Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name, int number) {
-  const ClassInfo* info = FindClass(name);
+// For "+Class" in content. In a copy, "+Class" can mean a behaviour of the template.
+Behaviour& Builder::FindOrAddBehaviour(SceneObject& object, bool isCopy, std::string_view className,
+                                       int lineNumber) {
+  const ClassInfo* info = FindClass(className);
   if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))
-    tree.Fail(number, "unknown component " + Quoted(name) + ": misspelt, or missing in ENGINE_REGISTER");
-  if (copy || name == "Rect")
-    for (auto& own : object.behaviours)
-      if (own->Class().Is(*info)) return *own;
+    tree.Fail(lineNumber,
+              "unknown component " + Quoted(className) + ": misspelt, or missing in ENGINE_REGISTER");
+  if (isCopy || className == "Rect")
+    for (auto& existing : object.behaviours)
+      if (existing->Class().Is(*info)) return *existing;
   return object.Add(*info);
 }
 
-void Builder::Child(SceneObject& object, bool copy, const Tree::Line& line) {
+void Builder::ReadChild(SceneObject& object, bool isCopy, const Tree::Line& line) {
   if (line.head == "new") {
     if (line.pairs.empty() || !line.pairs[0].key.empty())
       tree.Fail(line.number, "expected an object name after \"new\"");
     object.children.push_back(
-        Make(line.pairs[0].value, {line.pairs.begin() + 1, line.pairs.end()}, line, &object));
-  } else if (copy) {
+        MakeObject(line.pairs[0].value, {line.pairs.begin() + 1, line.pairs.end()}, line, &object));
+  } else if (isCopy) {
     std::string_view path = line.head;
-    SceneObject* at = object.FollowPath(path);
+    SceneObject* child = object.FollowPath(path);
     if (!path.empty())
-      tree.Fail(line.number, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))) +
+      tree.Fail(line.number, child->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))) +
                                  "; to add a child, begin the line with \"new\"");
-    Change(*at, true, line.pairs, line);
+    ReadObject(*child, isCopy, line.pairs, line);
   } else {
-    object.children.push_back(Make(line.head, line.pairs, line, &object));
+    object.children.push_back(MakeObject(line.head, line.pairs, line, &object));
   }
 }
 

@@ -5,7 +5,7 @@
 namespace Engine {
 
 /// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. If
-/// Make or FillNext throws, the same call can be repeated.
+/// Make or FillNextBehaviour throws, the same call can be repeated.
 class Builder {
  public:
   /// Only a scene may have several roots. A path such as "/Launcher" leads to one of them.
@@ -14,35 +14,36 @@ class Builder {
   /// Creates an object and everything below it.
   void Make(const Tree::Line& line);
   /// Fills in the next behaviour. Returns false if none is left.
-  bool FillNext();
+  bool FillNextBehaviour();
   std::vector<std::unique_ptr<SceneObject>> Take() { return std::move(roots); }
 
-  std::size_t Filled() const { return filled; }
-  std::size_t Parts() const { return parts.size(); }
+  std::size_t FilledCount() const { return filledCount; }
+  std::size_t BehaviourCount() const { return behaviours.size(); }
 
  private:
-  struct Part {
+  struct BehaviourText {
     Behaviour* behaviour;
     std::vector<Tree::Line> lines;  // the behaviour's fields in content
   };
 
-  std::unique_ptr<SceneObject> Make(std::string_view name, std::vector<Tree::Pair> pairs,
-                                    const Tree::Line& line, SceneObject* parent);
-  void Change(SceneObject& object, bool copy, const std::vector<Tree::Pair>& pairs, const Tree::Line& line);
-  void Child(SceneObject& object, bool copy, const Tree::Line& line);
-  struct Focus;
-  void Say(Focus& focus, const Tree::Pair& pair, int number);
+  std::unique_ptr<SceneObject> MakeObject(std::string_view name, std::vector<Tree::Pair> pairs,
+                                          const Tree::Line& line, SceneObject* parent);
+  void ReadObject(SceneObject& object, bool isCopy, const std::vector<Tree::Pair>& pairs,
+                  const Tree::Line& line);
+  void ReadChild(SceneObject& object, bool isCopy, const Tree::Line& line);
+  struct Target;
+  void ReadWord(Target& target, const Tree::Pair& pair, int lineNumber);
   template <class F>
   void Try(F&& call);
-  void SetOwnField(SceneObject& object, const Tree::Pair& pair, int number);
-  Behaviour& Named(SceneObject& object, bool copy, std::string_view name, int number);
+  void SetObjectField(SceneObject& object, const Tree::Pair& pair, int lineNumber);
+  Behaviour& FindOrAddBehaviour(SceneObject& object, bool isCopy, std::string_view className, int lineNumber);
 
   const Tree& tree;
   bool isScene;
   std::vector<std::unique_ptr<SceneObject>> roots;
-  std::vector<Part> parts;
-  std::size_t filled = 0;
-  bool damaged = false;
+  std::vector<BehaviourText> behaviours;
+  std::size_t filledCount = 0;
+  bool damaged = false;  // a mistake was found
 };
 
 /// Builds the objects of a template. `tree` must have exactly one root.

@@ -5,30 +5,32 @@
 namespace Engine {
 
 namespace {
-struct Times {
+struct FrameTimes {
   std::uint32_t number = 0;
   double time = 0;
-  float delta = 0, unscaled = 0, scale = 1;
+  float delta = 0, unscaledDelta = 0, timeScale = 1;
 };
-Times& TimesState() { return State::Part<Times>(); }
+FrameTimes& CurrentTimes() { return State::Part<FrameTimes>(); }
 }  // namespace
 
-std::uint32_t Frame::Number() { return TimesState().number; }
-double Frame::Time() { return TimesState().time; }
-float Frame::Delta() { return TimesState().delta; }
-float Frame::UnscaledDelta() { return TimesState().unscaled; }
-void Frame::SetTimeScale(float scale) { TimesState().scale = scale; }
+std::uint32_t Frame::Number() { return CurrentTimes().number; }
+double Frame::Time() { return CurrentTimes().time; }
+float Frame::Delta() { return CurrentTimes().delta; }
+float Frame::UnscaledDelta() { return CurrentTimes().unscaledDelta; }
+void Frame::SetTimeScale(float scale) { CurrentTimes().timeScale = scale; }
 
 void Frame::Advance(double seconds) {
-  auto& now = TimesState();
+  auto& now = CurrentTimes();
   ++now.number;
-  const double scaled = seconds * double(now.scale);
+  const double scaled = seconds * double(now.timeScale);
   now.time += scaled;
   now.delta = static_cast<float>(scaled);
-  now.unscaled = static_cast<float>(seconds);
+  now.unscaledDelta = static_cast<float>(seconds);
 }
 
-Frame::Fixed::Fixed(float step) : outer(TimesState().delta) { TimesState().delta = step; }
-Frame::Fixed::~Fixed() { TimesState().delta = outer; }
+Frame::DeltaOverride::DeltaOverride(float step) : previous(CurrentTimes().delta) {
+  CurrentTimes().delta = step;
+}
+Frame::DeltaOverride::~DeltaOverride() { CurrentTimes().delta = previous; }
 
 }  // namespace Engine

@@ -16,14 +16,14 @@ class Frame {
 
   /// Called once a frame, with the frame's unscaled length.
   static void Advance(double seconds);
-  /// While a Fixed object exists, Delta() returns the length of a physics step.
-  class Fixed {
+  /// While a DeltaOverride exists, Delta() returns the length of a physics step.
+  class DeltaOverride {
    public:
-    explicit Fixed(float step);
-    ~Fixed();
+    explicit DeltaOverride(float step);
+    ~DeltaOverride();
 
    private:
-    float outer;
+    float previous;
   };
 };
 

@@ -8,16 +8,16 @@
 namespace Engine {
 
 namespace {
-struct Table {
+struct LayerTable {
   std::array<std::string, Layers::count> names;
-  std::array<std::uint32_t, Layers::count> meets;
-  Table() {
-    meets.fill(~0u);
+  std::array<std::uint32_t, Layers::count> collisionMasks;
+  LayerTable() {
+    collisionMasks.fill(~0u);
     names[0] = "Default";
     names[5] = "UI";
   }
 };
-Table& AllLayers() { return State::Part<Table>(); }
+LayerTable& AllLayers() { return State::Part<LayerTable>(); }
 }  // namespace
 
 void Layer::Read(std::string_view name, const ReadContext& c) {
@@ -51,11 +51,11 @@ std::uint32_t Layers::Mask(std::initializer_list<std::string_view> names) {
   return mask;
 }
 
-void Layers::SetMeets(int a, int b, bool meet) {
-  auto& meets = AllLayers().meets;
+void Layers::SetCollide(int a, int b, bool collide) {
+  auto& masks = AllLayers().collisionMasks;
   for (auto [x, y] : {std::pair{a, b}, std::pair{b, a}})
-    meets[x] = meet ? meets[x] | 1u << y : meets[x] & ~(1u << y);
+    masks[x] = collide ? masks[x] | 1u << y : masks[x] & ~(1u << y);
 }
-std::uint32_t Layers::Meets(int layer) { return AllLayers().meets[layer]; }
+std::uint32_t Layers::CollisionMask(int layer) { return AllLayers().collisionMasks[layer]; }
 
 }  // namespace Engine

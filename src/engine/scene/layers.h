@@ -31,8 +31,9 @@ class Layers {
   /// Ignores unknown names.
   static std::uint32_t Mask(std::initializer_list<std::string_view> names);
   /// Sets whether bodies and colliders of two layers react to each other. By default all do.
-  static void SetMeets(int a, int b, bool meet);
-  static std::uint32_t Meets(int layer);
+  static void SetCollide(int a, int b, bool collide);
+  /// Returns a bit for each layer that the given one reacts to.
+  static std::uint32_t CollisionMask(int layer);
 };
 
 }  // namespace Engine

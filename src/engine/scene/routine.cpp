@@ -13,31 +13,34 @@ namespace {
 // states, since a routine that was never started may outlive the state in which it was created.
 class FramePool {
  public:
-  void* Take(std::size_t size) {
-    const std::size_t c = (size + step - 1) / step;
-    if (c >= classes) return ::operator new(size);
-    if (!free[c]) {
-      constexpr std::size_t count = 16;
-      const std::size_t bytes = c * step;
-      blocks.push_back(std::make_unique<std::byte[]>(bytes * count));
-      for (std::size_t i = 0; i < count; ++i) free[c] = ::new (blocks.back().get() + i * bytes) Free{free[c]};
-    }
-    return std::exchange(free[c], free[c]->next);
+  void* Allocate(std::size_t size) {
+    const std::size_t c = SizeClass(size);
+    if (c >= sizeClasses) return ::operator new(size);
+    if (!freeFrames[c]) AddFrames(c);
+    return std::exchange(freeFrames[c], freeFrames[c]->next);
   }
-  void Give(void* p, std::size_t size) {
-    const std::size_t c = (size + step - 1) / step;
-    if (c >= classes)
-      ::operator delete(p);
+  void Free(void* frame, std::size_t size) {
+    const std::size_t c = SizeClass(size);
+    if (c >= sizeClasses)
+      ::operator delete(frame);
     else
-      free[c] = ::new (p) Free{free[c]};
+      freeFrames[c] = ::new (frame) FreeFrame{freeFrames[c]};
   }
 
  private:
-  static constexpr std::size_t step = 64, classes = 64;
-  struct Free {
-    Free* next;
+  static constexpr std::size_t unit = 64, sizeClasses = 64;
+  struct FreeFrame {
+    FreeFrame* next;
   };
-  Free* free[classes] = {};
+  static std::size_t SizeClass(std::size_t size) { return (size + unit - 1) / unit; }
+  void AddFrames(std::size_t sizeClass) {
+    constexpr std::size_t count = 16;
+    const std::size_t bytes = sizeClass * unit;
+    std::byte* block = blocks.emplace_back(std::make_unique<std::byte[]>(bytes * count)).get();
+    for (std::size_t i = 0; i < count; ++i)
+      freeFrames[sizeClass] = ::new (block + i * bytes) FreeFrame{freeFrames[sizeClass]};
+  }
+  FreeFrame* freeFrames[sizeClasses] = {};  // a list for each size
   std::vector<std::unique_ptr<std::byte[]>> blocks;
 };
 FramePool& Frames() {
@@ -46,32 +49,35 @@ FramePool& Frames() {
 }
 }  // namespace
 
-void* Routine::promise_type::operator new(std::size_t size) { return Frames().Take(size); }
-void Routine::promise_type::operator delete(void* p, std::size_t size) { Frames().Give(p, size); }
+void* Routine::promise_type::operator new(std::size_t size) { return Frames().Allocate(size); }
+void Routine::promise_type::operator delete(void* p, std::size_t size) { Frames().Free(p, size); }
 
 void Routine::promise_type::unhandled_exception() {
-  Log::Exception(Orphaned() ? nullptr : Detail::slots[own].object);
+  Log::Exception(Orphaned() ? nullptr : Detail::slots[selfSlot].object);
 }
 
 Routines& Routines::Running() { return State::Part<Routines>(); }
 
-RoutineHandle Routines::Start(const Tracked& host, Routine&& routine) {
-  std::uint32_t i;
+std::uint32_t Routines::TakeFreeEntry() {
   if (freeEntries.empty()) {
-    i = static_cast<std::uint32_t>(entries.size());
     entries.emplace_back();
-  } else {
-    i = freeEntries.back();
-    freeEntries.pop_back();
+    return static_cast<std::uint32_t>(entries.size() - 1);
   }
-  Entry& e = entries[i];
-  e.frame = routine.Release();
-  e.host = host.Slot();
+  const std::uint32_t index = freeEntries.back();
+  freeEntries.pop_back();
+  return index;
+}
+
+RoutineHandle Routines::Start(const Tracked& host, Routine&& routine) {
+  const std::uint32_t index = TakeFreeEntry();
+  Entry& e = entries[index];
+  e.coroutine = routine.Release();
+  e.hostSlot = host.Slot();
   e.hostGeneration = host.Generation();
   e.number = ++lastNumber;
-  const RoutineHandle handle{i, e.number};
-  order.push_back(handle);
-  Resume(i);
+  const RoutineHandle handle{index, e.number};
+  startOrder.push_back(handle);
+  Resume(index);
   return handle;
 }
 
@@ -80,18 +86,19 @@ void Routines::Stop(RoutineHandle handle) {
 }
 
 void Routines::StopAll(const Tracked& host) {
-  for (std::size_t k = 0; k < order.size(); ++k)
-    if (Entry* e = Find(order[k]); e && e->host == host.Slot() && e->hostGeneration == host.Generation())
-      End(order[k].index);
+  for (std::size_t k = 0; k < startOrder.size(); ++k)
+    if (Entry* e = Find(startOrder[k]);
+        e && e->hostSlot == host.Slot() && e->hostGeneration == host.Generation())
+      End(startOrder[k].index);
 }
 
-void Routines::Forget(const Tracked& object) {
+void Routines::EndRoutinesOf(const Tracked& object) {
   StopAll(object);
-  for (std::size_t k = 0; k < order.size(); ++k)
-    if (Entry* e = Find(order[k]))
-      if (auto& own = e->frame.promise();
-          own.own == object.Slot() && own.ownGeneration == object.Generation())
-        End(order[k].index);
+  for (std::size_t k = 0; k < startOrder.size(); ++k)
+    if (Entry* e = Find(startOrder[k]))
+      if (auto& promise = e->coroutine.promise();
+          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation())
+        End(startOrder[k].index);
 }
 
 Routines::Entry* Routines::Find(RoutineHandle handle) const {
@@ -100,82 +107,92 @@ Routines::Entry* Routines::Find(RoutineHandle handle) const {
 }
 
 void Routines::Step(bool endOfFrame) {
-  const std::size_t n = order.size();  // routines started from now on wait for the next step
+  const std::size_t n = startOrder.size();  // routines started from now on wait for the next step
   for (std::size_t k = 0; k < n; ++k) {
-    Entry* e = Find(order[k]);
+    const RoutineHandle handle = startOrder[k];
+    Entry* e = Find(handle);
     if (!e || e->running) continue;
     if (e->Orphaned()) {
-      End(order[k].index);
+      End(handle.index);
       continue;
     }
-    if (e->since == Frame::Number() && e->wait != Wait::EndOfFrame) continue;
+    if (e->waitingSince == Frame::Number() && e->wait != Wait::EndOfFrame) continue;
     bool due = false;
     switch (e->wait) {
       case Wait::Frame: due = !endOfFrame; break;
       case Wait::EndOfFrame: due = endOfFrame; break;
       case Wait::Time: due = !endOfFrame && Frame::Time() >= e->until; break;
-      case Wait::Condition:
-        if (endOfFrame) break;
-        try {
-          due = e->test(e->condition);
-        } catch (...) {
-          Entry* const failed = Find(order[k]);  // the condition may have moved the entries
-          if (!failed) break;
-          failed->frame.promise().unhandled_exception();
-          End(order[k].index);
-        }
-        break;
-      case Wait::Other: break;  // the other routine resumes or ends this one
+      case Wait::Condition: due = !endOfFrame && ConditionHolds(handle); break;
+      case Wait::Routine: break;  // the other routine resumes or ends this one
     }
-    if (due && Find(order[k])) Resume(order[k].index);
+    if (due && Find(handle)) Resume(handle.index);  // a condition may have stopped the routine
   }
-  if (endOfFrame) std::erase_if(order, [this](RoutineHandle h) { return !Find(h); });
+  if (endOfFrame) std::erase_if(startOrder, [this](RoutineHandle h) { return !Find(h); });
 }
 
-void Routines::Resume(std::uint32_t i) {
-  const std::uint32_t outer = std::exchange(current, i);
-  entries[i].running = true;
-  const auto frame = entries[i].frame;  // entries may grow while the routine runs
-  frame.resume();
-  entries[i].running = false;
+// Tests the condition that a routine waits for. If the condition throws, ends the routine.
+bool Routines::ConditionHolds(RoutineHandle handle) {
+  try {
+    const Entry& e = entries[handle.index];
+    return e.testCondition(e.condition);
+  } catch (...) {
+    if (Entry* failed = Find(handle)) {  // the condition may have moved the entries, or stopped the routine
+      failed->coroutine.promise().unhandled_exception();
+      End(handle.index);
+    }
+    return false;
+  }
+}
+
+void Routines::Resume(std::uint32_t index) {
+  const std::uint32_t outer = std::exchange(current, index);
+  entries[index].running = true;
+  const auto coroutine = entries[index].coroutine;  // entries may grow while the routine runs
+  coroutine.resume();
+  entries[index].running = false;
   current = outer;
-  if (frame.done() || entries[i].stop) Free(i, entries[i].stop && !frame.done());
+  const bool stopped = entries[index].stopRequested && !coroutine.done();
+  if (stopped || coroutine.done()) Remove(index, stopped);
 }
 
-// A routine that is running is only stopped at its next wait.
-void Routines::End(std::uint32_t i) {
-  if (entries[i].running)
-    entries[i].stop = true;
+// Ends the routine now, or at its next wait if it is running.
+void Routines::End(std::uint32_t index) {
+  if (entries[index].running)
+    entries[index].stopRequested = true;
   else
-    Free(i, true);
+    Remove(index, /*stopped=*/true);
 }
 
-void Routines::Free(std::uint32_t i, bool stopped) {
-  const RoutineHandle gone{i, entries[i].number};
-  const bool awaited = entries[i].awaited;
-  const auto frame = std::exchange(entries[i].frame, {});
-  entries[i] = {};
-  freeEntries.push_back(i);
-  frame.destroy();  // comes after freeing the entry, as destructors may start other routines
-  if (!awaited) return;
-  // Routines that waited for this one continue now. If it was stopped, they end too.
-  for (std::uint32_t w = 1; w < entries.size(); ++w) {
-    if (!entries[w].frame || entries[w].wait != Wait::Other || entries[w].other != gone) continue;
-    if (stopped || entries[w].Orphaned())
-      End(w);
+void Routines::Remove(std::uint32_t index, bool stopped) {
+  const RoutineHandle ended{index, entries[index].number};
+  const bool isAwaited = entries[index].isAwaited;
+  const auto coroutine = std::exchange(entries[index].coroutine, {});
+  entries[index] = {};
+  freeEntries.push_back(index);
+  coroutine.destroy();  // comes after freeing the entry, as destructors may start other routines
+  if (isAwaited) ResumeWaiting(ended, stopped);
+}
+
+// Resumes the routines that wait for `ended`. If that one was stopped, ends them, too.
+void Routines::ResumeWaiting(RoutineHandle ended, bool stopped) {
+  for (std::uint32_t i = 1; i < entries.size(); ++i) {
+    if (!entries[i].coroutine || entries[i].wait != Wait::Routine || entries[i].awaitedRoutine != ended)
+      continue;
+    if (stopped || entries[i].Orphaned())
+      End(i);
     else
-      Resume(w);
+      Resume(i);
   }
 }
 
 void Await::await_suspend(std::coroutine_handle<>) const {
   auto& routines = Routines::Running();
-  auto& e = routines.Current();
+  auto& e = routines.RunningEntry();
   e.wait = wait;
   e.until = until;
-  e.other = other;
-  e.since = Frame::Number();
-  if (auto* o = routines.Find(other)) o->awaited = true;
+  e.awaitedRoutine = awaitedRoutine;
+  e.waitingSince = Frame::Number();
+  if (auto* awaited = routines.Find(awaitedRoutine)) awaited->isAwaited = true;
 }
 
 Await Seconds(float seconds) { return {Routines::Wait::Time, Frame::Time() + double(seconds)}; }

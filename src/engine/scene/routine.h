@@ -30,57 +30,57 @@ struct RoutineHandle {
 class [[nodiscard]] Routine {
  public:
   struct promise_type {
-    std::uint32_t own = 0, ownGeneration = 1;  // the object on which the routine was called
+    std::uint32_t selfSlot = 0, selfGeneration = 1;  // the object on which the routine was called
     template <class... A>
     promise_type(A&&... a) {  // g++ 12 would call a default constructor instead, so there is none
-      Belong(a...);
+      SetSelf(a...);
     }
-    void Belong() {}
+    void SetSelf() {}
     template <class F, class... A>
-    void Belong(F& first, A&...) {
+    void SetSelf(F& first, A&...) {
       if constexpr (std::derived_from<std::remove_cvref_t<F>, Tracked>)
-        own = first.Slot(), ownGeneration = first.Generation();
+        selfSlot = first.Slot(), selfGeneration = first.Generation();
     }
     Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
     void return_void() {}
     void unhandled_exception();
-    bool Orphaned() const { return Detail::slots[own].generation != ownGeneration; }
+    bool Orphaned() const { return Detail::slots[selfSlot].generation != selfGeneration; }
     static void* operator new(std::size_t size);
     static void operator delete(void* p, std::size_t size);
   };
-  Routine(Routine&& other) noexcept : frame(std::exchange(other.frame, {})) {}
+  Routine(Routine&& other) noexcept : coroutine(std::exchange(other.coroutine, {})) {}
   ~Routine() {
-    if (frame) frame.destroy();
+    if (coroutine) coroutine.destroy();
   }
-  std::coroutine_handle<promise_type> Release() { return std::exchange(frame, {}); }
+  std::coroutine_handle<promise_type> Release() { return std::exchange(coroutine, {}); }
 
  private:
-  explicit Routine(std::coroutine_handle<promise_type> frame) : frame(frame) {}
-  std::coroutine_handle<promise_type> frame;
+  explicit Routine(std::coroutine_handle<promise_type> coroutine) : coroutine(coroutine) {}
+  std::coroutine_handle<promise_type> coroutine;
 };
 
 namespace Detail {
 // What a routine may take as an argument: values. A reference or a view would dangle after the first wait.
 template <class T>
-concept Kept = std::same_as<T, std::string> ||
+concept SafeArgument = std::same_as<T, std::string> ||
     (!std::is_reference_v<T> && !std::convertible_to<T, std::string_view>);
 template <class... A>
-constexpr bool mayBeRoutine = (Kept<A> && ...);
+constexpr bool validArguments = (SafeArgument<A> && ...);
 template <class F, class... A>
-constexpr bool mayBeRoutine<F&, A...> = requires {
+constexpr bool validArguments<F&, A...> = requires {
   sizeof(F);
   requires std::derived_from<F, Tracked>;
 }
-&&(Kept<A>&&...);
+&&(SafeArgument<A>&&...);
 }  // namespace Detail
 
 }  // namespace Engine
 
 template <class... A>
 struct std::coroutine_traits<Engine::Routine, A...> {
-  static_assert(Engine::Detail::mayBeRoutine<A...>,
+  static_assert(Engine::Detail::validArguments<A...>,
                 "a routine must be a static function or a member function of a Tracked class, not a lambda, "
                 "and take its arguments by value");
   using promise_type = Engine::Routine::promise_type;
@@ -101,48 +101,51 @@ class Routines {
   void StopAll(const Tracked& host);
   /// Called when an object is destroyed. Ends the routines that it hosts, and those that are its member
   /// functions.
-  void Forget(const Tracked& object);
+  void EndRoutinesOf(const Tracked& object);
   bool IsRunning(RoutineHandle handle) const { return Find(handle) != nullptr; }
   std::size_t Count() const { return entries.size() - freeEntries.size() - 1; }
 
   /// Called after the updates, and again after drawing for routines that wait for the end of the frame.
   void Step(bool endOfFrame);
 
-  enum class Wait : std::uint8_t { Frame, EndOfFrame, Time, Condition, Other };
+  enum class Wait : std::uint8_t { Frame, EndOfFrame, Time, Condition, Routine };
   struct Entry {
-    std::coroutine_handle<Routine::promise_type> frame;
-    std::uint32_t host = 0, hostGeneration = 0, number = 0;
+    std::coroutine_handle<Routine::promise_type> coroutine;
+    std::uint32_t hostSlot = 0, hostGeneration = 0, number = 0;
     Wait wait = Wait::Frame;
-    bool running = false, stop = false, awaited = false;
+    bool running = false, stopRequested = false, isAwaited = false;
     /// The frame in which the wait began. In this frame, Step only resumes routines that wait for EndOfFrame.
-    std::uint32_t since = 0;
+    std::uint32_t waitingSince = 0;
     double until = 0;
-    bool (*test)(void*) = nullptr;
+    bool (*testCondition)(void*) = nullptr;
     void* condition = nullptr;
-    RoutineHandle other;  // the routine this one waits for
+    RoutineHandle awaitedRoutine;  // the routine this one waits for
     bool Orphaned() const {
-      return Detail::slots[host].generation != hostGeneration || frame.promise().Orphaned();
+      return Detail::slots[hostSlot].generation != hostGeneration || coroutine.promise().Orphaned();
     }
   };
   /// The routine that is running, for the awaitables below.
-  Entry& Current() { return entries[current]; }
+  Entry& RunningEntry() { return entries[current]; }
   Entry* Find(RoutineHandle handle) const;
 
  private:
   void Resume(std::uint32_t index);
+  std::uint32_t TakeFreeEntry();
   void End(std::uint32_t index);
-  void Free(std::uint32_t index, bool stopped);
+  void Remove(std::uint32_t index, bool stopped);
+  void ResumeWaiting(RoutineHandle ended, bool stopped);
+  bool ConditionHolds(RoutineHandle handle);
 
-  std::vector<Entry> entries = std::vector<Entry>(1);
+  std::vector<Entry> entries = std::vector<Entry>(1);  // the first one is never used
   std::vector<std::uint32_t> freeEntries;
-  std::vector<RoutineHandle> order;
+  std::vector<RoutineHandle> startOrder;
   std::uint32_t current = 0, lastNumber = 0;
 };
 
 struct Await {
   Routines::Wait wait;
   double until = 0;
-  RoutineHandle other{};
+  RoutineHandle awaitedRoutine{};
   bool await_ready() const noexcept { return false; }
   void await_suspend(std::coroutine_handle<>) const;
   void await_resume() const noexcept {}
@@ -153,21 +156,21 @@ inline Await EndOfFrame() { return {Routines::Wait::EndOfFrame}; }
 Await Seconds(float seconds);
 
 struct AwaitRoutine : Await {
-  bool await_ready() const noexcept { return !Routines::Running().IsRunning(other); }
+  bool await_ready() const noexcept { return !Routines::Running().IsRunning(awaitedRoutine); }
 };
 /// Waits until another routine ends. If the other routine is stopped, this one is stopped, too.
-inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
+inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Routine, 0, handle}}; }
 
 /// Needs no allocation, as the condition is stored in the coroutine's frame.
 template <class F>
 struct AwaitCondition {
   F condition;
   bool await_ready() { return condition(); }
-  void await_suspend(std::coroutine_handle<> frame) {
-    Await{Routines::Wait::Condition}.await_suspend(frame);
-    auto& entry = Routines::Running().Current();
+  void await_suspend(std::coroutine_handle<> coroutine) {
+    Await{Routines::Wait::Condition}.await_suspend(coroutine);
+    auto& entry = Routines::Running().RunningEntry();
     entry.condition = this;
-    entry.test = [](void* self) -> bool { return static_cast<AwaitCondition*>(self)->condition(); };
+    entry.testCondition = [](void* self) -> bool { return static_cast<AwaitCondition*>(self)->condition(); };
   }
   void await_resume() const noexcept {}
 };

@@ -6,11 +6,11 @@ namespace Engine {
 
 void SceneObject::Describe(Description<SceneObject>& d) {
   d.Fields<&SceneObject::tag, &SceneObject::layer>()
-      .Part<&Transform::OwnPosition>("pos")
-      .Part<&Transform::OwnAngles>("turn")
-      .Part<&Transform::OwnScale>("scale")
+      .Part<&Transform::PositionField>("pos")
+      .Part<&Transform::AnglesField>("turn")
+      .Part<&Transform::ScaleField>("scale")
       .CustomKey<&SceneObject::ReadScale>("scale")
-      .Changed<&SceneObject::PlaceChanged>();
+      .Changed<&SceneObject::FieldsChanged>();
 }
 
 // "2", or "2,1,1"
@@ -21,7 +21,9 @@ void SceneObject::ReadScale(std::string_view text, const ReadContext& c) {
   transform.scale = Vec3(all);
 }
 
-void SceneObject::PlaceChanged() { transform.SetLocalAngles(transform.angles); }
+void SceneObject::FieldsChanged() {
+  transform.SetLocalAngles(transform.angles);  // only the angles are a field: this sets the rotation, too
+}
 
 SceneObject::~SceneObject() {
   Retire();
@@ -37,29 +39,31 @@ void SceneObject::SetLayerWithAllBelow(int value) {
 void SceneObject::SetActive(bool value) {
   if (activeSelf == value) return;
   activeSelf = value;
-  if (transform.Layout()) ILayout::Change();
-  RefreshActive();
+  if (transform.Layout()) ILayout::MarkChanged();
+  UpdateActive();
 }
 
-void SceneObject::RefreshActive() {
-  const bool above = !doomed && (parent ? parent->active : scene != nullptr);
-  if ((above && activeSelf) == active) return;
+// Updates Active() in the whole subtree, and calls the behaviours' callbacks if it has changed.
+void SceneObject::UpdateActive() {
+  const bool parentActive = !destroying && (parent ? parent->active : scene != nullptr);
+  if ((parentActive && activeSelf) == active) return;
   World& world = World::Current();
-  const std::size_t from = world.changed.size();
-  CollectChanges(above);
-  world.TellChanged(from);
+  const std::size_t firstChanged = world.changedBehaviours.size();
+  PropagateActive(parentActive);
+  world.NotifyChanged(firstChanged);
 }
 
-void SceneObject::CollectChanges(bool parentActive) {
-  const bool now = parentActive && activeSelf;
-  if (now == active) return;
-  active = now;
-  auto& changed = World::Current().changed;
+// Updates Active() in the whole subtree. Where it changes, adds the behaviours to World::changedBehaviours.
+void SceneObject::PropagateActive(bool parentActive) {
+  const bool newActive = parentActive && activeSelf;
+  if (newActive == active) return;
+  active = newActive;
+  auto& changed = World::Current().changedBehaviours;
   for (auto& b : behaviours) {
     changed.push_back(b.get());
-    if (!now) b->SwitchedOff();
+    if (!newActive) b->SwitchedOff();
   }
-  for (auto& c : children) c->CollectChanges(now);
+  for (auto& c : children) c->PropagateActive(newActive);
 }
 
 Scene* SceneObject::Scene() const {
@@ -73,32 +77,33 @@ std::vector<std::unique_ptr<SceneObject>>& SceneObject::Siblings() {
   return parent ? parent->children : scene->roots;
 }
 
-void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
-  if (to == parent) return;
-  Require(!to || (to != this && !to->IsBelow(*this)),
+void SceneObject::SetParent(SceneObject* newParent, bool keepWorld) {
+  if (newParent == parent) return;
+  Require(!newParent || (newParent != this && !newParent->IsBelow(*this)),
           "an object can't be a child of itself or of its descendants");
-  const Mat4 pose = keepWorld ? transform.ToWorld() : Mat4(1);
-  const Quat rotation = transform.Rotation();
-  const Vec3 size = transform.Scale();
-  Engine::Scene* const home = Scene();
-  auto& from = Siblings();
-  const auto mine = std::find_if(from.begin(), from.end(), [this](auto& o) { return o.get() == this; });
-  auto self = std::move(*mine);
-  from.erase(mine);
-  parent = to;
-  scene = to ? nullptr : home;
+  const Mat4 worldMatrix = keepWorld ? transform.ToWorld() : Mat4(1);
+  const Quat worldRotation = transform.Rotation();
+  const Vec3 worldScale = transform.Scale();
+  Engine::Scene* const itsScene = Scene();
+  auto& oldSiblings = Siblings();
+  const auto found =
+      std::find_if(oldSiblings.begin(), oldSiblings.end(), [this](auto& o) { return o.get() == this; });
+  auto self = std::move(*found);
+  oldSiblings.erase(found);
+  parent = newParent;
+  scene = newParent ? nullptr : itsScene;
   Siblings().push_back(std::move(self));
-  World::Current().ordered = false;
+  World::Current().hierarchyIndexesValid = false;
   transform.MarkReparented();
   if (keepWorld) {
-    transform.SetPosition(Vec3(pose[3]));
-    transform.SetRotation(rotation);
-    const Vec3 above = to ? to->transform.Scale() : Vec3(1);
+    transform.SetPosition(Vec3(worldMatrix[3]));
+    transform.SetRotation(worldRotation);
+    const Vec3 parentScale = newParent ? newParent->transform.Scale() : Vec3(1);
     for (int i = 0; i < 3; ++i)
-      if (above[i] != 0) transform.scale[i] = size[i] / above[i];
+      if (parentScale[i] != 0) transform.scale[i] = worldScale[i] / parentScale[i];
     transform.MarkMoved();
   }
-  RefreshActive();
+  UpdateActive();
 }
 
 std::size_t SceneObject::Index() const {
@@ -115,11 +120,11 @@ void SceneObject::SetIndex(std::size_t index) {
     std::rotate(from, from + 1, to + 1);
   else
     std::rotate(to, from, from + 1);
-  World::Current().ordered = false;
-  if (transform.Layout()) ILayout::Change();
+  World::Current().hierarchyIndexesValid = false;
+  if (transform.Layout()) ILayout::MarkChanged();
 }
 
-void SceneObject::SetLast() { SetIndex(Siblings().size()); }
+void SceneObject::BringToFront() { SetIndex(Siblings().size()); }
 
 SceneObject& SceneObject::Root() {
   SceneObject* o = this;
@@ -134,12 +139,13 @@ bool SceneObject::IsBelow(const SceneObject& other) const {
 }
 
 std::uint32_t SceneObject::HierarchyIndex() const {
-  World::Current().Order();
-  return place;
+  World::Current().UpdateHierarchyIndexes();
+  return hierarchyIndex;
 }
 
 Behaviour& SceneObject::Add(const ClassInfo& info) {
   Require(info.make != nullptr, "this class can't be added to an object");
+  // Adds the behaviour that this one needs, unless the object has it already.
   if (info.needs && std::none_of(behaviours.begin(), behaviours.end(),
                                  [&info](auto& own) { return own->Alive() && own->Class().Is(*info.needs); }))
     Add(*info.needs);
@@ -152,7 +158,7 @@ Behaviour& SceneObject::Add(const ClassInfo& info) {
   if (active) {
     b.created = true;
     Guarded(&b, [&] { b.Created(); });
-    if (b.Alive()) b.Refresh();
+    if (b.Alive()) b.UpdateEnabled();
   }
   return b;
 }

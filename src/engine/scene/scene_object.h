@@ -42,7 +42,7 @@ class SceneObject : public Tracked {
   /// instead of the local one.
   void SetParent(SceneObject* parent, bool keepWorld = true);
   /// Makes the object the last of its siblings, so that it is drawn over them.
-  void SetLast();
+  void BringToFront();
   void SetIndex(std::size_t index);
   std::size_t Index() const;
   SceneObject& Root();
@@ -69,7 +69,10 @@ class SceneObject : public Tracked {
   template <class T>
   T* GetBelow(bool inactiveToo = false) const {
     T* found = nullptr;
-    Visit(inactiveToo, [&](const SceneObject& o) { return (found = o.Get<T>()) == nullptr; });
+    Visit(inactiveToo, [&](const SceneObject& o) {
+      found = o.Get<T>();
+      return !found;
+    });
     return found;
   }
   template <class T>
@@ -111,10 +114,10 @@ class SceneObject : public Tracked {
   friend class World;
   friend class Copier;
   friend class Builder;
-  void PlaceChanged();
+  void FieldsChanged();
   void ReadScale(std::string_view text, const ReadContext& c);
-  void RefreshActive();
-  void CollectChanges(bool parentActive);
+  void UpdateActive();
+  void PropagateActive(bool parentActive);
   std::vector<std::unique_ptr<SceneObject>>& Siblings();
 
   std::string name, tag = "Untagged";
@@ -122,10 +125,10 @@ class SceneObject : public Tracked {
   Transform transform;
   SceneObject* parent = nullptr;
   Engine::Scene* scene = nullptr;  // only set in roots; null in a template
-  mutable std::uint32_t place = 0;
+  mutable std::uint32_t hierarchyIndex = 0;
   std::vector<std::unique_ptr<SceneObject>> children;
   std::vector<std::unique_ptr<Behaviour>> behaviours;
-  bool activeSelf = true, active = false, doomed = false;
+  bool activeSelf = true, active = false, destroying = false;
 };
 
 inline Transform& Behaviour::GetTransform() const { return object->GetTransform(); }

@@ -8,54 +8,55 @@
 namespace Engine {
 
 namespace {
-constexpr double secondsOfAFrame = 0.004;
-constexpr float ready = 0.9f;
+constexpr double loadingSecondsPerFrame = 0.004;
+constexpr float readyProgress = 0.9f;
 }  // namespace
 
 struct SceneLoad::Job {
-  enum class Stage { Building, Ready, Live, Failed };
-  enum class Order { Load, Unload };
+  enum class Stage { Building, Ready, Done, Failed };
+  enum class Kind { Load, Unload };
   std::string name;
-  Order order = Order::Load;
+  Kind kind = Kind::Load;
   SceneMode mode = SceneMode::Replace;
-  bool released = false, atOnce = false;
+  bool addWhenLoaded = false, inOneFrame = false;
   Stage stage = Stage::Building;
   float progress = 0;
 
   std::optional<Tree> text;
   std::optional<Builder> builder;
-  std::size_t made = 0;  // lines of `text` that are built so far
+  std::size_t builtLines = 0;  // lines of `text` that are built so far
 
-  void Open();
-  void Build();
-  void Step(const Assets::Slice* slice);
-  void GoLive();
+  void FindContent();
+  void Continue(const Assets::Slice* slice);
+  void UpdateProgress();
+  void AddToWorld();
 };
 
 namespace {
 using Job = SceneLoad::Job;
-struct Queue {
+struct SceneQueue {
   std::vector<std::shared_ptr<Job>> jobs;
-  bool trim = false;  // a scene was removed, so unused assets must be freed
+  bool freeUnusedAssets = false;  // set when a scene is removed
 };
-Queue& All() { return State::Part<Queue>(); }
+SceneQueue& CurrentQueue() { return State::Part<SceneQueue>(); }
 
-std::shared_ptr<Job> Ask(std::string_view name, Job::Order order) {
-  auto& job = All().jobs.emplace_back(std::make_shared<Job>());
+std::shared_ptr<Job> AddJob(std::string_view name, Job::Kind kind) {
+  auto& job = CurrentQueue().jobs.emplace_back(std::make_shared<Job>());
   job->name = name;
-  job->order = order;
+  job->kind = kind;
   return job;
 }
 
 void Unload(const std::string& name) {
   if (Scene* scene = World::Current().FindScene(name)) {
     World::Current().RemoveScene(*scene);
-    All().trim = true;
+    CurrentQueue().freeUnusedAssets = true;
     return;
   }
-  for (auto& job : All().jobs) {  // the scene may still be loading
-    if (job->order == Job::Order::Unload) break;
-    if (job->name == name && job->stage < Job::Stage::Live) {
+  // The scene may still be loading.
+  for (auto& job : CurrentQueue().jobs) {
+    if (job->kind == Job::Kind::Unload) break;  // what was requested after an unloading is still loaded
+    if (job->name == name && job->stage < Job::Stage::Done) {
       job->stage = Job::Stage::Failed;
       return;
     }
@@ -64,35 +65,31 @@ void Unload(const std::string& name) {
 }
 }  // namespace
 
-void Job::Open() {
+void Job::FindContent() {
   for (auto& bundle : Assets::Bundles())
     if (const BundleEntry* entry = bundle->Text(name)) {
       text.emplace(std::string(entry->source), std::string(entry->Text()));
-      builder.emplace(*text, true);
+      builder.emplace(*text, /*isScene=*/true);
       return;
     }
   throw ContentError("there is no scene \"" + name + '"');
 }
 
-/// Continues to build the scene, until it is ready or the time slice is over.
-void Job::Step(const Assets::Slice* slice) {
+/// Continues to build the scene, until it is ready or the time slice is over. Without a slice, builds all.
+void Job::Continue(const Assets::Slice* slice) {
   try {
-    if (!text) Open();
+    if (!text) FindContent();
     const auto& lines = text->Lines();
     while (!slice || !slice->Over()) {
-      if (made < lines.size()) {
-        builder->Make(lines[made]);
-        ++made;
-      } else if (!builder->FillNext()) {
+      if (builtLines < lines.size()) {
+        builder->Make(lines[builtLines]);
+        ++builtLines;
+      } else if (!builder->FillNextBehaviour()) {
         stage = Stage::Ready;
-        progress = ready;
+        progress = readyProgress;
         return;
       }
-      // Creating the objects is 30 % of the progress. Reading their fields takes longer, as it loads pictures
-      // and templates.
-      const float objects = lines.empty() ? 1 : float(made) / float(lines.size());
-      const float parts = builder->Parts() ? float(builder->Filled()) / float(builder->Parts()) : 1;
-      progress = ready * (0.3f * objects + (made < lines.size() ? 0 : 0.7f * parts));
+      UpdateProgress();
     }
   } catch (const Assets::Slice::Ended&) {  // the time slice is over: the next call continues
   } catch (...) {
@@ -101,15 +98,24 @@ void Job::Step(const Assets::Slice* slice) {
   }
 }
 
-void Job::GoLive() {
+// Creating the objects is 30 % of the progress. Reading their fields takes longer, as it loads pictures and
+// templates.
+void Job::UpdateProgress() {
+  const std::size_t lines = text->Lines().size(), behaviours = builder->BehaviourCount();
+  const float createdPart = lines ? float(builtLines) / float(lines) : 1;
+  const float filledPart = behaviours ? float(builder->FilledCount()) / float(behaviours) : 1;
+  progress = readyProgress * (0.3f * createdPart + (builtLines < lines ? 0 : 0.7f * filledPart));
+}
+
+void Job::AddToWorld() {
   World& world = World::Current();
   if (mode == SceneMode::Replace) {
     world.RemoveScenes();
-    All().trim = true;
+    CurrentQueue().freeUnusedAssets = true;
   }
   Scene& scene = world.AddScene(name);
   if (mode == SceneMode::Replace) world.SetActiveScene(scene);
-  stage = Stage::Live;
+  stage = Stage::Done;
   progress = 1;
   world.Place(builder->Take(), scene);
   builder.reset();
@@ -117,48 +123,51 @@ void Job::GoLive() {
 }
 
 float SceneLoad::Progress() const { return job ? job->progress : 0; }
-void SceneLoad::Release() {
-  if (job) job->released = true;
+void SceneLoad::AddWhenLoaded() {
+  if (job) job->addWhenLoaded = true;
 }
-bool SceneLoad::Done() const { return job && job->stage == Job::Stage::Live; }
+bool SceneLoad::Done() const { return job && job->stage == Job::Stage::Done; }
 bool SceneLoad::Failed() const { return job && job->stage == Job::Stage::Failed; }
 
 void LoadScene(std::string_view name) {
-  auto job = Ask(name, Job::Order::Load);
-  job->atOnce = job->released = true;
+  auto job = AddJob(name, Job::Kind::Load);
+  job->inOneFrame = job->addWhenLoaded = true;
 }
 SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode) {
   SceneLoad load;
-  load.job = Ask(name, Job::Order::Load);
+  load.job = AddJob(name, Job::Kind::Load);
   load.job->mode = mode;
   return load;
 }
-void UnloadScene(std::string_view name) { Ask(name, Job::Order::Unload); }
+void UnloadScene(std::string_view name) { AddJob(name, Job::Kind::Unload); }
 
 void StepScenes() {
   BundleCache::Step();
-  auto& jobs = All().jobs;
-  if (std::exchange(All().trim, false)) Assets::Trim();
+  auto& jobs = CurrentQueue().jobs;
+  if (CurrentQueue().freeUnusedAssets) {
+    CurrentQueue().freeUnusedAssets = false;
+    Assets::FreeUnused();
+  }
   const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
   std::optional<Assets::Slice> slice;
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
-    if (job->order == Job::Order::Unload) {
+    if (job->kind == Job::Kind::Unload) {
       Unload(job->name);
-      job->stage = Job::Stage::Live;
+      job->stage = Job::Stage::Done;
       continue;
     }
-    if (job->stage == Job::Stage::Building && job->atOnce) {
-      slice.reset();
-      job->Step(nullptr);
+    if (job->stage == Job::Stage::Building && job->inOneFrame) {
+      slice.reset();  // while a slice exists, it can interrupt any loading
+      job->Continue(/*slice=*/nullptr);
     }
     if (job->stage == Job::Stage::Building) {
-      if (!slice) slice.emplace(secondsOfAFrame);
-      job->Step(&*slice);
+      if (!slice) slice.emplace(loadingSecondsPerFrame);
+      job->Continue(&*slice);
     }
-    if (job->stage == Job::Stage::Ready && job->released) job->GoLive();
+    if (job->stage == Job::Stage::Ready && job->addWhenLoaded) job->AddToWorld();
   }
-  std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Live; });
+  std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Done; });
 }
 
 }  // namespace Engine

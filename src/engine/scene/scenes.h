@@ -13,10 +13,10 @@ Enum<SceneMode::Replace, SceneMode::Add> Names(SceneMode);
 /// The handle of a scene that is being loaded.
 class SceneLoad {
  public:
-  /// Stops at 0.9 until Release is called; 1 when the scene has been added to the world.
+  /// Stops at 0.9 until AddWhenLoaded is called; 1 when the scene has been added to the world.
   float Progress() const;
   /// Adds the scene to the world as soon as it is loaded, at the start of a frame. May be called at any time.
-  void Release();
+  void AddWhenLoaded();
   bool Done() const;
   /// The content is missing or wrong, or the scene was unloaded before it was added. The log says more.
   bool Failed() const;

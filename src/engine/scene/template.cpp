@@ -13,10 +13,10 @@ class Copier {
   std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
     map.Clear();
     parts.clear();
-    auto copy = Clone(original);
+    auto copy = CloneStructure(original);
     for (const auto& part : parts) {
       for (auto& f : part.info->fields) f.type->copy(f.at(part.to), f.at(part.from), map);
-      if (part.info->changed) part.info->changed(part.to);
+      if (part.info->onChanged) part.info->onChanged(part.to);
     }
     return copy;
   }
@@ -26,24 +26,25 @@ class Copier {
     const ClassInfo* info;
     void *from, *to;
   };
-  std::unique_ptr<SceneObject> Clone(const SceneObject& from) {
-    auto o = std::make_unique<SceneObject>(from.name);
-    o->activeSelf = from.activeSelf;
-    Note(ClassOf<SceneObject>(), from, *o);
-    o->behaviours.reserve(from.behaviours.size());
+  /// Copies objects and behaviours without their fields.
+  std::unique_ptr<SceneObject> CloneStructure(const SceneObject& from) {
+    auto copy = std::make_unique<SceneObject>(from.name);
+    copy->activeSelf = from.activeSelf;
+    AddPart(ClassOf<SceneObject>(), from, *copy);
+    copy->behaviours.reserve(from.behaviours.size());
     for (auto& b : from.behaviours)
-      if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
+      if (b->Alive()) AddPart(b->Class(), *b, copy->Add(b->Class()));
     // Leaves room for one more child, so that adding it needs no allocation.
-    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);
+    if (!from.children.empty()) copy->children.reserve(from.children.size() + 1);
     for (auto& c : from.children) {
       if (!c->Alive()) continue;
-      auto child = Clone(*c);
-      child->parent = o.get();
-      o->children.push_back(std::move(child));
+      auto child = CloneStructure(*c);
+      child->parent = copy.get();
+      copy->children.push_back(std::move(child));
     }
-    return o;
+    return copy;
   }
-  void Note(const ClassInfo& info, const Tracked& from, Tracked& to) {
+  void AddPart(const ClassInfo& info, const Tracked& from, Tracked& to) {
     map.Add(from, to);
     parts.push_back({&info, const_cast<Tracked*>(&from), &to});
   }
@@ -55,16 +56,16 @@ std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
   return State::Part<Copier>().Copy(original);
 }
 
-SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
+SceneObject& Instantiate(const SceneObject& original, const Placement& placement) {
   auto copy = Copy(original);
-  const bool on = copy->ActiveSelf() && !placing.asleep;
+  const bool makeActive = copy->ActiveSelf() && !placement.inactive;
   copy->SetActive(false);
   // The copy is placed before any of its code runs. It gets its parent first, since a layout may measure
   // positions from the parent.
-  SceneObject& object = World::Current().Place(std::move(copy), placing.parent);
-  if (placing.position) object.GetTransform().SetPosition(*placing.position);
-  if (placing.rotation) object.GetTransform().SetRotation(*placing.rotation);
-  object.SetActive(on);
+  SceneObject& object = World::Current().Place(std::move(copy), placement.parent);
+  if (placement.position) object.GetTransform().SetPosition(*placement.position);
+  if (placement.rotation) object.GetTransform().SetRotation(*placement.rotation);
+  object.SetActive(makeActive);
   return object;
 }
 

@@ -7,19 +7,19 @@
 
 namespace Engine {
 
-struct Placing {
+struct Placement {
   SceneObject* parent = nullptr;
   std::optional<Vec3> position = {};  // in the world; if empty, the local position stays
   std::optional<Quat> rotation = {};
-  bool asleep = false;  // makes an inactive copy that has run no callbacks, for pools
+  bool inactive = false;  // makes an inactive copy that has run no callbacks, for pools
 };
 
 /// Copies a template's root or a live object into the world. Only described fields are copied. References
 /// within the original become references within the copy. All others stay the same.
-SceneObject& Instantiate(const SceneObject& original, const Placing& placing = {});
+SceneObject& Instantiate(const SceneObject& original, const Placement& placement = {});
 template <std::derived_from<Behaviour> T>
-T& Instantiate(const T& original, const Placing& placing = {}) {
-  return *Instantiate(original.Object(), placing).template Get<T>();
+T& Instantiate(const T& original, const Placement& placement = {}) {
+  return *Instantiate(original.Object(), placement).template Get<T>();
 }
 
 /// Returns a copy that is in no scene.
@@ -53,9 +53,9 @@ class Template {
     if (!original) throw MissingObject(typeid(T));
     return *original;
   }
-  T& Instantiate(const Placing& placing = {}) const {
+  T& Instantiate(const Placement& placement = {}) const {
     Require(original, "can't copy an empty template");
-    return *Part(Engine::Instantiate(tree->Root(), placing));
+    return *Part(Engine::Instantiate(tree->Root(), placement));
   }
   const Asset<ObjectTree>& Tree() const { return tree; }
   friend bool operator==(const Template& a, const Template& b) { return a.tree == b.tree; }

@@ -11,9 +11,9 @@ const Transform* Transform::Parent() const {
   return parent ? &parent->GetTransform() : nullptr;
 }
 
-Vec3& Transform::OwnPosition(SceneObject& o) { return o.GetTransform().position; }
-Vec3& Transform::OwnAngles(SceneObject& o) { return o.GetTransform().angles; }
-Vec3& Transform::OwnScale(SceneObject& o) { return o.GetTransform().scale; }
+Vec3& Transform::PositionField(SceneObject& o) { return o.GetTransform().position; }
+Vec3& Transform::AnglesField(SceneObject& o) { return o.GetTransform().angles; }
+Vec3& Transform::ScaleField(SceneObject& o) { return o.GetTransform().scale; }
 
 void Transform::MarkMoved() {
   ++version;
@@ -23,16 +23,16 @@ void Transform::MarkMoved() {
 }
 
 void Transform::SetLocalPosition(Vec3 value) {
-  if (layout) return layout->Take(value);
+  if (layout) return layout->SetLocalPosition(value);
   position = value;
   MarkMoved();
 }
-void Transform::Place(Vec3 localPosition) {
+void Transform::PlaceByLayout(Vec3 localPosition) {
   if (position == localPosition) return;
   position = localPosition;
   MarkMoved();
 }
-void Transform::Place(Vec3 localPosition, Quat localRotation, Vec3 localScale) {
+void Transform::PlaceByLayout(Vec3 localPosition, Quat localRotation, Vec3 localScale) {
   if (position == localPosition && rotation == localRotation && scale == localScale) return;
   position = localPosition;
   rotation = localRotation;
@@ -56,7 +56,7 @@ void Transform::SetLocalScale(Vec3 value) {
 }
 
 const Mat4& Transform::ToWorld() const {
-  Settled();
+  SettleLayout();
   if (!moved) return toWorld;
   Mat4 local = glm::mat4_cast(rotation);
   local[0] *= scale.x;
@@ -94,10 +94,10 @@ Vec3 Transform::Scale() const {
 }
 
 void Transform::LookAt(Vec3 point, Vec3 up) {
-  const Vec3 way = point - Position();
-  if (glm::dot(way, way) < 1e-12f) return;
-  const Vec3 forward = glm::normalize(way);
-  if (glm::length(glm::cross(up, forward)) < 1e-5f)
+  const Vec3 toPoint = point - Position();
+  if (glm::dot(toPoint, toPoint) < 1e-12f) return;
+  const Vec3 forward = glm::normalize(toPoint);
+  if (glm::length(glm::cross(up, forward)) < 1e-5f)  // parallel: any other direction will do
     up = std::fabs(forward.z) < 0.9f ? Vec3(0, 0, 1) : Vec3(0, 1, 0);
   SetRotation(glm::quatLookAtLH(forward, up));
 }

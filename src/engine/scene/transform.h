@@ -12,14 +12,14 @@ class ILayout {
   virtual ~ILayout() = default;
   virtual void Settle() = 0;
   /// Called when other code sets the local position.
-  virtual void Take(Vec3 localPosition) = 0;
+  virtual void SetLocalPosition(Vec3 localPosition) = 0;
 
   /// Increases whenever objects in a layout may have moved or changed size.
-  static std::uint32_t Changes() { return changes; }
-  static void Change() { ++changes; }
+  static std::uint32_t ChangeCount() { return changeCount; }
+  static void MarkChanged() { ++changeCount; }
 
  private:
-  static inline constinit std::uint32_t changes = 1;
+  static inline constinit std::uint32_t changeCount = 1;
 };
 
 /// Values are always up to date when read. An object always moves with its parent.
@@ -31,7 +31,10 @@ class Transform {
 
   SceneObject& Object() const { return object; }
 
-  Vec3 LocalPosition() const { return Settled().position; }
+  Vec3 LocalPosition() const {
+    SettleLayout();
+    return position;
+  }
   void SetLocalPosition(Vec3 value);
   Quat LocalRotation() const { return rotation; }
   void SetLocalRotation(Quat value);
@@ -65,15 +68,15 @@ class Transform {
   /// the layout.
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
-  /// For layouts: moves the object without a call of ILayout::Take.
-  void Place(Vec3 localPosition);
-  void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
+  /// For layouts: moves the object without a call of ILayout::SetLocalPosition.
+  void PlaceByLayout(Vec3 localPosition);
+  void PlaceByLayout(Vec3 localPosition, Quat localRotation, Vec3 localScale);
   /// Marks the matrices of this object and all its descendants as out of date.
   void MarkMoved();
   /// Like MarkMoved, but for an object with a new parent: always marks the descendants, too.
   void MarkReparented() {
-    ILayout::Change();
-    moved = false;
+    ILayout::MarkChanged();
+    moved = false;  // or else MarkMoved() would skip the descendants
     MarkMoved();
   }
   /// A number that changes when the object or one of its ancestors moves. After a change, it may miss further
@@ -82,13 +85,13 @@ class Transform {
 
  private:
   friend class SceneObject;
-  static Vec3& OwnPosition(SceneObject& o);
-  static Vec3& OwnAngles(SceneObject& o);
-  static Vec3& OwnScale(SceneObject& o);
+  // For SceneObject::Describe.
+  static Vec3& PositionField(SceneObject& o);
+  static Vec3& AnglesField(SceneObject& o);
+  static Vec3& ScaleField(SceneObject& o);
   const Transform* Parent() const;
-  const Transform& Settled() const {
+  void SettleLayout() const {
     if (layout) layout->Settle();
-    return *this;
   }
 
   SceneObject& object;

@@ -11,9 +11,9 @@ World::World() {
   // These parts of the engine state must outlive the world, so they are created first.
   Routines::Running();
   Frame::Number();
-  Layers::Meets(0);
-  forever = &AddScene("Forever");
-  active = &AddScene("Main");
+  Layers::CollisionMask(0);
+  foreverScene = &AddScene("Forever");
+  activeScene = &AddScene("Main");
 }
 
 World::~World() {
@@ -36,33 +36,35 @@ Scene* World::FindScene(std::string_view name) const {
 
 void World::RemoveScenes() {
   for (std::size_t i = 0; i < scenes.size(); ++i)
-    if (scenes[i].get() != forever && scenes[i]->Alive()) RemoveScene(*scenes[i]);
+    if (scenes[i].get() != foreverScene && scenes[i]->Alive()) RemoveScene(*scenes[i]);
 }
 
 void World::RemoveScene(Scene& scene) {
-  Require(&scene != forever, "the permanent scene can't be removed");
+  Require(&scene != foreverScene, "the permanent scene can't be removed");
   for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
   scene.Retire();
-  if (active == &scene)
+  if (activeScene == &scene)  // the newest remaining scene follows
     for (auto& s : scenes)
-      if (s->Alive()) active = s.get();
+      if (s->Alive()) activeScene = s.get();
 }
 
 void World::KeepForever(SceneObject& object) {
-  if (object.parent || object.scene == forever || !object.scene) return;
-  auto& from = object.scene->roots;
-  const auto mine = std::find_if(from.begin(), from.end(), [&](auto& o) { return o.get() == &object; });
-  forever->roots.push_back(std::move(*mine));
-  from.erase(mine);
-  object.scene = forever;
-  ordered = false;
+  if (object.parent || object.scene == foreverScene || !object.scene) return;
+  auto& oldRoots = object.scene->roots;
+  const auto found =
+      std::find_if(oldRoots.begin(), oldRoots.end(), [&](auto& o) { return o.get() == &object; });
+  foreverScene->roots.push_back(std::move(*found));
+  oldRoots.erase(found);
+  object.scene = foreverScene;
+  hierarchyIndexesValid = false;
 }
 
-void World::Order() {
-  if (std::exchange(ordered, true)) return;
+void World::UpdateHierarchyIndexes() {
+  if (hierarchyIndexesValid) return;
+  hierarchyIndexesValid = true;
   std::uint32_t next = 0;
-  Visit(true, [&next](const SceneObject& object) {
-    object.place = next++;
+  Visit(/*inactiveToo=*/true, [&next](const SceneObject& object) {
+    object.hierarchyIndex = next++;
     return true;
   });
 }
@@ -74,44 +76,44 @@ SceneObject& World::Make(std::string name, SceneObject* parent) {
 SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* parent) {
   SceneObject& object = *owned;
   object.parent = parent;
-  object.scene = parent ? nullptr : active;
-  (parent ? parent->children : active->roots).push_back(std::move(owned));
-  ordered = false;
+  object.scene = parent ? nullptr : activeScene;
+  (parent ? parent->children : activeScene->roots).push_back(std::move(owned));
+  hierarchyIndexesValid = false;
   object.transform.MarkReparented();
-  object.RefreshActive();
+  object.UpdateActive();
   return object;
 }
 
 void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene) {
-  const std::size_t from = changed.size();
+  const std::size_t firstChanged = changedBehaviours.size();
   for (auto& root : roots) {
     SceneObject& object = *root;
     object.scene = &scene;
     scene.roots.push_back(std::move(root));
     object.transform.MarkReparented();
-    object.CollectChanges(true);
+    object.PropagateActive(/*parentActive=*/true);
   }
-  ordered = false;
-  TellChanged(from);
+  hierarchyIndexesValid = false;
+  NotifyChanged(firstChanged);
 }
 
-// Handles the entries of `changed` from this index on. Calls Created() on the behaviours that have never been
-// active, and then Enabled() or Disabled().
-void World::TellChanged(std::size_t from) {
-  const std::size_t to = changed.size();
-  for (std::size_t i = from; i < to; ++i)
-    if (Behaviour* b = changed[i].Get(); b && b->object->active && !b->created) {
+// Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
+// never been active, and then Enabled() or Disabled().
+void World::NotifyChanged(std::size_t first) {
+  const std::size_t end = changedBehaviours.size();
+  for (std::size_t i = first; i < end; ++i)
+    if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
       b->created = true;
       Guarded(b, [&] { b->Created(); });
     }
-  for (std::size_t i = from; i < to; ++i)
-    if (Behaviour* b = changed[i].Get()) b->Refresh();
-  changed.resize(from);
+  for (std::size_t i = first; i < end; ++i)
+    if (Behaviour* b = changedBehaviours[i].Get()) b->UpdateEnabled();
+  changedBehaviours.resize(first);
 }
 
 SceneObject* World::FindByTag(std::string_view tag) const {
   SceneObject* found = nullptr;
-  Visit(false, [&](const SceneObject& o) {
+  Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Tag() == tag) found = const_cast<SceneObject*>(&o);
     return !found;
   });
@@ -120,7 +122,7 @@ SceneObject* World::FindByTag(std::string_view tag) const {
 
 SceneObject* World::FindByName(std::string_view name) const {
   SceneObject* found = nullptr;
-  Visit(false, [&](const SceneObject& o) {
+  Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Name() == name) found = const_cast<SceneObject*>(&o);
     return !found;
   });
@@ -129,74 +131,75 @@ SceneObject* World::FindByName(std::string_view name) const {
 
 // Calls Started(). Until then a behaviour is neither updated nor drawn.
 void World::StartPending() {
-  for (std::size_t i = 0; i < starting.size(); ++i) {
-    Behaviour* b = starting[i].Get();
+  for (std::size_t i = 0; i < waitingToStart.size(); ++i) {
+    Behaviour* b = waitingToStart[i].Get();
     if (!b) continue;
-    b->aboutToStart = false;
-    if (!b->on || b->started) continue;
+    b->willStart = false;
+    if (!b->activeAndEnabled || b->started) continue;
     b->started = true;
     Guarded(b, [&] { b->Started(); });
     if (!b->Alive()) continue;
-    if (b->info->updates) Insert(running, *b);
-    if (b->info->lateUpdates) Insert(runningLate, *b);
-    if (b->info->physicsSteps) Insert(stepping, *b);
+    if (b->info->updates) InsertByOrder(withUpdate, *b);
+    if (b->info->lateUpdates) InsertByOrder(withLateUpdate, *b);
+    if (b->info->physicsSteps) InsertByOrder(withPhysicsStep, *b);
   }
-  starting.clear();
+  waitingToStart.clear();
 }
 
 // Adds the behaviour after all others with the same or a lower class order.
-void World::Insert(List& list, Behaviour& b) {
+void World::InsertByOrder(List& list, Behaviour& b) {
   auto at = list.end();
   while (at != list.begin() && (!*(at - 1) || (*(at - 1))->info->order > b.info->order)) --at;
   list.insert(at, &b);
 }
 
-void World::Run(List& list, void (Behaviour::*call)(), bool early) {
+// Calls the function of all enabled behaviours whose class has an order below 0 (`early`), or of all others.
+void World::CallEach(List& list, void (Behaviour::*function)(), bool early) {
   const std::size_t n = list.size();
   for (std::size_t i = 0; i < n; ++i) {
     Behaviour* b = list[i].Get();
-    if (b && b->on && (b->info->order < 0) == early) Guarded(b, [&] { (b->*call)(); });
+    if (b && b->activeAndEnabled && (b->info->order < 0) == early) Guarded(b, [&] { (b->*function)(); });
   }
 }
 
-void World::EarlyUpdates() {
+void World::RunEarlyUpdates() {
   StartPending();
-  Run(running, &Behaviour::Update, true);
+  CallEach(withUpdate, &Behaviour::Update, /*early=*/true);
 }
-void World::PhysicsSteps() {
-  Run(stepping, &Behaviour::PhysicsStep, true);
-  Run(stepping, &Behaviour::PhysicsStep, false);
+void World::RunPhysicsSteps() {
+  CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/true);
+  CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/false);
 }
-void World::Updates() {
+void World::RunUpdates() {
   StartPending();
-  Run(running, &Behaviour::Update, false);
+  CallEach(withUpdate, &Behaviour::Update, /*early=*/false);
 }
 
-void World::DelayedCalls() {
+void World::RunDelayedCalls() {
   // If several calls are due, they run in the order of their times. Calls that are added while these run wait
   // for the next frame.
-  due.clear();
-  for (std::size_t i = 0; i < calls.size(); ++i)
-    if (calls[i].owner && calls[i].due <= Frame::Time()) due.push_back(i);
-  std::sort(due.begin(), due.end(), [this](std::size_t a, std::size_t b) {
-    return calls[a].due != calls[b].due ? calls[a].due < calls[b].due : a < b;
+  dueCalls.clear();
+  for (std::size_t i = 0; i < delayedCalls.size(); ++i)
+    if (delayedCalls[i].owner && delayedCalls[i].dueTime <= Frame::Time()) dueCalls.push_back(i);
+  std::sort(dueCalls.begin(), dueCalls.end(), [this](std::size_t a, std::size_t b) {
+    return std::pair(delayedCalls[a].dueTime, a) < std::pair(delayedCalls[b].dueTime, b);
   });
-  for (const std::size_t i : due) {
-    const DelayedCall call = calls[i];
-    if (!call.owner) continue;
+  for (const std::size_t i : dueCalls) {
+    const DelayedCall call = delayedCalls[i];  // a copy, as the listener may add calls
+    if (!call.owner) continue;  // an earlier call has destroyed the owner or cancelled this call
     if (call.every > 0)
-      calls[i].due += double(call.every);
+      delayedCalls[i].dueTime += double(call.every);
     else
-      calls[i].owner = nullptr;
-    Guarded(call.owner.Get(), [&] { call.call(); });
+      delayedCalls[i].owner = nullptr;
+    Guarded(call.owner.Get(), [&] { call.listener(); });
   }
-  std::erase_if(calls, [](auto& c) { return !c.owner; });
+  std::erase_if(delayedCalls, [](auto& c) { return !c.owner; });
 }
 
-void World::LateUpdates() {
+void World::RunLateUpdates() {
   StartPending();
-  Run(runningLate, &Behaviour::LateUpdate, true);
-  Run(runningLate, &Behaviour::LateUpdate, false);
+  CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/true);
+  CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/false);
 }
 
 void World::FreeDestroyed() {
@@ -211,7 +214,8 @@ void World::FreeDestroyed() {
   }
   dyingObjects.clear();
   std::erase_if(scenes, [](auto& s) { return !s->Alive() && s->roots.empty(); });
-  for (List* list : {&running, &runningLate, &stepping}) std::erase_if(*list, [](auto& b) { return !b; });
+  for (List* list : {&withUpdate, &withLateUpdate, &withPhysicsStep})
+    std::erase_if(*list, [](auto& b) { return !b; });
 }
 
 // Loops by index, as a callback may add behaviours or children.
@@ -219,10 +223,12 @@ void World::CallDestroyed(SceneObject& object) {
   // If a Disabled() callback has destroyed the object, some behaviours may still be enabled. Disable them
   // first.
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
-    if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
+    if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->UpdateEnabled();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
-    if (Behaviour* b = object.behaviours[i].get(); b->Alive() && std::exchange(b->created, false))
+    if (Behaviour* b = object.behaviours[i].get(); b->Alive() && b->created) {
+      b->created = false;  // so that Destroyed() is called only once
       Guarded(b, [&] { b->Destroyed(); });
+    }
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
     CallDestroyed(*child);
@@ -233,46 +239,46 @@ void World::CallDestroyed(SceneObject& object) {
   }
 }
 
-void World::Retire(Behaviour& b) {
-  Routines::Running().Forget(b);
+void World::RetireBehaviour(Behaviour& b) {
+  Routines::Running().EndRoutinesOf(b);
   b.Retire();
 }
 
-void World::Retire(SceneObject& object) {
-  object.doomed = true;
+void World::RetireSubtree(SceneObject& object) {
+  object.destroying = true;
   object.Retire();
-  for (auto& b : object.behaviours) Retire(*b);
-  for (auto& c : object.children) Retire(*c);
+  for (auto& b : object.behaviours) RetireBehaviour(*b);
+  for (auto& c : object.children) RetireSubtree(*c);
 }
 
-void World::End(SceneObject* object) {
-  if (!object || object->doomed || !object->Alive()) return;
+void World::Destroy(SceneObject* object) {
+  if (!object || object->destroying || !object->Alive()) return;
   Require(object->Scene(), "only objects in a scene can be destroyed");
-  object->doomed = true;
-  object->RefreshActive();
+  object->destroying = true;
+  object->UpdateActive();
   CallDestroyed(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
-  Retire(*object);
-  if (object->transform.Layout()) ILayout::Change();
+  RetireSubtree(*object);
+  if (object->transform.Layout()) ILayout::MarkChanged();
   Current().dyingObjects.push_back(object);
 }
 
-void World::End(Behaviour* b) {
-  if (!b || !b->Alive() || b->object->doomed) return;
+void World::Destroy(Behaviour* b) {
+  if (!b || !b->Alive() || b->object->destroying) return;
   const bool wasCreated = b->created;
-  if (b->on) {
-    b->on = false;
+  if (b->activeAndEnabled) {
+    b->activeAndEnabled = false;
     Guarded(b, [&] { b->Disabled(); });
   }
-  if (!b->Alive()) return;
+  if (!b->Alive()) return;  // the callback has destroyed it
   b->created = false;
   if (wasCreated) Guarded(b, [&] { b->Destroyed(); });
   if (!b->Alive()) return;
-  Retire(*b);
+  RetireBehaviour(*b);
   Current().dyingBehaviours.push_back(b);
 }
 
-void Destroy(SceneObject* object) { World::End(object); }
-void Destroy(Behaviour* behaviour) { World::End(behaviour); }
+void Destroy(SceneObject* object) { World::Destroy(object); }
+void Destroy(Behaviour* behaviour) { World::Destroy(behaviour); }
 
 }  // namespace Engine

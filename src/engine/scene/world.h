@@ -27,8 +27,8 @@ class World {
   ~World();
 
   /// New root objects go here.
-  Scene& ActiveScene() { return *active; }
-  void SetActiveScene(Scene& scene) { active = &scene; }
+  Scene& ActiveScene() { return *activeScene; }
+  void SetActiveScene(Scene& scene) { activeScene = &scene; }
   const std::vector<std::unique_ptr<Scene>>& Scenes() const { return scenes; }
   Scene* FindScene(std::string_view name) const;
   /// Adds an empty scene. To load one from content, see scenes.h.
@@ -53,7 +53,10 @@ class World {
   template <class T>
   T* Find(bool inactiveToo = false) const {
     T* found = nullptr;
-    Visit(inactiveToo, [&](const SceneObject& o) { return (found = o.Get<T>()) == nullptr; });
+    Visit(inactiveToo, [&](const SceneObject& o) {
+      found = o.Get<T>();
+      return !found;
+    });
     return found;
   }
   template <class F>
@@ -65,11 +68,11 @@ class World {
   }
 
   // The steps of a frame, in this order.
-  void EarlyUpdates();  // classes with an order below 0
-  void PhysicsSteps();  // the callbacks before one step of the physics
-  void Updates();
-  void DelayedCalls();
-  void LateUpdates();
+  void RunEarlyUpdates();  // classes with an order below 0
+  void RunPhysicsSteps();  // the callbacks before one step of the physics
+  void RunUpdates();
+  void RunDelayedCalls();
+  void RunLateUpdates();
   void FreeDestroyed();
 
  private:
@@ -79,32 +82,33 @@ class World {
   friend void Destroy(Behaviour*);
   struct DelayedCall {
     Ref<Behaviour> owner;
-    Listener<> call;
-    double due;
+    Listener<> listener;
+    double dueTime;
     float every;
   };
   using List = std::vector<Ref<Behaviour>>;
 
   void StartPending();
-  void TellChanged(std::size_t from);
-  void Order();  // updates the HierarchyIndex() of all objects, if necessary
-  static void Insert(List& list, Behaviour& behaviour);
-  static void Run(List& list, void (Behaviour::*call)(), bool early);
-  static void End(SceneObject* object);
-  static void End(Behaviour* behaviour);
+  void NotifyChanged(std::size_t first);
+  void UpdateHierarchyIndexes();  // updates the HierarchyIndex() of all objects, if necessary
+  static void InsertByOrder(List& list, Behaviour& behaviour);
+  static void CallEach(List& list, void (Behaviour::*function)(), bool early);
+  static void Destroy(SceneObject* object);
+  static void Destroy(Behaviour* behaviour);
   static void CallDestroyed(SceneObject& object);
-  static void Retire(SceneObject& object);
-  static void Retire(Behaviour& behaviour);
+  static void RetireSubtree(SceneObject& object);
+  static void RetireBehaviour(Behaviour& behaviour);
 
   std::vector<std::unique_ptr<Scene>> scenes;
-  Scene *active = nullptr, *forever = nullptr;
-  List running, runningLate, stepping, starting;
-  List changed;  // behaviours of objects that have just become active or inactive; a stack
-  std::vector<DelayedCall> calls;
-  std::vector<std::size_t> due;
+  Scene *activeScene = nullptr, *foreverScene = nullptr;
+  List withUpdate, withLateUpdate, withPhysicsStep;  // behaviours that override these functions
+  List waitingToStart;
+  List changedBehaviours;  // behaviours of objects that have just become active or inactive; a stack
+  std::vector<DelayedCall> delayedCalls;
+  std::vector<std::size_t> dueCalls;  // indexes in `delayedCalls`
   std::vector<SceneObject*> dyingObjects;
   std::vector<Behaviour*> dyingBehaviours;
-  bool ordered = false;
+  bool hierarchyIndexesValid = false;
 };
 
 }  // namespace Engine

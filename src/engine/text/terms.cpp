@@ -33,7 +33,7 @@ struct Table {
   void Change() {
     ++version;
     fixed.clear();
-    ILayout::Change();  // labels may be longer now
+    ILayout::MarkChanged();  // labels may be longer now
   }
   void Import(std::string_view csv);
   void ReadFirst();

@@ -16,8 +16,8 @@ void Arrangement::Attached() {
 }
 
 void Arrangement::Arrange() {
-  if (arranged == ILayout::Changes()) return;
-  arranged = ILayout::Changes();
+  if (arranged == ILayout::ChangeCount()) return;
+  arranged = ILayout::ChangeCount();
   ArrangeNow();
 }
 

@@ -10,14 +10,14 @@ namespace Engine {
 class Arrangement : public Behaviour {
  public:
   static void Describe(Description<Arrangement>& d);
-  ~Arrangement() override { ILayout::Change(); }
-  void Enabled() override { ILayout::Change(); }
-  void Disabled() override { ILayout::Change(); }
+  ~Arrangement() override { ILayout::MarkChanged(); }
+  void Enabled() override { ILayout::MarkChanged(); }
+  void Disabled() override { ILayout::MarkChanged(); }
 
  protected:
   friend class Rect;
   void Attached() override;
-  void Changed() { ILayout::Change(); }
+  void Changed() { ILayout::MarkChanged(); }
 
   /// Calls ArrangeNow if any layout has changed since the last time.
   void Arrange();

@@ -21,12 +21,12 @@ void Crop::Describe(Description<Crop>& d) { d.Base<Behaviour>().Needs<Rect>(); }
 
 void Canvas::Attached() {
   Rect::Of(Object())->ownCanvas = this;
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 void CanvasGroup::Attached() { Rect::Of(Object())->group = this; }
 void Crop::Attached() { Rect::Of(Object())->crop = this; }
 
-Canvas::~Canvas() { ILayout::Change(); }
+Canvas::~Canvas() { ILayout::MarkChanged(); }
 
 // Position ------------------------------------------------------------------------------------------------
 
@@ -60,7 +60,7 @@ void Canvas::UpdateTransform() {
   pixelsPerUnit = std::min(pixels.x / area.x, pixels.y / area.y);
   if (const Vec2 now = pixels / pixelsPerUnit; now != size) {
     size = now;
-    ILayout::Change();
+    ILayout::MarkChanged();
   }
   Vec3 position(standpoint.pivot * pixels, 0);
   Quat rotation(1, 0, 0, 0);
@@ -80,7 +80,7 @@ void Canvas::UpdateTransform() {
     rotation = glm::inverse(above.Rotation()) * rotation;
     scales /= above.Scale();
   }
-  GetTransform().Place(position, rotation, scales);
+  GetTransform().PlaceByLayout(position, rotation, scales);
 }
 
 Vec2 Canvas::Size() {

@@ -34,7 +34,7 @@ void Graphic::SetTint(Colour value, float fadeSeconds) {
 
 void Graphic::ChangeLength() {
   const Rect* rect = Rect::Of(Object());
-  if (rect && !(rect->place.sized[0] && rect->place.sized[1])) ILayout::Change();
+  if (rect && !(rect->place.sized[0] && rect->place.sized[1])) ILayout::MarkChanged();
 }
 
 void Graphic::AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv,

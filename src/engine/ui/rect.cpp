@@ -55,7 +55,7 @@ void Rect::Attached() {
   graphic = Get<Graphic>();  // a Graphic that is added later sets this field itself
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 
 Rect* Rect::ParentRect() const {
@@ -111,33 +111,33 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
 
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
-  // No other rectangle's layout depends on the position, so this needs no ILayout::Change.
-  if (settled == ILayout::Changes()) Move();
+  // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged.
+  if (settled == ILayout::ChangeCount()) Move();
 }
 
 void Rect::SetSizeDifference(Vec2 value) {
   if (place.sized[0] && place.sized[1] && place.difference == value) return;
   place.difference = value;
   place.sized[0] = place.sized[1] = true;
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 
 void Rect::SetOffsets(Vec2 lower, Vec2 upper) {
   place.difference = upper - lower;
   place.position = lower + place.pivot * place.difference;
   place.sized[0] = place.sized[1] = true;
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 
 void Rect::SetAnchors(Vec2 least, Vec2 greatest) {
   place.least = least;
   place.greatest = greatest;
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 
 void Rect::SetPivot(Vec2 value) {
   place.pivot = value;
-  ILayout::Change();
+  ILayout::MarkChanged();
 }
 
 void Rect::SetSize(Vec2 value) {
@@ -145,7 +145,7 @@ void Rect::SetSize(Vec2 value) {
   SetSizeDifference(above ? value - (place.greatest - place.least) * above->Size() : value);
 }
 
-void Rect::Take(Vec3 wanted) {
+void Rect::SetLocalPosition(Vec3 wanted) {
   const Vec3 now = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
   place.z = wanted.z;
   place.position += Vec2(wanted - now);
@@ -157,8 +157,8 @@ void Rect::Take(Vec3 wanted) {
 bool Rect::IsRoot() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
 void Rect::FindCanvas() {
-  if (known != ILayout::Changes()) {
-    known = ILayout::Changes();
+  if (known != ILayout::ChangeCount()) {
+    known = ILayout::ChangeCount();
     Rect* around = nullptr;
     for (auto* o = Object().Parent(); o && !around; o = o->Parent()) around = Of(*o);
     if (around) around->FindCanvas();
@@ -179,7 +179,7 @@ Arrangement* Rect::Arranging() const {
 
 float Rect::Length(int axis) {
   FindCanvas();
-  const auto now = ILayout::Changes();
+  const auto now = ILayout::ChangeCount();
   if (measured[axis] != now) {
     measured[axis] = now;  // set first, so that circular calls get the old length
     length[axis] = std::max(WorkOutLength(axis), 0.f);
@@ -215,12 +215,12 @@ Vec2 Rect::WorkOutPosition() {
 }
 
 void Rect::Move() {
-  if (!IsRoot()) GetTransform().Place(Vec3(WorkOutPosition(), place.z));
+  if (!IsRoot()) GetTransform().PlaceByLayout(Vec3(WorkOutPosition(), place.z));
 }
 
 void Rect::Settle() {
   FindCanvas();
-  const auto now = ILayout::Changes();
+  const auto now = ILayout::ChangeCount();
   if (settled == now) return;
   settled = now;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())

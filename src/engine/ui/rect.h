@@ -81,7 +81,7 @@ class Rect : public Behaviour, public ILayout {
   float Length(int axis);
 
   void Settle() override;
-  void Take(Vec3 localPosition) override;
+  void SetLocalPosition(Vec3 localPosition) override;
 
  protected:
   void Attached() override;
@@ -102,7 +102,7 @@ class Rect : public Behaviour, public ILayout {
     bool fills[2] = {false, false};  // "size" has the value "fill" for this axis
     bool pivotGiven = false;
   };
-  void Changed() { ILayout::Change(); }
+  void Changed() { ILayout::MarkChanged(); }
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
   void ReadInset(std::string_view text, const ReadContext& c);
@@ -130,7 +130,7 @@ class Rect : public Behaviour, public ILayout {
 
   Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
-  // ILayout::Changes() at the time of the last calculation. `known` belongs to `canvas`, `measured` to
+  // ILayout::ChangeCount() at the time of the last calculation. `known` belongs to `canvas`, `measured` to
   // `length`, and `settled` to the object's position.
   std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
 };

@@ -112,8 +112,9 @@ void App::OnProgressIsDone() {
 namespace Vexo {
 
 namespace {
-constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // the progress at which loading waits for Release()
-}
+// The progress at which loading waits for AddWhenLoaded().
+constexpr float LoadSceneAsynchronouslyDone = 0.9f;
+}  // namespace
 
 void AsyncSceneLoader::Describe(Engine::Description<AsyncSceneLoader>& d) {
   d.Base<LoadingScreenProgressPart>().Fields<&AsyncSceneLoader::scene, &AsyncSceneLoader::loadSceneMode>();
@@ -134,7 +135,7 @@ void AsyncSceneLoader::Update() {
   SetProgress(std::min(progress / LoadSceneAsynchronouslyDone, 1.f));
   if (progress < LoadSceneAsynchronouslyDone) return;
   SetProgressState(ProgressStates::Done);
-  asyncOperation.Release();
+  asyncOperation.AddWhenLoaded();
 }
 
 }  // namespace Vexo

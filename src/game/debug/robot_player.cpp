@@ -55,8 +55,8 @@ RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
   Vec2 from(level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition());
   Vec2 direction = Direction(degrees);
   for (; shot.bounces < 20; ++shot.bounces) {
-    const Engine::SweepHit hit =
-        Engine::Physics::Sweep(from, direction, shotRadius, Engine::endless, layers, Engine::Holding::Skip);
+    const Engine::SweepHit hit = Engine::Physics::Sweep(from, direction, shotRadius, Engine::endless, layers,
+                                                        Engine::IfOverlapping::Skip);
     if (!hit) break;
     from += direction * hit.distance;
     const Engine::SceneObject& object = hit.collider->Object();

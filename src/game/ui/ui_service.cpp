@@ -49,7 +49,7 @@ const Engine::Template<UIContainer>& UIService::TemplateOf(const Engine::ClassIn
 UIContainer& UIService::GetUIContainerInstance(const Engine::ClassInfo& type) {
   for (auto& kept : uiContainerCache)
     if (kept && &kept->Class() == &type) return *kept;
-  UIContainer& made = TemplateOf(type).Instantiate({.parent = uiRoot.Get(), .asleep = true});
+  UIContainer& made = TemplateOf(type).Instantiate({.parent = uiRoot.Get(), .inactive = true});
   if (made.Instantiation() == UIInstantiation::Cached) uiContainerCache.push_back(&made);
   return made;
 }
@@ -59,7 +59,7 @@ UIContainer& UIService::Fetch(const Engine::ClassInfo& type) {
   UIContainer& container = pooled ? *pooled : GetUIContainerInstance(type);
   container.OnOpen.Clear();
   container.OnOpen.RegisterListener(Engine::Listen<&UIService::OnUIContainerOpen>(this));
-  container.Object().SetLast();
+  container.Object().BringToFront();
   return container;
 }
 
@@ -98,7 +98,7 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
   }
   container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
   planeDistanceOfCurrentlyHighestLayer -= container->PhysicalThickness();
-  container->Object().SetLast();
+  container->Object().BringToFront();
 }
 
 UIOverlay* UIService::SpawnOverlay(UIContainer& container, int layer) {

@@ -77,8 +77,8 @@ TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
   Assets::Unload(fire.Get());
   EXPECT_EQ(Load<Power>("Powers/Fire"), fire) << "Unload must keep an asset that is still in use";
   all = nullptr;
-  Assets::Trim();
-  EXPECT_EQ(living, 1) << "Trim must also free assets that only unused assets refer to";
+  Assets::FreeUnused();
+  EXPECT_EQ(living, 1) << "FreeUnused must also free assets that only unused assets refer to";
   game.Close();
   EXPECT_FALSE(Load<Power>("Powers/Fire"));
   EXPECT_EQ(fire->strength, 5);

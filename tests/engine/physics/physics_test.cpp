@@ -66,8 +66,8 @@ class PhysicsTest : public testing::Test {
 float Distance(const std::vector<Shape>& shapes, Vec2 from) {
   float nearest = endless;
   for (const Shape& shape : shapes) {
-    const Vec2 way = from - shape.centre, up(-shape.right.y, shape.right.x);
-    const Vec2 out = glm::abs(Vec2(glm::dot(way, shape.right), glm::dot(way, up))) - shape.half;
+    const Vec2 way = from - shape.centre, up(-shape.xAxis.y, shape.xAxis.x);
+    const Vec2 out = glm::abs(Vec2(glm::dot(way, shape.xAxis), glm::dot(way, up))) - shape.halfSize;
     nearest = std::min(nearest, glm::length(glm::max(out, Vec2(0))) - shape.radius);
   }
   return nearest;
@@ -115,7 +115,7 @@ TEST_F(PhysicsTest, ASweepFollowsTransformsAndLayersAndSkipsWhatHoldsItsStart) {
   bubble.Object().SetLayer(wallLayer);
   EXPECT_TRUE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer));
   EXPECT_FALSE(Physics::Sweep({0, 6}, {0, 1}, 1));
-  EXPECT_EQ(Physics::Sweep({0, 6}, {0, 1}, 1, endless, ~0u, Holding::Hit).distance, 0);
+  EXPECT_EQ(Physics::Sweep({0, 6}, {0, 1}, 1, endless, ~0u, IfOverlapping::Hit).distance, 0);
   bubble.SetEnabled(false);
   EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1));
 }
@@ -209,7 +209,7 @@ TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
   area.GetTransform().SetPosition({2, 0, 0});
   Step();
   EXPECT_EQ(diary.Said(), "+solid ");
-  Layers::SetMeets(0, rackLayer, false);
+  Layers::SetCollide(0, rackLayer, false);
   solid.Object().SetLayer(rackLayer);
   Step();
   EXPECT_EQ(diary.Said(), "-solid ");
@@ -246,7 +246,7 @@ TEST_F(PhysicsTest, HandlersMayChangeAnything) {
 
 TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {
   MakeWalls();
-  Layers::SetMeets(fallingLayer, rackLayer, false);
+  Layers::SetCollide(fallingLayer, rackLayer, false);
   std::mt19937 chance(1);
   std::uniform_real_distribution<float> part(0, 1);
   std::vector<Collider*> bubbles;

@@ -93,7 +93,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
     return Graphics::ReadScreen();
   };
   EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "objects must not be drawn before they have started";
-  World::Current().Updates();
+  World::Current().RunUpdates();
   const Bitmap seen = picture();
   EXPECT_EQ(seen.At(50, 50), ToBytes(red));
   EXPECT_EQ(seen.At(50, 75), ToBytes(green));

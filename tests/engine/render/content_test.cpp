@@ -52,7 +52,7 @@ TEST(RenderContent, SpritesLieWhereTheyWereDrawn) {
   for (const char* text :
        {"Eye pos=10,10,-10 +Camera halfHeight=10", "Red pos=5,0 +SpriteRenderer sprite=ui/red"})
     World::Current().Place(BuildTemplate(Tree("test.tree", text)));
-  World::Current().Updates();
+  World::Current().RunUpdates();
   Stage::DrawFrame();
   const Bitmap picture = Graphics::ReadScreen();
   const Rgba red{255, 0, 0}, black{0, 0, 0};
@@ -132,9 +132,9 @@ TEST(RenderContent, LayersHaveNamesAndMeet) {
   EXPECT_EQ(SortingLayers::Find(1)->name, "Front");
   EXPECT_EQ(SortingLayers::Find("None"), nullptr);
   EXPECT_EQ(Layers::Name(9), "Walls");
-  EXPECT_EQ(Layers::Meets(8), 1u << 9);
-  EXPECT_EQ(Layers::Meets(9), ~0u);
-  EXPECT_EQ(Layers::Meets(10), ~(1u << 8));
+  EXPECT_EQ(Layers::CollisionMask(8), 1u << 9);
+  EXPECT_EQ(Layers::CollisionMask(9), ~0u);
+  EXPECT_EQ(Layers::CollisionMask(10), ~(1u << 8));
 }
 
 }  // namespace

@@ -52,13 +52,13 @@ class Life : public testing::Test {
   World& world = World::Current();
   void Frame(double dt = 1 / 60.) {
     Engine::Frame::Advance(dt);
-    world.EarlyUpdates();
-    world.Updates();
-    world.DelayedCalls();
-    Routines::Running().Step(false);
-    world.LateUpdates();
+    world.RunEarlyUpdates();
+    world.RunUpdates();
+    world.RunDelayedCalls();
+    Routines::Running().Step(/*endOfFrame=*/false);
+    world.RunLateUpdates();
     world.FreeDestroyed();
-    Routines::Running().Step(true);
+    Routines::Running().Step(/*endOfFrame=*/true);
   }
   std::string Said() { return std::exchange(lifeStory, {}); }
 };
@@ -84,7 +84,7 @@ TEST_F(Life, CallbacksOfATreeComeInOrder) {
   cs.SetEnabled(true);
   Said();
 
-  SceneObject& copy = Instantiate(p, {.asleep = true});
+  SceneObject& copy = Instantiate(p, {.inactive = true});
   EXPECT_EQ(Said(), "");
   auto* copied = copy.Get<Spy>();
   EXPECT_EQ(copied->other.Get(), copy.Child("c")->Get<Spy>())
@@ -232,7 +232,7 @@ TEST_F(Life, PlacesFollowTheHierarchy) {
     return names;
   };
   EXPECT_EQ(order(), "a a1 a2 b ");
-  a1.SetLast();
+  a1.BringToFront();
   EXPECT_EQ(order(), "a a2 a1 b ");
   a2.SetParent(&b);
   EXPECT_EQ(order(), "a a1 b a2 ");

@@ -159,7 +159,7 @@ TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
   h->Start(guest->Child());
   h->Start(guest->StopsItselfLate());
   h->Start(Host::Outlives(guest.get(), "x"));
-  routines.Forget(*guest);
+  routines.EndRoutinesOf(*guest);
   EXPECT_EQ(Said(), "1g");
   guest.reset();
   Frame();

@@ -50,9 +50,9 @@ class Scenes : public testing::Test {
   }
   void Frame() {
     StepScenes();
-    world.EarlyUpdates();
-    world.Updates();
-    world.LateUpdates();
+    world.RunEarlyUpdates();
+    world.RunUpdates();
+    world.RunLateUpdates();
     world.FreeDestroyed();
   }
   std::string Said() { return std::exchange(heard, {}); }
@@ -92,7 +92,7 @@ TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
   Frame(), Frame();
   EXPECT_EQ(load.Progress(), 0.9f);
   EXPECT_EQ(Said(), "");
-  load.Release();
+  load.AddWhenLoaded();
   Frame();
   EXPECT_TRUE(load.Done());
   EXPECT_EQ(load.Progress(), 1);
@@ -101,7 +101,7 @@ TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
 
   UnloadScene("First");
   load = LoadSceneInBackground("First", SceneMode::Add);
-  load.Release();
+  load.AddWhenLoaded();
   for (int i = 0; i < 100 && !load.Done(); ++i) Frame();  // a busy machine needs more than one
   EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ")
       << "UnloadScene must unload the old scene of that name, not the new one";
@@ -136,7 +136,7 @@ TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
   }
   EXPECT_GE(frames, 8);
   EXPECT_LE(frames, 25);
-  load.Release();
+  load.AddWhenLoaded();
   Frame();
   EXPECT_TRUE(load.Done());
   EXPECT_EQ(world.FindByName("Last")->Get<Actor>()->prop->Get<Actor>()->props.size(), 10u);
@@ -158,7 +158,7 @@ TEST_F(Scenes, LeaveNothingBehind) {
     Frame();
     ASSERT_TRUE(bundle.Get());
     SceneLoad load = LoadSceneInBackground("Island", SceneMode::Add);
-    load.Release();
+    load.AddWhenLoaded();
     for (int frames = 0; !load.Done() && frames < 100; ++frames) Frame();
     EXPECT_TRUE(world.FindByName("Hut"));
     UnloadScene("Island");
@@ -181,7 +181,7 @@ TEST(Pools, TakeAndGiveWithoutAllocating) {
   SceneObject& rack = world.Make("rack");
   const auto bubble = Template<SceneObject>::Load("Bubble");
   std::vector<SceneObject*> items;
-  for (int i = 0; i < 10; ++i) items.push_back(&bubble.Instantiate({.parent = &pool, .asleep = true}));
+  for (int i = 0; i < 10; ++i) items.push_back(&bubble.Instantiate({.parent = &pool, .inactive = true}));
   std::uint64_t before = 0;
   for (int i = -100; i < 10000; ++i) {
     if (i == 0) before = Memory::Allocations();
@@ -189,7 +189,7 @@ TEST(Pools, TakeAndGiveWithoutAllocating) {
     item.GetTransform().SetPosition({1, 2, 3});
     item.SetParent(&rack);
     item.SetActive(true);
-    if (i % 10 == 0) world.Updates(), world.FreeDestroyed(), heard.clear();
+    if (i % 10 == 0) world.RunUpdates(), world.FreeDestroyed(), heard.clear();
     item.SetParent(&pool);
     item.SetActive(false);
   }

@@ -169,7 +169,7 @@ TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrow) {
   EXPECT_BOX("Content/D", 550, 1700, 490, 100);
   Destroy(shop.Find("Content/A"));
   EXPECT_BOX("Content/B", 40, 1820, 490, 100);
-  shop.Find("Content/B")->SetLast();
+  shop.Find("Content/B")->BringToFront();
   EXPECT_BOX("Content/B", 40, 1700, 490, 100);
   shop.Find("Tabs/Off")->SetActive(true);
   EXPECT_BOX("Tabs/One", -80, 40, 100, 100);

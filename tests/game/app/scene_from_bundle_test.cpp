@@ -79,7 +79,7 @@ class SceneFromBundle : public testing::Test {
     for (int i = 0; i < 2000 && !opening.Done(); ++i) world.Step();
     ASSERT_TRUE(opening.Get()) << opening.Error();
     auto load = Engine::LoadSceneInBackground("Island", Engine::SceneMode::Add);
-    load.Release();
+    load.AddWhenLoaded();
     for (int i = 0; i < 2000 && !load.Done() && !load.Failed(); ++i) world.Step();
     ASSERT_TRUE(load.Done());
     Engine::InputScript::Start("tap", "20 tap 540,960");
@@ -87,7 +87,7 @@ class SceneFromBundle : public testing::Test {
     Engine::UnloadScene("Island");
     opening.Get()->Close();
     world.Play(0.1);
-    Engine::Assets::Trim();
+    Engine::Assets::FreeUnused();
   }
   struct Left {
     std::size_t objects = 0, scenes = 0, bundles = 0, heap = 0;

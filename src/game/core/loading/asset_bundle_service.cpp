@@ -127,7 +127,7 @@ void AssetBundleService::ShowError(WebRequestErrorEnum error, const std::string&
 }
 
 void AssetBundleService::EndPass() {
-  Engine::Assets::Trim();
+  Engine::Assets::FreeUnused();
   SetProgressState(ProgressStates::Done);
   SetProgress(1);
 }

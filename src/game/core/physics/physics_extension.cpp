@@ -55,7 +55,7 @@ int GetCollisionLayerMaskAccordingToSettings(const Engine::SceneObject& object) 
   std::uint32_t named = 0;
   for (int layer = 0; layer < Engine::Layers::count; ++layer)
     if (!Engine::Layers::Name(layer).empty()) named |= 1u << layer;
-  return static_cast<int>(named & Engine::Layers::Meets(object.Layer()));
+  return static_cast<int>(named & Engine::Layers::CollisionMask(object.Layer()));
 }
 
 }  // namespace PhysicsExtension

@@ -18,8 +18,8 @@ void TriggerContentList2D::OnSpawned() {
   Created();
   if (!collider) return;
   contents.clear();
-  const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Inside().begin(),
-                                                          collider->Inside().end());
+  const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Overlapping().begin(),
+                                                          collider->Overlapping().end());
   for (const auto& other : inside)  // a copy, as listeners may destroy or disable colliders
     if (other && other->ActiveAndEnabled()) TriggerEntered(*other);
 }

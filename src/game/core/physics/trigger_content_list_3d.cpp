@@ -26,7 +26,7 @@ void TriggerContentList::OnDespawned() {
 
 bool TriggerContentList::Holds(const Engine::Volume& other) const {
   const bool tagged = tagsToCheck.empty() || std::ranges::count(tagsToCheck, other.Object().Tag()) > 0;
-  const bool meets = Engine::Layers::Meets(Object().Layer()) >> other.Object().Layer() & 1;
+  const bool meets = Engine::Layers::CollisionMask(Object().Layer()) >> other.Object().Layer() & 1;
   return &other.Object() != &Object() && tagged && meets && collider->Overlaps(other);
 }
 

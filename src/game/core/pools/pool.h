@@ -144,7 +144,7 @@ class ScenePool : public SceneBehaviour {
       return;
     }
     Engine::SceneObject& copy =
-        Engine::Instantiate(original->Object(), {.parent = &Object(), .asleep = true});
+        Engine::Instantiate(original->Object(), {.parent = &Object(), .inactive = true});
     T& item = *copy.Get<T>();
     core.inactive.push_back(&item);
     item.InitializeOnAddedToPool();

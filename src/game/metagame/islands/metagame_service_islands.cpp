@@ -66,7 +66,7 @@ void MetagameService::OnBundleLoaded(Engine::Bundle*) {
   user.CurrentIslandId = islandData->Id();
 
   Engine::SceneLoad load = Engine::LoadSceneInBackground(islandData->SceneName(), Engine::SceneMode::Add);
-  load.Release();
+  load.AddWhenLoaded();
   SetCameraSettings();
   onIslandLoad.CallListeners(*islandData);
   StartRoutine(AwaitScene(load));

@@ -66,7 +66,7 @@ TEST_F(ScenePoolTest, GrowsByItsSizeAndAtMostBy64) {
   EXPECT_EQ(pool.ActiveItemCount(), 0);
   auto use = [&] {
     for (int i = 0; i < 1000; ++i) pool.Spawn().Despawn();
-    world.EarlyUpdates();
+    world.RunEarlyUpdates();
     out.clear();
   };
   use();

@@ -10,9 +10,9 @@ using Engine::World;
 
 void Frame(double seconds) {
   Engine::Frame::Advance(seconds);
-  World::Current().EarlyUpdates();
-  World::Current().Updates();
-  World::Current().LateUpdates();
+  World::Current().RunEarlyUpdates();
+  World::Current().RunUpdates();
+  World::Current().RunLateUpdates();
   World::Current().FreeDestroyed();
 }
 
@@ -57,7 +57,7 @@ TEST(Clocks, LetRoutinesWaitLongerWhileTheyStandStill) {
   Engine::Routines::Running().Start(waiter, waiter.Wait());
   const auto doneAfter = [&](double seconds) {
     Frame(seconds);
-    Engine::Routines::Running().Step(false);
+    Engine::Routines::Running().Step(/*endOfFrame=*/false);
     return waiter.done;
   };
   Time::UI::Pause();

@@ -12,7 +12,7 @@ class LevelScreens : public testing::Test {
  protected:
   template <class T>
   T& Make(const char* path) {
-    return Engine::Template<T>::Load(path).Instantiate({.asleep = true});
+    return Engine::Template<T>::Load(path).Instantiate({.inactive = true});
   }
   PlayedLevel level{"", "1 1 2 2 3 3 4 4 1 1 2\n 1 . . . . . . . . 2\n1 . . . . . . . . . 2"};
   IGameService& game = *ServiceLocator::GetGameService();

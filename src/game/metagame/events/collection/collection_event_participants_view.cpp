@@ -62,7 +62,7 @@ void CollectionEventParticipantsView::Fill() {
   if (!event.IsAllowedToPlay()) return;
   auto& rows = collectionEventParticipantsList;
   while (std::ssize(rows) < event.MaxParticipants())
-    rows.push_back(&entryTemplate.Instantiate({.parent = scrollContent.Get(), .asleep = true}));
+    rows.push_back(&entryTemplate.Instantiate({.parent = scrollContent.Get(), .inactive = true}));
   const auto group = event.GetParticipants();
   for (std::size_t i = 0; i < rows.size(); ++i) {
     rows[i]->Deactivate();
