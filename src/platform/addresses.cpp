@@ -29,25 +29,26 @@ struct RunningLevelServer {
                         [this](const Engine::HttpCall& call) { return levels.Answer(call); }};
 };
 
-template <class Running>
-std::string SettingOrEmbedded(std::string_view setting, const char* embeddedAddress) {
+/// Returns the address from the setting. If there is none, starts the embedded server.
+template <class RunningServer>
+std::string FindOrStartServer(std::string_view setting, const char* embeddedAddress) {
   std::string address = ServiceSettings::Text(setting);
   while (address.ends_with('/')) address.pop_back();
   if (!address.empty()) return address;
-  Engine::State::Part<Running>();
+  Engine::State::Part<RunningServer>();  // the first call creates the server, which then keeps running
   return embeddedAddress;
 }
 
 }  // namespace
 
-std::string Backend() { return SettingOrEmbedded<RunningBackend>("backend_address", embeddedBackendAddress); }
+std::string Backend() { return FindOrStartServer<RunningBackend>("backend_address", embeddedBackendAddress); }
 
 std::string LevelServer() {
-  return SettingOrEmbedded<RunningLevelServer>("level_server_address", embeddedLevelServerAddress);
+  return FindOrStartServer<RunningLevelServer>("level_server_address", embeddedLevelServerAddress);
 }
 
 std::string Tuning() {
-  return SettingOrEmbedded<RunningLevelServer>("tuning_address", embeddedLevelServerAddress);
+  return FindOrStartServer<RunningLevelServer>("tuning_address", embeddedLevelServerAddress);
 }
 
 void UseServer(const std::string& address) {

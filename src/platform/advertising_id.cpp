@@ -6,17 +6,21 @@
 namespace Platform {
 
 namespace {
-constexpr const char* key = "Device/AdvertisingId";
+constexpr const char* idKey = "Device/AdvertisingId";
+
+/// Returns random digits with dashes in the usual places: "01234567-89ab-cdef-0123-456789abcdef".
+std::string MakeId() {
+  std::string id = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16));
+  // From back to front, so that no dash moves the places of the others.
+  for (const std::size_t place : {20, 16, 12, 8}) id.insert(place, "-");
+  return id;
+}
 
 class StoredId : public IAdvertisingId {
  public:
   std::optional<std::string> Get() override {
-    if (!Engine::Settings::Has(key)) {
-      std::string id = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16));
-      for (const std::size_t dash : {20, 16, 12, 8}) id.insert(dash, "-");
-      Engine::Settings::SetText(key, id);
-    }
-    return Engine::Settings::Text(key);
+    if (!Engine::Settings::Has(idKey)) Engine::Settings::SetText(idKey, MakeId());
+    return Engine::Settings::Text(idKey);
   }
 };
 }  // namespace

@@ -29,15 +29,15 @@ std::vector<ContentLine> ContentLine::Children() const {
   return all;
 }
 
-void ContentLine::AllowOnly(std::initializer_list<std::string_view> keys) const {
+void ContentLine::AllowOnlyKeys(std::initializer_list<std::string_view> keys) const {
   if (!line->children.empty()) Children()[0].Fail("wrong indent");
   for (const auto& pair : line->pairs) {
     const bool isName = pair.key.empty() && &pair == &line->pairs[0];
-    if (!isName && std::find(keys.begin(), keys.end(), pair.key) == keys.end())
-      Fail((pair.key.empty() ? "unexpected \"" + std::string(pair.value)
-                             : "unknown key \"" + std::string(pair.key)) +
-           '"');
-    if (!isName && std::ranges::count(line->pairs, pair.key, &Engine::Tree::Pair::key) > 1)
+    if (isName) continue;
+    if (pair.key.empty()) Fail("unexpected \"" + std::string(pair.value) + '"');
+    if (std::find(keys.begin(), keys.end(), pair.key) == keys.end())
+      Fail("unknown key \"" + std::string(pair.key) + '"');
+    if (std::ranges::count(line->pairs, pair.key, &Engine::Tree::Pair::key) > 1)
       Fail("duplicate key \"" + std::string(pair.key) + '"');
   }
 }
@@ -61,7 +61,7 @@ std::vector<std::string> ContentLine::Words(std::string_view key) const {
   return words;
 }
 
-int ContentLine::Count(std::string_view key, int otherwise) const {
+int ContentLine::Number(std::string_view key, int otherwise) const {
   const auto text = Find(key);
   if (!text) return otherwise;
   const auto number = WholeNumber(*text);

@@ -26,14 +26,14 @@ class ContentLine {
   std::vector<ContentLine> Children() const;
 
   /// Throws if the line has other keys, duplicate keys or child lines.
-  void AllowOnly(std::initializer_list<std::string_view> keys) const;
+  void AllowOnlyKeys(std::initializer_list<std::string_view> keys) const;
   std::optional<std::string_view> Find(std::string_view key) const;
   /// If the key is missing, Text returns an empty text, Flag false, and Words an empty list.
   std::string Text(std::string_view key) const { return std::string(Find(key).value_or("")); }
   bool Flag(std::string_view key) const;
   std::vector<std::string> Words(std::string_view key) const;
   /// Throws if the number is negative.
-  int Count(std::string_view key, int otherwise = 0) const;
+  int Number(std::string_view key, int otherwise = 0) const;
 
   [[noreturn]] void Fail(const std::string& what) const { tree->Fail(line->number, what); }
 

@@ -21,18 +21,20 @@ class CrashReportFile : public ICrashReports {
   void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
     std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
     // Some reports come every minute, so repeats are counted, and only the 10th, 100th … is written.
-    const int times = ++timesSent[std::hash<std::string>{}(entry)];
+    int& times = timesSent[std::hash<std::string>{}(entry)];
+    ++times;
     if (!IsPowerOfTen(times)) return;
     // Log only the first line, as the others may contain details such as a quoted request.
     const std::string_view firstLine = reason.substr(0, reason.find('\n'));
     Engine::Log::Info("crash report: " + std::string(name) + ": " + std::string(firstLine));
     if (times > 1) entry += std::to_string(times) + " times\n";
     if (!user.empty()) entry += "player " + user + '\n';
-    writing = std::async(std::launch::async,
-                         [this, entry = std::move(entry), stack, before = std::move(writing)]() mutable {
-                           if (before.valid()) before.get();
-                           serviceLog.Write(entry + stack.Text());
-                         });
+    auto writeEntry = [this, entry = std::move(entry), stack,
+                       previousWrite = std::move(lastWrite)]() mutable {
+      if (previousWrite.valid()) previousWrite.get();  // only one thread at a time may write
+      serviceLog.Write(entry + stack.Text());
+    };
+    lastWrite = std::async(std::launch::async, std::move(writeEntry));
   }
   void SetUserIdentifier(std::string_view id) override { user = id; }
 
@@ -40,7 +42,7 @@ class CrashReportFile : public ICrashReports {
   std::string user;
   std::map<std::size_t, int> timesSent;  // by the hash of name and reason
   const ServiceLog serviceLog{"crash_reports.txt"};
-  std::future<void> writing;
+  std::future<void> lastWrite;
 };
 }  // namespace
 

@@ -9,8 +9,10 @@ namespace Platform {
 using Engine::HttpCall, Engine::HttpReply, Engine::HttpRoute;
 
 namespace {
+/// What a public Wi-Fi network answers to all requests until the user has logged in there.
 constexpr const char* loginPage = "<!DOCTYPE html><html><body><h1>Welcome to our network</h1></body></html>";
 
+/// Returns what of the reply reaches the caller.
 HttpReply WithFault(HttpReply reply, Fault::Kind kind) {
   if (kind == Fault::Kind::LosesAnswer) return HttpReply::Failure("the connection broke");
   if (kind == Fault::Kind::CutsAnswer) reply.body.resize(reply.body.size() / 2);
@@ -27,7 +29,7 @@ EmbeddedServer::EmbeddedServer(Service service, std::string addressPrefix, Handl
 }
 
 void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
-  const Fault fault = Faults::Of(service).Take();
+  const Fault fault = Faults::Of(service).TakeNext();
   if (fault.delay <= 0) return CarryOut(call, fault, respond);
   Engine::PostAfter(fault.delay, [self = Engine::Ref<EmbeddedServer>(this), call, fault, respond] {
     if (self) self->CarryOut(call, fault, respond);
@@ -38,19 +40,20 @@ void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const Ht
   if (fault.kind == Fault::Kind::Fails)
     return respond(fault.status ? HttpReply::WithStatus(fault.status, loginPage)
                                 : HttpReply::Failure("no connection"));
-  auto job = [this, call, fault, respond] {
-    HttpReply reply = HttpReply::WithStatus(500);
-    Engine::Guarded(nullptr, [&] { reply = handler(call); });
+  auto answerCall = [this, call, fault, respond] {
+    HttpReply reply = HttpReply::WithStatus(500);  // stays if the handler throws
+    Engine::Guarded(/*who=*/nullptr, [&] { reply = handler(call); });
     reply = WithFault(std::move(reply), fault.kind);
     if (fault.answerDelay <= 0) return respond(std::move(reply));
+    // A worker can't call PostAfter, so let the main thread do it.
     Engine::Post([reply, respond, seconds = fault.answerDelay] {
       Engine::PostAfter(seconds, [reply, respond] { respond(reply); });
     });
   };
-  if (thread == Thread::Main) return job();
-  worker.Run([job = std::move(job), saved = Engine::Files::Saved()] {
-    saved.wait();  // else a power cut could make the game forget what it has told the server
-    job();
+  if (thread == Thread::Main) return answerCall();
+  worker.Run([answerCall = std::move(answerCall), filesSaved = Engine::Files::Saved()] {
+    filesSaved.wait();  // else a power cut could make the game forget what it has told the server
+    answerCall();
   });
 }
 

@@ -18,21 +18,21 @@ Faults& Faults::Of(Service service) {
 
 void Faults::Clear() { Engine::State::Part<FaultsOfServices>() = {}; }
 
-Fault Faults::Take() {
+Fault Faults::TakeNext() {
   Fault fault{.delay = delay};
-  if (delayed > 0) {
-    --delayed;
+  if (answersToDelay > 0) {
+    --answersToDelay;
     fault.answerDelay = answerDelay;
   }
-  if (failures > 0) {
-    --failures;
+  if (callsToFail > 0) {
+    --callsToFail;
     fault.kind = Fault::Kind::Fails;
     fault.status = failureStatus;
-  } else if (losses > 0) {
-    --losses;
+  } else if (answersToLose > 0) {
+    --answersToLose;
     fault.kind = Fault::Kind::LosesAnswer;
-  } else if (cuts > 0) {
-    --cuts;
+  } else if (answersToCut > 0) {
+    --answersToCut;
     fault.kind = Fault::Kind::CutsAnswer;
   }
   return fault;

@@ -36,21 +36,21 @@ class Faults {
   /// Delays every call from now on.
   void SetDelay(double seconds) { delay = seconds; }
   /// The next calls take effect immediately, but their answers arrive `seconds` late.
-  void DelayNextAnswers(int calls, double seconds) { delayed = calls, answerDelay = seconds; }
+  void DelayNextAnswers(int calls, double seconds) { answersToDelay = calls, answerDelay = seconds; }
   double Delay() const { return delay; }
   /// The faults of the next three functions come in this order: failed calls, lost answers, cut answers.
-  void FailNext(int calls, int status = 503) { failures = calls, failureStatus = status; }
-  void LoseNextAnswers(int calls) { losses = calls; }
-  void CutNextAnswers(int calls) { cuts = calls; }
+  void FailNext(int calls, int status = 503) { callsToFail = calls, failureStatus = status; }
+  void LoseNextAnswers(int calls) { answersToLose = calls; }
+  void CutNextAnswers(int calls) { answersToCut = calls; }
   /// How many faults are still to come.
-  int Pending() const { return failures + losses + cuts + delayed; }
+  int Pending() const { return callsToFail + answersToLose + answersToCut + answersToDelay; }
 
   /// The service must call this once for each request, and simulate the returned fault.
-  Fault Take();
+  Fault TakeNext();
 
  private:
   double delay = 0, answerDelay = 0;
-  int failures = 0, failureStatus = 0, losses = 0, cuts = 0, delayed = 0;
+  int callsToFail = 0, failureStatus = 0, answersToLose = 0, answersToCut = 0, answersToDelay = 0;
 };
 
 }  // namespace Platform

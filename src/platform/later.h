@@ -5,9 +5,13 @@
 
 namespace Platform {
 
-/// Runs the call in a later frame, after `seconds` of frame time, unless the service is gone.
-inline void Later(Engine::Tracked* service, double seconds, std::function<void()> call) {
+/// Runs the call after `seconds` of frame time, in a later frame, unless the service is gone.
+inline void CallAfter(Engine::Tracked* service, double seconds, std::function<void()> call) {
   Engine::PostAfter(seconds, Engine::Answer<>(service, std::move(call)));
+}
+/// Runs the call in a later frame, unless the service is gone.
+inline void CallLater(Engine::Tracked* service, std::function<void()> call) {
+  CallAfter(service, 0, std::move(call));
 }
 
 }  // namespace Platform

@@ -13,8 +13,8 @@ class StoredPermissions : public IPermissions {
   bool IsGranted(std::string_view permission) const override {
     return Engine::Settings::Int(DeniedKey(permission)) == 0;
   }
-  void Request(std::string_view permission, Engine::Answer<bool> granted) override {
-    Engine::Post([granted, answer = IsGranted(permission)]() mutable { granted(answer); });
+  void Request(std::string_view permission, Engine::Answer<bool> then) override {
+    Engine::Post([then, isGranted = IsGranted(permission)]() mutable { then(isGranted); });
   }
 };
 }  // namespace

@@ -14,8 +14,8 @@ class IPermissions {
 
   virtual ~IPermissions() = default;
   virtual bool IsGranted(std::string_view permission) const = 0;
-  /// The answer comes in a later frame.
-  virtual void Request(std::string_view permission, Engine::Answer<bool> granted) = 0;
+  /// `then` gets whether the permission is granted, in a later frame.
+  virtual void Request(std::string_view permission, Engine::Answer<bool> then) = 0;
 
   /// Grants all permissions, except those that DenyPermission denies.
   static std::unique_ptr<IPermissions> Embedded();

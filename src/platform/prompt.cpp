@@ -20,53 +20,59 @@ struct PromptQueue {
   Prompts::Id lastId = 0;
 };
 
-PromptQueue& Queue() {
+/// Returns the queue, after it has removed the prompts whose asker no longer exists.
+PromptQueue& UpdatedQueue() {
   auto& queue = Engine::State::Part<PromptQueue>();
   std::erase_if(queue.open, [](const OpenPrompt& prompt) { return !prompt.asker; });
   return queue;
 }
 
 OpenPrompt* FindPrompt(Prompts::Id id) {
-  for (OpenPrompt& prompt : Queue().open)
+  for (OpenPrompt& prompt : UpdatedQueue().open)
     if (prompt.shown.id == id) return &prompt;
   return nullptr;
 }
 
-Prompt::Answer WithFirstPicks(const Prompt& prompt, std::string choice) {
+/// Returns the answer of a player who makes this choice, but leaves the items as they were when the window
+/// opened.
+Prompt::Answer AnswerWithInitialPicks(const Prompt& prompt, std::string choice) {
   Prompt::Answer answer{.choice = std::move(choice)};
   for (const Prompt::Item& item : prompt.items)
     if (item.picked) answer.picked.push_back(item.id);
   return answer;
 }
 
+/// Also closes the window, unless the player may choose again. The default choice always closes it.
 void DeliverAnswer(const OpenPrompt& open, Prompt::Answer answer) {
   const Prompt& prompt = open.shown.prompt;
-  const bool stays = answer.choice != prompt.defaultChoice &&
-                     std::ranges::any_of(prompt.choices, [&](const Prompt::Choice& choice) {
-                       return choice.name == answer.choice && !choice.closes;
-                     });
+  const bool staysOpen = answer.choice != prompt.defaultChoice &&
+                         std::ranges::any_of(prompt.choices, [&](const Prompt::Choice& choice) {
+                           return choice.name == answer.choice && !choice.closes;
+                         });
   Engine::Post([asker = open.asker, onAnswer = open.onAnswer, answer = std::move(answer)] {
     if (asker && onAnswer) onAnswer(answer);
   });
-  if (!stays) Prompts::Withdraw(open.shown.id);
+  if (!staysOpen) Prompts::Withdraw(open.shown.id);
 }
 
-void AnswerByDefault(Prompts::Id id) {
+void GiveDefaultAnswer(Prompts::Id id) {
   if (const OpenPrompt* open = FindPrompt(id))
-    DeliverAnswer(*open, WithFirstPicks(open->shown.prompt, open->shown.prompt.defaultChoice));
+    DeliverAnswer(*open, AnswerWithInitialPicks(open->shown.prompt, open->shown.prompt.defaultChoice));
 }
 }  // namespace
 
 Prompts::Id Prompts::Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer) {
-  PromptQueue& queue = Queue();
+  PromptQueue& queue = UpdatedQueue();
   const Id id = ++queue.lastId;
   const double seconds = prompt.seconds;
-  queue.open.push_back({{id, 0, std::move(prompt)}, asker, std::move(onAnswer)});
-  if (queue.viewer) return id;
+  queue.open.push_back({.shown = {.id = id, .revision = 0, .prompt = std::move(prompt)},
+                        .asker = asker,
+                        .onAnswer = std::move(onAnswer)});
+  if (queue.viewer) return id;  // the viewer lets the player answer
   if (seconds > 0)
-    Engine::PostAfter(seconds, [id] { AnswerByDefault(id); });
+    Engine::PostAfter(seconds, [id] { GiveDefaultAnswer(id); });
   else
-    AnswerByDefault(id);
+    GiveDefaultAnswer(id);
   return id;
 }
 
@@ -78,24 +84,24 @@ void Prompts::Update(Id id, Prompt prompt) {
 }
 
 void Prompts::Withdraw(Id id) {
-  std::erase_if(Queue().open, [id](const OpenPrompt& prompt) { return prompt.shown.id == id; });
+  std::erase_if(UpdatedQueue().open, [id](const OpenPrompt& prompt) { return prompt.shown.id == id; });
 }
 
-bool Prompts::IsOpen(Id id) { return FindPrompt(id); }
+bool Prompts::IsOpen(Id id) { return FindPrompt(id) != nullptr; }
 
-void Prompts::SetViewer(Engine::Tracked* viewer) { Queue().viewer = viewer; }
+void Prompts::SetViewer(Engine::Tracked* viewer) { UpdatedQueue().viewer = viewer; }
 
 const Prompts::Shown* Prompts::Current() {
-  const auto& open = Queue().open;
+  const auto& open = UpdatedQueue().open;
   return open.empty() ? nullptr : &open.front().shown;
 }
 
 void Prompts::Answer(Prompt::Answer answer) {
-  if (Current()) DeliverAnswer(Queue().open.front(), std::move(answer));
+  if (Current()) DeliverAnswer(UpdatedQueue().open.front(), std::move(answer));
 }
 
 void Prompts::Choose(std::string choice) {
-  if (const Shown* shown = Current()) Answer(WithFirstPicks(shown->prompt, std::move(choice)));
+  if (const Shown* shown = Current()) Answer(AnswerWithInitialPicks(shown->prompt, std::move(choice)));
 }
 
 }  // namespace Platform

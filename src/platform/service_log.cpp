@@ -10,16 +10,16 @@
 namespace Platform {
 
 namespace {
-constexpr std::uintmax_t fullSize = 256 * 1024;
+constexpr std::uintmax_t maxBytes = 256 * 1024;
 }
 
 ServiceLog::ServiceLog(const std::string& fileName) : path(Engine::Files::DataFolder() + '/' + fileName) {}
 
 void ServiceLog::Write(std::string_view entry) const {
   namespace fs = std::filesystem;
-  std::error_code missing;
-  if (const auto size = fs::file_size(path, missing); !missing && size > fullSize)
-    fs::rename(path, path + ".before", missing);
+  std::error_code error;  // the file may be missing
+  if (const auto size = fs::file_size(path, error); !error && size > maxBytes)
+    fs::rename(path, path + ".before", error);
   const std::time_t now = Engine::Clock::UtcMilliseconds() / 1000;
   std::tm utc{};
   char time[32] = "";

@@ -24,8 +24,9 @@ std::string_view WithoutBlanks(std::string_view text) {
 /// Adds the settings in the text, except those that already have a value.
 void AddSettingsOf(std::string_view text, SettingsByName& settings) {
   while (!text.empty()) {
-    const std::string_view line = WithoutBlanks(text.substr(0, text.find('\n')));
-    text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
+    const std::size_t lineLength = std::min(text.find('\n'), text.size());
+    const std::string_view line = WithoutBlanks(text.substr(0, lineLength));
+    text.remove_prefix(std::min(lineLength + 1, text.size()));
     const auto equals = line.find('=');
     if (line.starts_with('#') || equals == line.npos) continue;
     if (const auto value = WithoutBlanks(line.substr(equals + 1)); !value.empty())
@@ -33,7 +34,7 @@ void AddSettingsOf(std::string_view text, SettingsByName& settings) {
   }
 }
 
-std::string SettingsFileIn(const std::string& folder) {
+std::string SettingsPathIn(const std::string& folder) {
   return folder + '/' + std::string(ServiceSettings::fileName);
 }
 
@@ -44,18 +45,19 @@ struct SettingsOfThisRun {
 
 struct SettingsOfFiles {
   SettingsOfFiles() {
-    if (const char* named = std::getenv("PUFFLEWICK_SETTINGS"))
-      AddSettingsOf(Engine::Files::Read(named).value_or(""), values);
+    // The first file that contains a setting wins.
+    if (const char* chosenPath = std::getenv("PUFFLEWICK_SETTINGS"))
+      AddSettingsOf(Engine::Files::Read(chosenPath).value_or(""), values);
     for (const std::string& folder : {Engine::Files::DataFolder(), Engine::Files::SharedFolder()})
-      AddSettingsOf(Engine::Files::Read(SettingsFileIn(folder)).value_or(""), values);
+      AddSettingsOf(Engine::Files::Read(SettingsPathIn(folder)).value_or(""), values);
   }
   SettingsByName values;
   SettingsByName unsaved;  // secrets that could not be written yet
 };
 
 std::optional<std::string> FindSetting(std::string_view name) {
-  const auto& given = Engine::State::Part<SettingsOfThisRun>().values;
-  if (const auto found = given.find(name); found != given.end()) return found->second;
+  const auto& setInThisRun = Engine::State::Part<SettingsOfThisRun>().values;
+  if (const auto found = setInThisRun.find(name); found != setInThisRun.end()) return found->second;
 
   std::string variable = "PUFFLEWICK_";
   for (const char c : name) variable += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
@@ -72,13 +74,14 @@ std::string ServiceSettings::Text(std::string_view name, std::string_view otherw
   return FindSetting(name).value_or(std::string(otherwise));
 }
 
+/// Returns the secret. At the first call, creates and stores it.
 std::string ServiceSettings::Secret(std::string_view name, int length) {
   auto& stored = Engine::State::Part<SettingsOfFiles>();
-  SaveSecrets();
+  SaveSecrets();  // tries again with those that couldn't be written before
   if (const auto value = FindSetting(name)) return *value;
 
   // Another profile may have stored the secret since the file was read, or may be about to.
-  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
+  const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
   const Engine::FileTurn turn(path + ".lock");
   AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
@@ -95,7 +98,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 bool ServiceSettings::SaveSecrets() {
   auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
   if (unsaved.empty()) return true;
-  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
+  const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
   std::string text = Engine::Files::Read(path).value_or("");
   if (!text.empty() && !text.ends_with('\n')) text += '\n';
   for (const auto& [name, secret] : unsaved) text += name + '=' + secret + '\n';

@@ -12,21 +12,22 @@ namespace Platform {
 namespace {
 class AdPlayer : public Engine::Tracked {
  public:
-  /// `where` names the network and the placement, and is written to ads.txt.
-  void Play(const std::string& where, const std::function<void(AdResult)>& then) {
-    serviceLog.Write("shows " + where);
-    EmbeddedAds& steering = EmbeddedAds::Instance();
-    if (const auto outcome = std::exchange(steering.nextOutcome, {}))
-      return Later(this, 0, [then, outcome] { then(*outcome); });
-    if (steering.adSeconds <= 0) return Later(this, 0, [then] { then(AdResult::Finished); });
+  /// Shows an ad. `placement` names the network and the place in the game, and is written to ads.txt.
+  void Play(const std::string& placement, const std::function<void(AdResult)>& then) {
+    serviceLog.Write("shows " + placement);
+    EmbeddedAds& controls = EmbeddedAds::Instance();
+    // `nextOutcome` chooses the result of one ad only.
+    if (const auto chosenOutcome = std::exchange(controls.nextOutcome, {}))
+      return CallLater(this, [then, chosenOutcome] { then(*chosenOutcome); });
+    if (controls.adSeconds <= 0) return CallLater(this, [then] { then(AdResult::Finished); });
 
-    Prompt prompt{.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = steering.adSeconds};
+    Prompt prompt{.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = controls.adSeconds};
     if (Engine::App::DebugBuild()) {
-      prompt.detail = where;
+      prompt.detail = placement;
       prompt.choices = {{"finish"}, {"skip"}, {"fail"}, {.name = "leave", .closes = false}};
     }
     Prompts::Post(this, std::move(prompt), [then](const Prompt::Answer& answer) {
-      if (answer.choice == "leave") return Engine::App::Away(0);
+      if (answer.choice == "leave") return Engine::App::Away(/*seconds=*/0);
       then(answer.choice == "skip"   ? AdResult::Skipped
            : answer.choice == "fail" ? AdResult::Failed
                                      : AdResult::Finished);
@@ -46,17 +47,21 @@ class EmbeddedZoneAdNetwork : public Engine::Tracked, public IZoneAdNetwork {
     listener = newListener;
     std::vector<Zone> zones;
     for (const std::string& id : zoneIds) zones.push_back({.identifier = id});
-    Later(this, 0, [this, zones] {
+    CallLater(this, [this, zones] {
       if (listener) listener->OnConfigurationCompleted(zones);
     });
   }
 
   void RequestInterstitial(const std::string& zoneId) override {
-    const Fault fault = Faults::Of(Service::Ads).Take();
-    const bool fills = fault.kind == Fault::Kind::None && HasAdFor(zoneId) &&
+    const Fault fault = Faults::Of(Service::Ads).TakeNext();
+    const bool hasAd = fault.kind == Fault::Kind::None && HasAdFor(zoneId) &&
                        Engine::Device::Network() != Engine::Reachability::None;
-    Later(this, EmbeddedAds::Instance().loadSeconds + fault.delay, [this, zoneId, fills] {
-      if (listener) fills ? listener->OnRequestSucceeded({zoneId}) : listener->OnRequestFailed();
+    CallAfter(this, EmbeddedAds::Instance().loadSeconds + fault.delay, [this, zoneId, hasAd] {
+      if (!listener) return;
+      if (hasAd)
+        listener->OnRequestSucceeded({zoneId});
+      else
+        listener->OnRequestFailed();
     });
   }
 
@@ -76,23 +81,23 @@ class EmbeddedVideoAdNetwork : public Engine::Tracked, public IVideoAdNetwork {
   bool IsSupported() const override { return true; }
   void Initialize(const std::string&) override {
     initialized = true;
-    Load();
+    LoadNextAd();
   }
   bool IsInitialized() const override { return initialized; }
   bool IsReady(const std::string& placementId) const override { return loaded && HasAdFor(placementId); }
 
   void Show(const std::string& placementId, Engine::Answer<AdResult> then) override {
-    if (!IsReady(placementId)) return Later(this, 0, [then]() mutable { then(AdResult::Failed); });
+    if (!IsReady(placementId)) return CallLater(this, [then]() mutable { then(AdResult::Failed); });
     loaded = false;
     player.Play("video " + placementId, [this, then](AdResult result) mutable {
-      Load();
+      LoadNextAd();
       then(result);
     });
   }
 
  private:
-  void Load() {
-    Later(this, EmbeddedAds::Instance().loadSeconds, [this] { loaded = true; });
+  void LoadNextAd() {
+    CallAfter(this, EmbeddedAds::Instance().loadSeconds, [this] { loaded = true; });
   }
 
   bool initialized = false, loaded = false;

@@ -1,7 +1,5 @@
 #include "platform/analytics/analytics.h"
 
-#include <utility>
-
 #include "platform/service_log.h"
 
 namespace Platform {
@@ -20,7 +18,8 @@ class AnalyticsFile : public IAnalytics {
     serviceLog.Write(entry);
   }
   void Stop() override {
-    if (std::exchange(started, false)) serviceLog.Write("stops");
+    if (started) serviceLog.Write("stops");
+    started = false;
   }
 
  private:

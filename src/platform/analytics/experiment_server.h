@@ -44,8 +44,9 @@ class ExperimentServer {
   static constexpr std::string_view address = "http://experiments.invalid";
   static constexpr std::string_view control = "control";
   /// Gives this profile the variant when the game starts the next time. An empty variant undoes this.
-  static void Force(std::string_view experiment, std::string_view variant);
-  static std::string Forced(std::string_view experiment);
+  static void ForceVariant(std::string_view experiment, std::string_view variant);
+  /// Returns an empty text if no variant is forced.
+  static std::string ForcedVariant(std::string_view experiment);
 
   ExperimentServer();
 

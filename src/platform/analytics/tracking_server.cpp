@@ -9,13 +9,14 @@
 namespace Platform {
 
 namespace {
-constexpr std::size_t keptBundles = 100;
+constexpr std::size_t maxBundles = 100;
 
 bool HasText(const Engine::Json& object, const char* key) {
   const auto found = object.find(key);
   return found != object.end() && found->is_string() && !found->get_ref<const std::string&>().empty();
 }
 
+/// `bundle` is the body of a request: facts about the device, and a list of events.
 bool IsWellFormed(const Engine::Json& bundle) {
   for (const char* key : {"api_key", "app_ver", "device_tag", "device_type", "os", "os_ver"})
     if (!HasText(bundle, key)) return false;
@@ -29,7 +30,8 @@ bool IsWellFormed(const Engine::Json& bundle) {
 
 std::string Addresses::Analytics(std::string_view configured) {
   std::string address = ServiceSettings::Text("analytics_address", configured);
-  return address.empty() ? std::string(TrackingServer::Instance().address) : address;
+  if (!address.empty()) return address;
+  return std::string(TrackingServer::Instance().address);  // the first call starts the server
 }
 
 TrackingServer& TrackingServer::Instance() { return Engine::State::Part<TrackingServer>(); }
@@ -39,16 +41,17 @@ TrackingServer::TrackingServer()
           Service::Analytics, std::string(address) + '/',
           [this](const Engine::HttpCall& call) { return Track(call); }, EmbeddedServer::Thread::Main) {}
 
+/// Stores the events of a request.
 Engine::HttpReply TrackingServer::Track(const Engine::HttpCall& call) {
   if (!call.body || call.address.find("/1/track?") == std::string::npos)
     return Engine::HttpReply::WithStatus(404);
-  Engine::Json bundle = Engine::Json::parse(*call.body, nullptr, false);
+  Engine::Json bundle = Engine::Json::parse(*call.body, nullptr, /*allow_exceptions=*/false);
   if (!IsWellFormed(bundle)) return Engine::HttpReply::WithStatus(400);
 
   for (const Engine::Json& event : bundle["events"]) serviceLog.Write(event.dump());
-  bundle.erase("api_key");
+  bundle.erase("api_key");  // secret
   bundles.push_back(bundle.dump());
-  if (bundles.size() > keptBundles) bundles.pop_front();
+  if (bundles.size() > maxBundles) bundles.pop_front();
   return Engine::HttpReply::WithStatus(200);
 }
 

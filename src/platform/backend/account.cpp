@@ -10,12 +10,14 @@ namespace Platform::Backend {
 
 namespace {
 
-constexpr int mostDataKeys = 100;
-constexpr std::size_t longestCustomData = 2000;
+constexpr int maxUserDataKeys = 100;
+constexpr std::size_t maxCustomDataLength = 2000;
 
-/// Returns a multiple of 1000, as the game counts the time until the next life in whole seconds.
+/// How long it takes until the balance rises by one. A multiple of 1000, as the game counts the time until
+/// the next life in whole seconds.
 std::int64_t RechargeMilliseconds(const Currency& currency) {
-  return millisecondsPerDay / 1000 / currency.rechargeRate * 1000;
+  const std::int64_t seconds = millisecondsPerDay / 1000 / currency.rechargeRate;
+  return seconds * 1000;
 }
 
 /// Converts the id of an item instance to its number. Returns 0 if the id is invalid.
@@ -39,14 +41,16 @@ Json StoredObject(std::string_view text) {
 
 Account Account::Make(Engine::Database& database, const Title& title, std::int64_t now) {
   std::string id = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(8));
-  for (char& digit : id) digit = digit >= 'a' ? static_cast<char>(digit - 'a' + 'A') : digit;
+  for (char& digit : id)  // to upper case
+    if (digit >= 'a') digit = static_cast<char>(digit - 'a' + 'A');
   database.Run("INSERT INTO accounts (id, created) VALUES (?, ?)", id, now);
-  Account account(database, title, now, *database.Int("SELECT last_insert_rowid()"));
+  const std::int64_t number = *database.Int("SELECT last_insert_rowid()");
+  Account account(database, title, now, number);
   for (const Currency& currency : title.currencies)
     account.SetBalance(currency.code, currency.initialDeposit);
   // Store empty lists: they replace those that the game may still hold from another account.
-  account.SetDataList(messagesKey, "messages", Json::array());
-  account.SetDataList(rewardsKey, "rewards", Json::array());
+  account.SetUserDataList(messagesKey, "messages", Json::array());
+  account.SetUserDataList(rewardsKey, "rewards", Json::array());
   return account;
 }
 
@@ -58,60 +62,66 @@ std::string Account::FacebookId() const {
   return database.Text("SELECT id FROM links WHERE account = ? AND kind = 'facebook'", number).value_or("");
 }
 
-int Account::Balance(std::string_view code) const { return BalanceNow(NeedCurrency(code)).amount; }
-
-void Account::SetBalance(std::string_view code, int amount, std::int64_t changedAt) {
-  const Currency& currency = NeedCurrency(code);
-  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, code, amount,
-               BalanceNow(currency).since, changedAt);
+int Account::Balance(std::string_view currencyCode) const {
+  return BalanceNow(NeedCurrency(currencyCode)).amount;
 }
 
-void Account::StoreRecharged() {
+void Account::SetBalance(std::string_view currencyCode, int amount, std::int64_t changedAt) {
+  const std::int64_t rechargingSince = BalanceNow(NeedCurrency(currencyCode)).rechargingSince;
+  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, currencyCode, amount,
+               rechargingSince, changedAt);
+}
+
+void Account::StoreRechargedBalances() {
   for (const Currency& currency : title.currencies) {
     if (currency.rechargeRate == 0) continue;
-    const auto [amount, since] = BalanceNow(currency);
+    const auto [amount, rechargingSince] = BalanceNow(currency);
+    // Write only if the balance has recharged, or if its time is in the future because of a wrong clock.
     database.Run(
         "UPDATE balances SET amount = ?, since = ? "
         "WHERE account = ? AND code = ? AND (amount <> ? OR since > ?)",
-        amount, since, number, currency.code, amount, now);
+        amount, rechargingSince, number, currency.code, amount, now);
   }
 }
 
-std::int64_t Account::ChangedAt(std::string_view code) const {
+std::int64_t Account::BalanceChangedAt(std::string_view currencyCode) const {
   const auto changed =
-      database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, code).value_or(0);
+      database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, currencyCode)
+          .value_or(0);
   return changed > now ? 0 : changed;  // a time in the future comes from a wrong clock
 }
 
-void Account::Add(std::string_view code, int amount) {
-  const Currency& currency = NeedCurrency(code);
-  const int before = Balance(code);
-  if (amount > largestBalance - before)
+void Account::AddToBalance(std::string_view currencyCode, int amount) {
+  const Currency& currency = NeedCurrency(currencyCode);
+  const int oldBalance = Balance(currencyCode);
+  if (amount > maxBalance - oldBalance)
     throw Refusal(ErrorCode::LimitExceeded, "The balance would be too large");
-  const int most = currency.rechargeRate > 0 ? std::max(before, currency.rechargeMax) : largestBalance;
-  SetBalance(code, std::min(before + amount, most));
+  // Lives, for example, don't rise above their maximum. If they are above it already, they stay as they are.
+  const int limit = currency.rechargeRate > 0 ? std::max(oldBalance, currency.rechargeMax) : maxBalance;
+  SetBalance(currencyCode, std::min(oldBalance + amount, limit));
 }
 
-bool Account::Pay(std::string_view code, int amount) {
-  const int before = Balance(code);
-  if (before >= amount) SetBalance(code, before - amount);
-  return before >= amount;
+bool Account::TryToPay(std::string_view currencyCode, int amount) {
+  const int balance = Balance(currencyCode);
+  if (balance < amount) return false;
+  SetBalance(currencyCode, balance - amount);
+  return true;
 }
 
 bool Account::Owns(std::string_view itemId) const {
   return database.Int("SELECT 1 FROM items WHERE account = ? AND item = ?", number, itemId).has_value();
 }
 
-int Account::Uses(std::string_view itemId) const {
+int Account::UsesLeft(std::string_view itemId) const {
   return static_cast<int>(
       database.Int("SELECT uses FROM items WHERE account = ? AND item = ?", number, itemId).value_or(0));
 }
 
 Json Account::Grant(const CatalogItem& item, int count) {
-  std::vector<std::int64_t> touched;
-  AddToInventory(item, count, touched);
+  std::vector<std::int64_t> changedInstances;
+  AddToInventory(item, count, changedInstances);
   Json instances = Json::array();
-  for (const std::int64_t instance : touched) {
+  for (const std::int64_t instance : changedInstances) {
     auto row = database.Query("SELECT number, item, granted, uses, custom_data FROM items WHERE number = ?",
                               instance);
     if (row.Next()) instances.push_back(InstanceJson(row));
@@ -124,15 +134,17 @@ int Account::Consume(std::string_view instanceId, int count) {
   const auto uses =
       database.Int("SELECT ifnull(uses, 0) FROM items WHERE number = ? AND account = ?", instance, number);
   if (!uses) RefuseInstance();
-  if (*uses < count) throw Refusal(ErrorCode::NoRemainingUses, "The item has too few uses left");
-  if (*uses == count)
+  const std::int64_t remaining = *uses - count;
+  if (remaining < 0) throw Refusal(ErrorCode::NoRemainingUses, "The item has too few uses left");
+  if (remaining == 0)
     database.Run("DELETE FROM items WHERE number = ?", instance);
   else
-    database.Run("UPDATE items SET uses = ? WHERE number = ?", *uses - count, instance);
-  return static_cast<int>(*uses - count);
+    database.Run("UPDATE items SET uses = ? WHERE number = ?", remaining, instance);
+  return static_cast<int>(remaining);
 }
 
-void Account::SetCustomData(std::string_view instanceId, const Json& data) {
+/// Replaces the values whose keys are in `data`, and keeps the others.
+void Account::MergeCustomData(std::string_view instanceId, const Json& data) {
   const std::int64_t instance = InstanceNumber(instanceId);
   const auto stored = database.Text(
       "SELECT ifnull(custom_data, '{}') FROM items WHERE number = ? AND account = ?", instance, number);
@@ -140,40 +152,40 @@ void Account::SetCustomData(std::string_view instanceId, const Json& data) {
   Json merged = StoredObject(*stored);
   merged.update(data);
   const std::string text = merged.dump();
-  if (text.size() > longestCustomData)
+  if (text.size() > maxCustomDataLength)
     throw Refusal(ErrorCode::LimitExceeded, "The custom data is too large");
   database.Run("UPDATE items SET custom_data = ? WHERE number = ?", text, instance);
 }
 
-std::optional<std::string> Account::Data(std::string_view key) const {
+std::optional<std::string> Account::UserData(std::string_view key) const {
   return database.Text("SELECT value FROM user_data WHERE account = ? AND key = ?", number, key);
 }
 
-void Account::SetData(std::string_view key, std::string_view value) {
+void Account::SetUserData(std::string_view key, std::string_view value) {
   if (database.Run("UPDATE user_data SET value = ? WHERE account = ? AND key = ?", value, number, key) > 0)
     return;
-  if (*database.Int("SELECT count(*) FROM user_data WHERE account = ?", number) >= mostDataKeys)
+  if (*database.Int("SELECT count(*) FROM user_data WHERE account = ?", number) >= maxUserDataKeys)
     throw Refusal(ErrorCode::LimitExceeded, "The user data has too many keys");
   database.Run("INSERT INTO user_data VALUES (?, ?, ?)", number, key, value);
 }
 
-void Account::RemoveData(std::string_view key) {
+void Account::RemoveUserData(std::string_view key) {
   database.Run("DELETE FROM user_data WHERE account = ? AND key = ?", number, key);
 }
 
-Json Account::DataList(std::string_view key, const char* name) const {
-  Json list = StoredObject(Data(key).value_or("{}"))[name];
+Json Account::UserDataList(std::string_view key, const char* listName) const {
+  Json list = StoredObject(UserData(key).value_or("{}"))[listName];
   return list.is_array() ? list : Json::array();
 }
 
-Json Account::SetDataList(std::string_view key, const char* name, Json list) {
+Json Account::SetUserDataList(std::string_view key, const char* listName, Json list) {
   Json record = Json::object();
-  record[name] = std::move(list);
-  SetData(key, record.dump());
+  record[listName] = std::move(list);
+  SetUserData(key, record.dump());
   return record;
 }
 
-Json Account::InventoryResult() const {
+Json Account::InventoryJson() const {
   Json items = Json::array(), balances = Json::object(), recharges = Json::object();
   for (auto rows = database.Query(
            "SELECT number, item, granted, uses, custom_data FROM items WHERE account = ? ORDER BY number",
@@ -181,11 +193,11 @@ Json Account::InventoryResult() const {
        rows.Next();)
     items.push_back(InstanceJson(rows));
   for (const Currency& currency : title.currencies) {
-    const auto [amount, since] = BalanceNow(currency);
+    const auto [amount, rechargingSince] = BalanceNow(currency);
     balances[currency.code] = amount;
     if (currency.rechargeRate == 0) continue;
     // Round up, so that no life recharges in the game earlier than on the backend.
-    const std::int64_t seconds = (since + RechargeMilliseconds(currency) - now + 999) / 1000;
+    const std::int64_t seconds = (rechargingSince + RechargeMilliseconds(currency) - now + 999) / 1000;
     recharges[currency.code] = {{"RechargeMax", currency.rechargeMax},
                                 {"SecondsToRecharge", amount < currency.rechargeMax ? seconds : 0}};
   }
@@ -204,7 +216,7 @@ Json Account::CombinedInfo() const {
     if (kind == "ios") accountInfo["IosDeviceInfo"]["IosDeviceId"] = links.Text(1);
     if (kind == "facebook") accountInfo["FacebookInfo"]["FacebookId"] = links.Text(1);
   }
-  Json userData = Json::object(), titleData = Json::object(), inventory = InventoryResult();
+  Json userData = Json::object(), titleData = Json::object(), inventory = InventoryJson();
   for (auto rows = database.Query("SELECT key, value FROM user_data WHERE account = ?", number); rows.Next();)
     userData[rows.Text(0)]["Value"] = rows.Text(1);
   for (auto& [key, text] : title.DataAt(now)) titleData[key] = std::move(text);
@@ -219,51 +231,65 @@ Json Account::CombinedInfo() const {
   return info;
 }
 
-const Currency& Account::NeedCurrency(std::string_view code) const {
-  const Currency* currency = title.FindCurrency(code);
+const Currency& Account::NeedCurrency(std::string_view currencyCode) const {
+  const Currency* currency = title.FindCurrency(currencyCode);
   if (!currency) throw Refusal(ErrorCode::InvalidVirtualCurrency, "There is no such currency");
   return *currency;
 }
 
-Account::Recharged Account::BalanceNow(const Currency& currency) const {
+/// Returns the stored balance and what has recharged since.
+Account::RechargedBalance Account::BalanceNow(const Currency& currency) const {
   auto row = database.Query("SELECT amount, since FROM balances WHERE account = ? AND code = ?", number,
                             currency.code);
   if (!row.Next()) return {currency.initialDeposit, now};  // a currency that is newer than the account
-  const int amount = static_cast<int>(row.Int(0));
-  if (currency.rechargeRate == 0 || amount >= currency.rechargeMax) return {amount, now};
-  const std::int64_t since = std::min(row.Int(1), now), period = RechargeMilliseconds(currency);
-  const std::int64_t gained = (now - since) / period;
-  if (amount + gained >= currency.rechargeMax) return {currency.rechargeMax, now};
-  return {amount + static_cast<int>(gained), since + gained * period};
+  const int storedAmount = static_cast<int>(row.Int(0));
+  if (currency.rechargeRate == 0 || storedAmount >= currency.rechargeMax) return {storedAmount, now};
+  const std::int64_t storedSince = std::min(row.Int(1), now);  // not in the future, as the clock may be wrong
+  const std::int64_t period = RechargeMilliseconds(currency);
+  const std::int64_t recharged = (now - storedSince) / period;
+  if (storedAmount + recharged >= currency.rechargeMax) return {currency.rechargeMax, now};
+  return {storedAmount + static_cast<int>(recharged), storedSince + recharged * period};
 }
 
-void Account::AddToInventory(const CatalogItem& item, int count, std::vector<std::int64_t>& touched) {
-  const bool isStack = item.kind == CatalogItem::Kind::Stack;
-  if (isStack || item.kind == CatalogItem::Kind::Pet || item.kept) {
-    if (!Owns(item.id))
-      database.Run("INSERT INTO items (account, item, granted) VALUES (?, ?, ?)", number, item.id, now);
-    const std::int64_t instance =
-        *database.Int("SELECT number FROM items WHERE account = ? AND item = ?", number, item.id);
-    if (isStack)
-      database.Run("UPDATE items SET uses = min(ifnull(uses, 0) + ?, ?) WHERE number = ?", count,
-                   largestBalance, instance);
-    if (std::find(touched.begin(), touched.end(), instance) == touched.end()) touched.push_back(instance);
+/// Adds one item without its contents. Returns the number of the instance, which may be an older one, as a
+/// player has at most one instance of each item.
+std::int64_t Account::AddInstance(const CatalogItem& item, int count) {
+  if (!Owns(item.id))
+    database.Run("INSERT INTO items (account, item, granted) VALUES (?, ?, ?)", number, item.id, now);
+  const std::int64_t instance =
+      *database.Int("SELECT number FROM items WHERE account = ? AND item = ?", number, item.id);
+  if (item.kind == CatalogItem::Kind::Stack)
+    database.Run("UPDATE items SET uses = min(ifnull(uses, 0) + ?, ?) WHERE number = ?", count, maxBalance,
+                 instance);
+  return instance;
+}
+
+/// Adds the item and all that it contains. Most bundles aren't stored themselves, only their contents. The
+/// numbers of new and changed instances are added to `changedInstances`.
+void Account::AddToInventory(const CatalogItem& item, int count,
+                             std::vector<std::int64_t>& changedInstances) {
+  using Kind = CatalogItem::Kind;
+  if (item.kind == Kind::Stack || item.kind == Kind::Pet || item.kept) {
+    const std::int64_t instance = AddInstance(item, count);
+    if (!std::ranges::count(changedInstances, instance)) changedInstances.push_back(instance);
   }
-  for (const Amount& currency : item.currencies) Add(currency.id, currency.count * count);
+  for (const Amount& currency : item.currencies) AddToBalance(currency.id, currency.count * count);
   for (const Amount& content : item.items)
-    AddToInventory(*title.FindItem(content.id), content.count * count, touched);
+    AddToInventory(*title.FindItem(content.id), content.count * count, changedInstances);
 }
 
+/// Expects the columns number, item, granted, uses and custom_data.
 Json Account::InstanceJson(const Engine::Database::Rows& row) const {
-  const std::string itemId = row.Text(1);
+  enum { numberColumn, itemColumn, grantedColumn, usesColumn, customDataColumn };
+  const std::string itemId = row.Text(itemColumn);
   const CatalogItem* item = title.FindItem(itemId);  // it may have left the catalog
   Json instance = Json::object();
   instance["ItemId"] = itemId;
   instance["ItemClass"] = item ? ItemClassOf(item->kind) : "";
-  instance["ItemInstanceId"] = std::to_string(row.Int(0));
-  instance["PurchaseDate"] = DateText(row.Int(2));
-  if (!row.IsNull(3)) instance["RemainingUses"] = row.Int(3);
-  if (!row.IsNull(4)) instance["CustomData"] = StoredObject(row.Text(4));
+  instance["ItemInstanceId"] = std::to_string(row.Int(numberColumn));
+  instance["PurchaseDate"] = DateText(row.Int(grantedColumn));
+  if (!row.IsNull(usesColumn)) instance["RemainingUses"] = row.Int(usesColumn);
+  if (!row.IsNull(customDataColumn)) instance["CustomData"] = StoredObject(row.Text(customDataColumn));
   return instance;
 }
 

@@ -24,7 +24,7 @@ inline std::string ToText(const Json& answer) {
 /// One player's rows in the database, within a call's transaction. Forbidden changes throw Refusal.
 class Account {
  public:
-  static constexpr int largestBalance = 1'000'000'000;
+  static constexpr int maxBalance = 1'000'000'000;
 
   Account(Engine::Database& database, const Title& title, std::int64_t now, std::int64_t number)
       : database(database), title(title), now(now), number(number) {}
@@ -39,51 +39,52 @@ class Account {
   std::string FacebookId() const;
 
   /// Includes what has recharged since the balance was stored.
-  int Balance(std::string_view code) const;
+  int Balance(std::string_view currencyCode) const;
   /// Doesn't restart the recharge timer if it is already running.
-  void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
+  void SetBalance(std::string_view currencyCode, int amount) { SetBalance(currencyCode, amount, now); }
   /// Like the other SetBalance, for a change that the game made at the time `changedAt`.
-  void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
+  void SetBalance(std::string_view currencyCode, int amount, std::int64_t changedAt);
   /// Stores what has recharged, so that the player keeps it even if the clock is set back.
-  void StoreRecharged();
+  void StoreRechargedBalances();
   /// When the balance last changed, other than by recharging. 0 when unknown.
-  std::int64_t ChangedAt(std::string_view code) const;
+  std::int64_t BalanceChangedAt(std::string_view currencyCode) const;
   /// If the currency recharges, this doesn't raise it above its maximum.
-  void Add(std::string_view code, int amount);
+  void AddToBalance(std::string_view currencyCode, int amount);
   /// False, and nothing is taken, when the balance is too low.
-  bool Pay(std::string_view code, int amount);
+  bool TryToPay(std::string_view currencyCode, int amount);
 
   bool Owns(std::string_view itemId) const;
   /// How many times the player can still use the item. 0 if the player doesn't have it.
-  int Uses(std::string_view itemId) const;
+  int UsesLeft(std::string_view itemId) const;
   /// Grants the item with all that it contains. Returns the instances that are new or have changed.
   Json Grant(const CatalogItem& item, int count = 1);
   /// Returns the uses that remain. Using the last one deletes the instance.
   int Consume(std::string_view instanceId, int count);
   /// Changes only the keys that `data` has.
-  void SetCustomData(std::string_view instanceId, const Json& data);
+  void MergeCustomData(std::string_view instanceId, const Json& data);
 
-  std::optional<std::string> Data(std::string_view key) const;
-  void SetData(std::string_view key, std::string_view value);
-  void RemoveData(std::string_view key);
-  /// The list called `name` in the JSON object under this key; empty when it is missing.
-  Json DataList(std::string_view key, const char* name) const;
-  /// Replaces the list called `name`. Returns the whole JSON object under this key.
-  Json SetDataList(std::string_view key, const char* name, Json list);
+  std::optional<std::string> UserData(std::string_view key) const;
+  void SetUserData(std::string_view key, std::string_view value);
+  void RemoveUserData(std::string_view key);
+  /// The list called `listName` in the JSON object under this key; empty when it is missing.
+  Json UserDataList(std::string_view key, const char* listName) const;
+  /// Replaces the list called `listName`. Returns the whole JSON object under this key.
+  Json SetUserDataList(std::string_view key, const char* listName, Json list);
 
   /// Returns an object with Inventory, VirtualCurrency and VirtualCurrencyRechargeTimes.
-  Json InventoryResult() const;
+  Json InventoryJson() const;
   /// Returns a complete InfoResultPayload: account, inventory, currencies, user data and title data.
   Json CombinedInfo() const;
 
  private:
-  struct Recharged {
+  struct RechargedBalance {
     int amount;
-    std::int64_t since;  // when the current recharge period began
+    std::int64_t rechargingSince;  // when the current recharge period began
   };
-  const Currency& NeedCurrency(std::string_view code) const;
-  Recharged BalanceNow(const Currency& currency) const;
-  void AddToInventory(const CatalogItem& item, int count, std::vector<std::int64_t>& touched);
+  const Currency& NeedCurrency(std::string_view currencyCode) const;
+  RechargedBalance BalanceNow(const Currency& currency) const;
+  std::int64_t AddInstance(const CatalogItem& item, int count);
+  void AddToInventory(const CatalogItem& item, int count, std::vector<std::int64_t>& changedInstances);
   Json InstanceJson(const Engine::Database::Rows& row) const;
 
   Engine::Database& database;

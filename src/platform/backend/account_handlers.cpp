@@ -8,7 +8,7 @@ namespace Platform::Backend {
 namespace {
 
 constexpr std::int64_t sessionMilliseconds = millisecondsPerDay;
-constexpr std::size_t longestToken = 4096;
+constexpr std::size_t maxTokenLength = 4096;
 
 /// Tickets and tokens are stored as digests, so that nobody can log in with a copy of the database.
 std::string DigestOfSecret(std::string_view secret) {
@@ -16,7 +16,7 @@ std::string DigestOfSecret(std::string_view secret) {
 }
 
 std::string FacebookIdOfToken(const Call& call) {
-  const auto id = ReadSocialToken(call.arguments.Text("AccessToken", longestToken), call.now / 1000,
+  const auto id = ReadSocialToken(call.arguments.Text("AccessToken", maxTokenLength), call.now / 1000,
                                   call.options.socialTokenKey);
   if (!id) throw Refusal(ErrorCode::InvalidFacebookToken, "The access token is not valid");
   return *id;
@@ -31,6 +31,16 @@ void StoreLink(const Call& call, std::string_view kind, std::string_view id, std
   call.database.Run("INSERT OR REPLACE INTO links VALUES (?, ?, ?)", kind, id, account);
 }
 
+/// Returns the ticket of the new session.
+std::string StartSession(const Call& call, std::int64_t account) {
+  const std::string ticket = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(24));
+  call.database.Run("DELETE FROM sessions WHERE account = ? AND expires <= ?", account, call.now);
+  call.database.Run("INSERT INTO sessions VALUES (?, ?, ?)", DigestOfSecret(ticket), account,
+                    call.now + sessionMilliseconds);
+  return ticket;
+}
+
+/// `kind` and `id` name the device or the social account that the player logs in with.
 std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
   auto number = LinkedAccount(call, kind, id);
   const bool isNew = !number;
@@ -40,23 +50,20 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
     number = Account::Make(call.database, call.title, call.now).Number();
     StoreLink(call, kind, id, *number);
   }
-  const std::string ticket = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(24));
-  call.database.Run("DELETE FROM sessions WHERE account = ? AND expires <= ?", *number, call.now);
-  call.database.Run("INSERT INTO sessions VALUES (?, ?, ?)", DigestOfSecret(ticket), *number,
-                    call.now + sessionMilliseconds);
-
+  const std::string ticket = StartSession(call, *number);
   Account account = call.AccountOf(*number);
-  account.StoreRecharged();
+  account.StoreRechargedBalances();
   Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
-  if (const auto last = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
-    result["LastLoginTime"] = DateText(*last);
+  if (const auto lastLogin = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
+    result["LastLoginTime"] = DateText(*lastLogin);
   call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, *number);
   if (call.arguments.Has("InfoRequestParameters")) result["InfoResultPayload"] = account.CombinedInfo();
   return ToText(result);
 }
 
 std::string LinkDevice(Call& call, std::string_view kind, const std::string& id) {
-  if (LinkedAccount(call, kind, id).value_or(call.account->Number()) != call.account->Number())
+  const auto owner = LinkedAccount(call, kind, id);
+  if (owner && *owner != call.account->Number())
     throw Refusal(ErrorCode::LinkedDeviceAlreadyClaimed, "The device belongs to another account");
   StoreLink(call, kind, id, call.account->Number());
   return "{}";
@@ -74,9 +81,9 @@ std::string LinkAndroidDeviceID(Call& call) {
 std::string LinkIOSDeviceID(Call& call) { return LinkDevice(call, "ios", call.arguments.Text("DeviceId")); }
 
 std::string LinkFacebookAccount(Call& call) {
-  const std::string id = FacebookIdOfToken(call), linked = call.account->FacebookId();
-  if (linked == id) return "{}";
-  if (!linked.empty())
+  const std::string id = FacebookIdOfToken(call), linkedId = call.account->FacebookId();
+  if (linkedId == id) return "{}";
+  if (!linkedId.empty())
     throw Refusal(ErrorCode::AccountAlreadyLinked, "The account is linked to another social account");
   if (LinkedAccount(call, "facebook", id))
     throw Refusal(ErrorCode::LinkedAccountAlreadyClaimed, "The social account belongs to another account");
@@ -87,7 +94,8 @@ std::string LinkFacebookAccount(Call& call) {
 /// This backend sends no push notifications. So it doesn't need the token itself, and stores only a digest.
 std::string AndroidDevicePushNotificationRegistration(Call& call) {
   call.database.Run("UPDATE accounts SET push_token_digest = ? WHERE number = ?",
-                    DigestOfSecret(call.arguments.Text("DeviceToken", longestToken)), call.account->Number());
+                    DigestOfSecret(call.arguments.Text("DeviceToken", maxTokenLength)),
+                    call.account->Number());
   return "{}";
 }
 

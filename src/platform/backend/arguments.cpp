@@ -7,12 +7,12 @@ namespace Platform::Backend {
 
 namespace {
 
-constexpr int deepestRequest = 16;
-constexpr int mostValuesInRequest = 2000;
+constexpr int maxDepth = 16;
+constexpr int maxValues = 2000;
 
 /// Refuses deep and large requests before they are parsed: copying JSON recurses, and building an object
 /// takes quadratic time.
-void CheckShape(std::string_view body) {
+void CheckDepthAndSize(std::string_view body) {
   int depth = 0, values = 0;
   bool inText = false;
   for (const char *c = body.data(), *end = c + body.size(); c < end; ++c) {
@@ -24,10 +24,10 @@ void CheckShape(std::string_view body) {
     } else if (*c == '"') {
       inText = true;
     } else if (*c == '{' || *c == '[') {
-      if (++depth > deepestRequest) throw Refusal(ErrorCode::InvalidJson, "The request is nested too deeply");
+      if (++depth > maxDepth) throw Refusal(ErrorCode::InvalidJson, "The request is nested too deeply");
     } else if (*c == '}' || *c == ']') {
       --depth;
-    } else if (*c == ',' && ++values > mostValuesInRequest) {
+    } else if (*c == ',' && ++values > maxValues) {
       throw Refusal(ErrorCode::BodyTooLarge, "The request has too many values");
     }
   }
@@ -37,8 +37,8 @@ void CheckShape(std::string_view body) {
   throw Refusal(ErrorCode::InvalidParams, std::string(key) + " must be " + expected);
 }
 
-bool IsTextUpTo(const Json& value, std::size_t longest) {
-  return value.is_string() && value.get_ref<const std::string&>().size() <= longest;
+bool IsTextUpTo(const Json& value, std::size_t maxLength) {
+  return value.is_string() && value.get_ref<const std::string&>().size() <= maxLength;
 }
 
 }  // namespace
@@ -46,34 +46,34 @@ bool IsTextUpTo(const Json& value, std::size_t longest) {
 Json ParseRequest(std::string_view body) {
   if (body.size() > EmbeddedBackend::largestBody)
     throw Refusal(ErrorCode::BodyTooLarge, "The request is too large");
-  CheckShape(body);
+  CheckDepthAndSize(body);
   Json request = Json::parse(body, nullptr, /*allow_exceptions=*/false);
   if (!request.is_object()) throw Refusal(ErrorCode::InvalidJson, "The request must be a JSON object");
   return request;
 }
 
-const std::string& Arguments::Text(const char* key, std::size_t longest) const {
+const std::string& Arguments::Text(const char* key, std::size_t maxLength) const {
   const Json* value = Find(key);
-  if (!value || !IsTextUpTo(*value, longest) || value->get_ref<const std::string&>().empty())
-    RefuseArgument(key, "a text of 1 to " + std::to_string(longest) + " bytes");
+  if (!value || !IsTextUpTo(*value, maxLength) || value->get_ref<const std::string&>().empty())
+    RefuseArgument(key, "a text of 1 to " + std::to_string(maxLength) + " bytes");
   return value->get_ref<const std::string&>();
 }
 
 std::string Arguments::OptionalText(const char* key) const {
   const Json* value = Find(key);
   if (!value) return {};
-  if (!IsTextUpTo(*value, longestId))
-    RefuseArgument(key, "a text of at most " + std::to_string(longestId) + " bytes");
+  if (!IsTextUpTo(*value, maxIdLength))
+    RefuseArgument(key, "a text of at most " + std::to_string(maxIdLength) + " bytes");
   return value->get<std::string>();
 }
 
 int Arguments::Int(const char* key, Range range) const {
   const Json* value = Find(key);
   // Compare doubles: the number may be too large for std::int64_t.
-  if (!value || !value->is_number_integer() || value->get<double>() < range.least ||
-      value->get<double>() > range.most)
-    RefuseArgument(
-        key, "a whole number from " + std::to_string(range.least) + " to " + std::to_string(range.most));
+  if (!value || !value->is_number_integer() || value->get<double>() < range.min ||
+      value->get<double>() > range.max)
+    RefuseArgument(key,
+                   "a whole number from " + std::to_string(range.min) + " to " + std::to_string(range.max));
   return value->get<int>();
 }
 
@@ -83,15 +83,15 @@ bool Arguments::Flag(const char* key) const {
   return value && value->get<bool>();
 }
 
-std::vector<std::string> Arguments::Texts(const char* key, std::size_t most) const {
+std::vector<std::string> Arguments::Texts(const char* key, std::size_t maxCount) const {
   std::vector<std::string> texts;
   const Json* list = Find(key);
   if (!list) return texts;
-  if (!list->is_array() || list->size() > most)
-    RefuseArgument(key, "a list of at most " + std::to_string(most) + " texts");
+  if (!list->is_array() || list->size() > maxCount)
+    RefuseArgument(key, "a list of at most " + std::to_string(maxCount) + " texts");
   for (const Json& value : *list) {
-    if (!IsTextUpTo(value, longestId))
-      RefuseArgument(key, "a list of texts of at most " + std::to_string(longestId) + " bytes");
+    if (!IsTextUpTo(value, maxIdLength))
+      RefuseArgument(key, "a list of texts of at most " + std::to_string(maxIdLength) + " bytes");
     texts.push_back(value.get<std::string>());
   }
   return texts;

@@ -19,9 +19,9 @@ Json ParseRequest(std::string_view body);
 /// of range, of the wrong type, or absent but required.
 class Arguments {
  public:
-  static constexpr std::size_t longestId = 128;
+  static constexpr std::size_t maxIdLength = 128;
   struct Range {
-    int least, most;
+    int min, max;
   };
 
   /// Keeps a reference to the object.
@@ -29,14 +29,14 @@ class Arguments {
 
   bool Has(const char* key) const { return Find(key) != nullptr; }
   /// Throws Refusal if the text is missing, empty or too long.
-  const std::string& Text(const char* key, std::size_t longest = longestId) const;
+  const std::string& Text(const char* key, std::size_t maxLength = maxIdLength) const;
   /// Returns an empty text if the key is absent.
   std::string OptionalText(const char* key) const;
   int Int(const char* key, Range range) const;
   /// Returns false if the key is absent.
   bool Flag(const char* key) const;
   /// Texts and Object return an empty result if the key is absent.
-  std::vector<std::string> Texts(const char* key, std::size_t most) const;
+  std::vector<std::string> Texts(const char* key, std::size_t maxCount) const;
   Arguments Object(const char* key) const;
 
   const Json& Members() const { return object; }

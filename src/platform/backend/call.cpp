@@ -2,13 +2,15 @@
 
 namespace Platform::Backend {
 
-void Call::CheckCatalog(const char* key) const {
+/// Requests may name the catalog that the game knows, in the field `key`.
+void Call::CheckCatalogName(const char* key) const {
   const std::string name = arguments.OptionalText(key);
   if (!name.empty() && name != title.catalogName)
     throw Refusal(ErrorCode::CatalogNotFound, "There is no such catalog");
 }
 
-const CatalogItem& Call::Item(const char* key) const {
+/// Returns the catalog item whose id is in the request's field `key`.
+const CatalogItem& Call::NeedItem(const char* key) const {
   const CatalogItem* item = title.FindItem(arguments.Text(key));
   if (!item || item->kind == CatalogItem::Kind::Marker)
     throw Refusal(ErrorCode::ItemNotFound, "The catalog has no such item");
@@ -18,9 +20,9 @@ const CatalogItem& Call::Item(const char* key) const {
 const std::vector<Handler>& AllHandlers() {
   static const std::vector<Handler> all = [] {
     std::vector<Handler> list;
-    for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
-                               RewardHandlers(), MessageHandlers(), GroupHandlers()})
-      list.insert(list.end(), subject.begin(), subject.end());
+    for (const auto handlersOfFile : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(),
+                                      ItemHandlers(), RewardHandlers(), MessageHandlers(), GroupHandlers()})
+      list.insert(list.end(), handlersOfFile.begin(), handlersOfFile.end());
     return list;
   }();
   return all;

@@ -11,9 +11,9 @@ namespace Platform::Backend {
 
 struct Call {
   /// Throws Refusal if the request's field `key` contains the name of another catalog.
-  void CheckCatalog(const char* key) const;
+  void CheckCatalogName(const char* key) const;
   /// Returns the catalog item whose id is in the request's field `key`. Throws Refusal if there is none.
-  const CatalogItem& Item(const char* key) const;
+  const CatalogItem& NeedItem(const char* key) const;
   Account AccountOf(std::int64_t number) const { return {database, title, now, number}; }
 
   Engine::Database& database;

@@ -48,31 +48,31 @@ ChallengeCalendar ChallengeCalendar::Read(const std::vector<ContentLine>& lines,
 
 void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
   if (line.Head() == "challenges") {
-    line.AllowOnly(
+    line.AllowOnlyKeys(
         {"activated", "fromLevel", "signPostFromLevel", "notifyBeforeEnd", "startHour", "daysAhead"});
     activated = line.Flag("activated");
-    fromLevel = line.Count("fromLevel");
-    signPostFromLevel = line.Count("signPostFromLevel");
-    notifyBeforeEnd = line.Count("notifyBeforeEnd");
-    startHour = line.Count("startHour");
-    daysAhead = line.Count("daysAhead");
+    fromLevel = line.Number("fromLevel");
+    signPostFromLevel = line.Number("signPostFromLevel");
+    notifyBeforeEnd = line.Number("notifyBeforeEnd");
+    startHour = line.Number("startHour");
+    daysAhead = line.Number("daysAhead");
     if (startHour > 23) line.Fail("startHour must be from 0 to 23");
   } else if (line.Head() == "tutorial") {
-    line.AllowOnly({"reward", "levels", "hours"});
+    line.AllowOnlyKeys({"reward", "levels", "hours"});
     tutorial = {.name = line.Name(), .reward = ReadRewardItem(line, title)};
     tutorialLevels = ReadLevelIds(line);
-    tutorialHours = line.Count("hours");
+    tutorialHours = line.Number("hours");
     if (tutorialHours < 1 || tutorialHours > 24 * 365)
       line.Fail("hours must be from 1 to 8760, which is a year");
   } else if (line.Head() == "theme") {
-    line.AllowOnly({"reward"});
+    line.AllowOnlyKeys({"reward"});
     if (FindTheme(line.Name())) line.Fail("duplicate theme \"" + line.Name() + '"');
     themes.push_back({.name = line.Name(), .reward = ReadRewardItem(line, title)});
   } else if (line.Head() == "set") {
-    line.AllowOnly({"levels"});
+    line.AllowOnlyKeys({"levels"});
     levelSets.push_back(ReadLevelIds(line));
   } else if (line.Head() == "day") {
-    line.AllowOnly({"themes"});
+    line.AllowOnlyKeys({"themes"});
     const auto& names = cycle.emplace_back(line.Words("themes"));
     if (names.empty()) line.Fail("expected at least one name in themes=");
     for (const std::string& name : names) {
@@ -102,6 +102,7 @@ std::size_t ChallengeCalendar::MostLevelsOfATheme() const {
   return most;
 }
 
+/// Days begin at `startHour`. Returns day 0 for earlier times.
 std::int64_t ChallengeCalendar::DayAt(std::int64_t utcMilliseconds) const {
   return std::max<std::int64_t>(utcMilliseconds - StartOf(0), 0) / millisecondsPerDay;
 }
@@ -114,33 +115,40 @@ const std::vector<std::string>& ChallengeCalendar::ThemesOf(std::int64_t day) co
   return cycle[static_cast<std::size_t>(day) % cycle.size()];
 }
 
-std::int64_t ChallengeCalendar::ThemesBefore(std::int64_t day) const {
-  const std::int64_t days = std::ssize(cycle);
+/// Returns how many themes all days before this one have together. The days of `cycle` repeat.
+std::int64_t ChallengeCalendar::CountThemesBefore(std::int64_t day) const {
+  const std::int64_t cycleDays = std::ssize(cycle);
+  const std::int64_t fullCycles = day / cycleDays, daysOfLastCycle = day % cycleDays;
   std::int64_t count = 0;
-  for (std::int64_t i = 0; i < days; ++i)
-    count += std::ssize(ThemesOf(i)) * (day / days + (i < day % days ? 1 : 0));
+  for (std::int64_t i = 0; i < cycleDays; ++i) {
+    const std::int64_t occurrences = fullCycles + (i < daysOfLastCycle ? 1 : 0);
+    count += std::ssize(ThemesOf(i)) * occurrences;
+  }
   return count;
 }
 
 std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
-  Json entries = Json::array();
+  Json challenges = Json::array();
   const std::int64_t today = DayAt(utcMilliseconds);
   for (std::int64_t day = today; day <= today + daysAhead; ++day) {
-    Json overrides = Json::array();
-    auto set = static_cast<std::size_t>(ThemesBefore(day));
-    for (const std::string& name : ThemesOf(day))
-      overrides.push_back(
-          {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[set++ % levelSets.size()]}});
+    Json levelsOfThemes = Json::array();
+    // Each theme gets the next set of levels, also from one day to the next.
+    auto levelSet = static_cast<std::size_t>(CountThemesBefore(day));
+    for (const std::string& name : ThemesOf(day)) {
+      levelsOfThemes.push_back(
+          {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[levelSet % levelSets.size()]}});
+      ++levelSet;
+    }
     // Each challenge ends when the next one begins, so that one is always running.
-    entries.push_back({{"id", ChallengeIdOf(day)},
-                       {"startDateUtc", DateText(StartOf(day))},
-                       {"endDateUtc", DateText(StartOf(day + 1))},
-                       {"themes", ThemesOf(day)},
-                       {"themeOverrides", std::move(overrides)}});
+    challenges.push_back({{"id", ChallengeIdOf(day)},
+                          {"startDateUtc", DateText(StartOf(day))},
+                          {"endDateUtc", DateText(StartOf(day + 1))},
+                          {"themes", ThemesOf(day)},
+                          {"themeOverrides", std::move(levelsOfThemes)}});
   }
-  Json definitions = Json::array();
+  Json defaultsOfThemes = Json::array();
   for (const Theme& theme : themes)
-    definitions.push_back(
+    defaultsOfThemes.push_back(
         {{"theme", theme.name}, {"rewardItemId", theme.reward}, {"levels", levelSets.front()}});
   return Json{{"activated", activated},
               {"availableFromLevel", fromLevel},
@@ -149,8 +157,8 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
               {"tutorialTheme", tutorial.name},
               {"tutorialLevels", tutorialLevels},
               {"tutorialDurationInSeconds", tutorialHours * secondsPerHour},
-              {"dailyChallenges", std::move(entries)},
-              {"themes", std::move(definitions)}}
+              {"dailyChallenges", std::move(challenges)},
+              {"themes", std::move(defaultsOfThemes)}}
       .dump();
 }
 
@@ -158,7 +166,8 @@ bool ChallengeCalendar::HasReward(std::string_view rewardId, std::string_view it
                                   std::int64_t utcMilliseconds) const {
   if (rewardId == "tutorial:" + tutorial.name) return itemId == tutorial.reward;
   const std::int64_t today = DayAt(utcMilliseconds);
-  for (std::int64_t day = today; day >= std::max<std::int64_t>(today - daysToHandInAReward, 0); --day)
+  const std::int64_t earliestDay = std::max<std::int64_t>(today - daysToHandInAReward, 0);
+  for (std::int64_t day = today; day >= earliestDay; --day)
     for (const std::string& name : ThemesOf(day))
       if (rewardId == ChallengeIdOf(day) + ':' + name) return itemId == FindTheme(name)->reward;
   return false;

@@ -39,7 +39,7 @@ class ChallengeCalendar {
   std::int64_t DayAt(std::int64_t utcMilliseconds) const;
   std::int64_t StartOf(std::int64_t day) const;
   const std::vector<std::string>& ThemesOf(std::int64_t day) const;
-  std::int64_t ThemesBefore(std::int64_t day) const;
+  std::int64_t CountThemesBefore(std::int64_t day) const;
 
   bool activated = false;
   int fromLevel = 0, signPostFromLevel = 0, notifyBeforeEnd = 0, startHour = 0, daysAhead = 0;

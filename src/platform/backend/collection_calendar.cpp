@@ -16,8 +16,9 @@ constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
 /// Title data also contains this many past events, so that the game can show their rewards.
 constexpr int pastEventsListed = 8;
 /// Limited because a player's claimed rewards are stored as the bits of a number.
-constexpr std::size_t mostCollectionRewards = 30;
+constexpr std::size_t maxCollectionRewards = 30;
 
+/// Returns the id. Fails if the catalog has no such bundle.
 std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
   const CatalogItem* item = title.FindItem(id);
   // Refuse items of Kind::Reward, as only claimReward may grant them.
@@ -26,22 +27,22 @@ std::string NeedBundle(const std::string& id, const ContentLine& line, const Tit
 }
 
 void ReadSchedule(const ContentLine& line, CollectionCalendar& calendar) {
-  line.AllowOnly(
+  line.AllowOnlyKeys(
       {"activated", "firstDay", "startHour", "days", "fromLevel", "itemsPerLevel", "maxFriendInvites"});
   calendar.activated = line.Flag("activated");
-  calendar.firstDay = line.Count("firstDay");
-  calendar.startHour = line.Count("startHour");
-  calendar.days = line.Count("days");
-  calendar.availableFromLevel = line.Count("fromLevel");
-  calendar.itemsPerLevel = line.Count("itemsPerLevel");
-  calendar.maxFriendInvites = line.Count("maxFriendInvites");
+  calendar.firstDay = line.Number("firstDay");
+  calendar.startHour = line.Number("startHour");
+  calendar.days = line.Number("days");
+  calendar.availableFromLevel = line.Number("fromLevel");
+  calendar.itemsPerLevel = line.Number("itemsPerLevel");
+  calendar.maxFriendInvites = line.Number("maxFriendInvites");
   if (calendar.firstDay >= daysPerWeek || calendar.days > daysPerWeek)
     line.Fail("firstDay must be from 0 to 6, and days at most 7");
   if (calendar.startHour >= 24) line.Fail("startHour must be from 0 to 23");
 }
 
 void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
-  line.AllowOnly({"ids"});
+  line.AllowOnlyKeys({"ids"});
   for (const std::string& word : line.Words("ids")) {
     const auto id = WholeNumber(word);
     if (!id) line.Fail("expected the id of a level, got \"" + word + '"');
@@ -49,17 +50,19 @@ void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
   }
 }
 
+/// Reads a reward, or the pet, which must come after all rewards.
 CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
                             const CollectionCalendar& calendar, const Title& title) {
-  CollectionReward reward{NeedBundle(itemId, line, title), line.Count("cost")};
+  CollectionReward reward{NeedBundle(itemId, line, title), line.Number("cost")};
+  const int previousCost = calendar.rewards.empty() ? 0 : calendar.rewards.back().cost;
   if (!calendar.petFallback.itemId.empty()) line.Fail("the pet must be the last reward");
-  if (reward.cost <= (calendar.rewards.empty() ? 0 : calendar.rewards.back().cost))
+  if (reward.cost <= previousCost)
     line.Fail("cost must be above 0, and higher than that of the reward above");
   // The game tells the rewards apart by their items.
   if (std::ranges::count(calendar.rewards, itemId, &CollectionReward::itemId) > 0)
     line.Fail("duplicate reward \"" + itemId + '"');
-  if (calendar.rewards.size() >= mostCollectionRewards)
-    line.Fail("too many rewards: the limit is " + std::to_string(mostCollectionRewards));
+  if (calendar.rewards.size() >= maxCollectionRewards)
+    line.Fail("too many rewards: the limit is " + std::to_string(maxCollectionRewards));
   return reward;
 }
 
@@ -69,18 +72,19 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
   } else if (line.Head() == "levels") {
     ReadLevels(line, calendar);
   } else if (line.Head() == "reward") {
-    line.AllowOnly({"cost"});
+    line.AllowOnlyKeys({"cost"});
     calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
   } else if (line.Head() == "pet") {
-    line.AllowOnly({"cost", "fallback"});
+    line.AllowOnlyKeys({"cost", "fallback"});
     calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
   } else if (line.Head() == "theme") {
-    line.AllowOnly({"pet"});
+    line.AllowOnlyKeys({"pet"});
     NeedBundle(line.Text("pet") + "Bundle", line, title);
     calendar.themes.push_back({line.Name(), line.Text("pet")});
   } else if (line.Head() == "notification") {
-    line.AllowOnly({"secondsBeforeEnd"});
-    calendar.notifications.push_back({line.Name(), line.Count("secondsBeforeEnd", -1)});
+    line.AllowOnlyKeys({"secondsBeforeEnd"});
+    calendar.notifications.push_back(
+        {line.Name(), line.Number("secondsBeforeEnd", CollectionCalendar::Notification::atEventStart)});
   } else {
     line.Fail("unknown entry \"" + std::string(line.Head()) + '"');
   }
@@ -103,8 +107,10 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   return calendar;
 }
 
-std::int64_t CollectionCalendar::LatestStart(std::int64_t now) const {
-  return now - (now - firstDay * millisecondsPerDay - startHour * millisecondsPerHour) % millisecondsPerWeek;
+/// Returns when the latest event began. It may be over already.
+std::int64_t CollectionCalendar::LatestEventStart(std::int64_t now) const {
+  const std::int64_t firstStart = firstDay * millisecondsPerDay + startHour * millisecondsPerHour;
+  return now - (now - firstStart) % millisecondsPerWeek;
 }
 
 CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const {
@@ -113,22 +119,22 @@ CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const 
   CollectionEvent event{.id = "collection-" + date.substr(0, date.find('T')),
                         .theme = theme.name,
                         .start = start,
-                        .end = (start / millisecondsPerDay + days) * millisecondsPerDay,
+                        .end = (start / millisecondsPerDay + days) * millisecondsPerDay,  // at midnight
                         .rewards = rewards,
                         .petId = theme.petId};
-  event.rewards.push_back({theme.petId + "Bundle", petFallback.cost});
+  event.rewards.push_back({theme.petId + "Bundle", petFallback.cost});  // the pet is the last reward
   return event;
 }
 
-std::optional<CollectionEvent> CollectionCalendar::RunningAt(std::int64_t now) const {
-  CollectionEvent event = EventThatStartsAt(LatestStart(now));
+std::optional<CollectionEvent> CollectionCalendar::EventRunningAt(std::int64_t now) const {
+  CollectionEvent event = EventThatStartsAt(LatestEventStart(now));
   return activated && now < event.end ? std::optional(std::move(event)) : std::nullopt;
 }
 
 std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
-  Json events = Json::array(), notices = Json::array();
-  for (int week = -pastEventsListed; week <= 1; ++week) {
-    const CollectionEvent event = EventThatStartsAt(LatestStart(now) + week * millisecondsPerWeek);
+  Json events = Json::array(), notificationTimes = Json::array();
+  for (int week = -pastEventsListed; week <= 1; ++week) {  // the last one is the next event
+    const CollectionEvent event = EventThatStartsAt(LatestEventStart(now) + week * millisecondsPerWeek);
     Json eventRewards = Json::array();
     for (const CollectionReward& reward : event.rewards) eventRewards.push_back(JsonOfReward(reward));
     events.push_back({{"id", event.id},
@@ -139,16 +145,18 @@ std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
                       {"fallbackRewardIfPetAlreadyOwned", JsonOfReward(petFallback)},
                       {"rewards", std::move(eventRewards)}});
   }
-  for (const Notification& notification : notifications)
-    notices.push_back({{"localizationKey", notification.term},
-                       {"notifyBeforeTheEndInSeconds", notification.secondsBeforeEnd},
-                       {"notifyBeforeTheStartInSeconds", notification.secondsBeforeEnd < 0 ? 0 : -1}});
+  for (const Notification& notification : notifications) {
+    const bool isSentAtStart = notification.secondsBeforeEnd == Notification::atEventStart;
+    notificationTimes.push_back({{"localizationKey", notification.term},
+                                 {"notifyBeforeTheEndInSeconds", notification.secondsBeforeEnd},
+                                 {"notifyBeforeTheStartInSeconds", isSentAtStart ? 0 : -1}});
+  }
   return Json{{"activated", activated},
               {"maxFriendInvites", maxFriendInvites},
               {"availableFromLevel", availableFromLevel},
               {"itemsPerLevel", itemsPerLevel},
               {"collectionEvents", std::move(events)},
-              {"notifications", std::move(notices)}}
+              {"notifications", std::move(notificationTimes)}}
       .dump();
 }
 

@@ -38,7 +38,7 @@ struct CollectionCalendar {
 
   /// Times are UTC milliseconds.
   CollectionEvent EventThatStartsAt(std::int64_t start) const;
-  std::optional<CollectionEvent> RunningAt(std::int64_t now) const;
+  std::optional<CollectionEvent> EventRunningAt(std::int64_t now) const;
   /// The returned text changes only when an event starts.
   std::string TitleDataAt(std::int64_t now) const;
 
@@ -46,8 +46,9 @@ struct CollectionCalendar {
     std::string name, petId;
   };
   struct Notification {
+    static constexpr int atEventStart = -1;
     std::string term;
-    int secondsBeforeEnd = -1;  // -1: sent when the event starts
+    int secondsBeforeEnd = atEventStart;
   };
 
   bool activated = false;
@@ -61,7 +62,7 @@ struct CollectionCalendar {
   std::vector<Notification> notifications;
 
  private:
-  std::int64_t LatestStart(std::int64_t now) const;
+  std::int64_t LatestEventStart(std::int64_t now) const;
 };
 
 }  // namespace Platform::Backend

@@ -9,7 +9,7 @@ namespace Platform::Backend {
 namespace {
 
 /// The upper limit is more than players can earn in weeks of offline play.
-constexpr Arguments::Range saneAmount{.least = 1, .most = 1'000'000};
+constexpr Arguments::Range amountRange{.min = 1, .max = 1'000'000};
 
 std::string StatusAndBalance(bool status, int balance) {
   return Json{{"Status", status}, {"Balance", balance}}.dump();
@@ -29,51 +29,53 @@ std::string GetVirtualCurrencyDetails(Call& call) {
 /// Trusts the game: the backend can't check what the player has earned in levels and from pets.
 std::string AddCurrency(Call& call) {
   const std::string& code = call.arguments.Text("Currency");
-  const int amount = call.arguments.Int("Amount", saneAmount);
+  const int amount = call.arguments.Int("Amount", amountRange);
   if (const Currency* currency = call.title.FindCurrency(code); currency && !currency->addableByClient)
     throw Refusal(ErrorCode::NotAuthorized, "Only the server can add " + currency->code);
-  call.account->Add(code, amount);
-  return StatusAndBalance(true, call.account->Balance(code));
+  call.account->AddToBalance(code, amount);
+  return StatusAndBalance(/*status=*/true, call.account->Balance(code));
 }
 
 std::string SubtractCurrency(Call& call) {
   const std::string& code = call.arguments.Text("Currency");
-  const bool paid = call.account->Pay(code, call.arguments.Int("Amount", saneAmount));
+  const bool paid = call.account->TryToPay(code, call.arguments.Int("Amount", amountRange));
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
 /// Stores the game's number of lives, unless the backend's number is newer. The game may have counted its
 /// lives days ago, while it was offline.
 std::string SetLives(Call& call) {
-  constexpr std::int64_t longestTransit = 60'000;  // milliseconds that a request may take
-  const int most = call.title.FindCurrency(lives)->rechargeMax;
-  const int amount = call.arguments.Int("Amount", {.least = 0, .most = most});
-  const std::int64_t age =
+  constexpr std::int64_t maxTransit = 60'000;  // milliseconds that a request may take
+  const int maxLives = call.title.FindCurrency(lives)->rechargeMax;
+  const int countedLives = call.arguments.Int("Amount", {.min = 0, .max = maxLives});
+  const std::int64_t secondsSinceCount =
       call.arguments.Has("Age")
-          ? call.arguments.Int("Age", {.least = 0, .most = std::numeric_limits<int>::max()})
+          ? call.arguments.Int("Age", {.min = 0, .max = std::numeric_limits<int>::max()})
           : 0;
-  const std::int64_t countedAt = call.now - age * 1000, changedAt = call.account->ChangedAt(lives);
-  if (changedAt <= countedAt + longestTransit)
-    call.account->SetBalance(lives, amount, std::max(countedAt, changedAt));
-  return ToText(call.account->InventoryResult());
+  const std::int64_t countedAt = call.now - secondsSinceCount * 1000;
+  const std::int64_t changedAt = call.account->BalanceChangedAt(lives);
+  if (changedAt <= countedAt + maxTransit)
+    call.account->SetBalance(lives, countedLives, std::max(countedAt, changedAt));
+  return ToText(call.account->InventoryJson());
 }
 
 /// Raises the balance of coins to "Amount", and takes the price in gems. If "Gems" contains another price,
 /// throws ScriptError: the player has seen an outdated price.
 std::string ConvertCoins(Call& call) {
-  const int wanted = call.arguments.Int("Amount", saneAmount);
-  const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));
+  const int wantedCoins = call.arguments.Int("Amount", amountRange);
+  const int price = GemsForCoins(call.title.coinPrices, wantedCoins - call.account->Balance(coins));
   if (price < 1) throw ScriptError("NothingToConvert", "The player already has that many coins");
-  if (call.arguments.Has("Gems") && call.arguments.Int("Gems", saneAmount) != price)
+  if (call.arguments.Has("Gems") && call.arguments.Int("Gems", amountRange) != price)
     throw ScriptError("WrongPrice", "The price of the missing coins has changed");
-  if (!call.account->Pay(gems, price)) throw ScriptError("InsufficientFunds", "The player has too few gems");
-  call.account->SetBalance(coins, wanted);
-  return Json{{"Coins", wanted}, {"Gems", call.account->Balance(gems)}}.dump();
+  if (!call.account->TryToPay(gems, price))
+    throw ScriptError("InsufficientFunds", "The player has too few gems");
+  call.account->SetBalance(coins, wantedCoins);
+  return Json{{"Coins", wantedCoins}, {"Gems", call.account->Balance(gems)}}.dump();
 }
 
 std::string CheatGems(Call& call) {
-  call.account->Add(gems, call.arguments.Int("Amount", saneAmount));
-  return ToText(call.account->InventoryResult());
+  call.account->AddToBalance(gems, call.arguments.Int("Amount", amountRange));
+  return ToText(call.account->InventoryJson());
 }
 
 }  // namespace

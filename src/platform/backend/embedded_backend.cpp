@@ -67,8 +67,8 @@ void SkipItemNumbers(Engine::Database& copy) {
     copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersSkipped);
 }
 
-/// Empty when the action is new.
-std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& actionId) {
+/// Returns the answer that the action got when it came first. Empty when the action is new.
+std::optional<std::string> FindStoredAnswer(const Call& call, const std::string& actionId) {
   auto row = call.database.Query("SELECT answer FROM actions WHERE account = ? AND id = ?",
                                  call.account->Number(), actionId);
   if (!row.Next()) return {};
@@ -78,7 +78,8 @@ std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& ac
   return row.Text(0);
 }
 
-void KeepAnswerOf(const Call& call, const std::string& actionId, const std::string& answer) {
+/// Stores the answer, and deletes the account's oldest ones.
+void StoreAnswer(const Call& call, const std::string& actionId, const std::string& answer) {
   Engine::Database& database = call.database;
   const std::int64_t account = call.account->Number();
   const std::int64_t number =
@@ -91,14 +92,14 @@ void KeepAnswerOf(const Call& call, const std::string& actionId, const std::stri
 
 /// Runs a function of ExecuteCloudScript. Returns the "data" of the answer.
 std::string RunFunction(const Handler& function, Call& call) {
-  const std::string start = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
+  const std::string jsonStart = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
-    Engine::Database::Transaction changes(call.database);
+    Engine::Database::Transaction changes(call.database);  // undone by a ScriptError
     const std::string result = function.answer(call);
     changes.Commit();
-    return start + (result.empty() ? "" : R"(,"FunctionResult":)" + result) + '}';
+    return jsonStart + (result.empty() ? "" : R"(,"FunctionResult":)" + result) + '}';
   } catch (const ScriptError& error) {
-    return start + R"(,"Error":)" +
+    return jsonStart + R"(,"Error":)" +
            Json{{"Error", error.name}, {"Message", error.what()}, {"StackTrace", ""}}.dump() + '}';
   }
 }
@@ -170,17 +171,17 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   using namespace Backend;
   const std::string_view operation = OperationOf(request);
   const Json body = ParseRequest(*request.body);
-  const Arguments members(body);
+  const Arguments fields(body);
   const bool isFunction = operation == "ExecuteCloudScript";
-  const Handler& handler = isFunction ? FindHandler(Handler::Function, members.Text("FunctionName"))
+  const Handler& handler = isFunction ? FindHandler(Handler::Function, fields.Text("FunctionName"))
                                       : FindHandler(Handler::Operation, operation);
-  Open();
+  OpenDatabaseAndTitle();
   Engine::Database::Transaction transaction(*database);
   Call call{.database = *database,
             .title = *title,
             .options = options,
             .now = Engine::Clock::ServerUtcMilliseconds(),
-            .arguments = isFunction ? members.Object("FunctionParameter") : members,
+            .arguments = isFunction ? fields.Object("FunctionParameter") : fields,
             .account = {},
             .isPaidFor = false};
   if (handler.access != Access::Login)
@@ -190,36 +191,37 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
     throw Refusal(ErrorCode::NotAuthorized, "Cheats need debug mode");
 
   const bool changes = handler.access == Access::Changes || handler.access == Access::Cheats;
-  const std::string actionId = changes ? members.Object("CustomTags").OptionalText("actionId") : "";
-  if (const auto first = actionId.empty() ? std::nullopt : FirstAnswerOf(call, actionId)) {
-    Engine::HttpReply reply = SuccessReply(*first);
+  const std::string actionId = changes ? fields.Object("CustomTags").OptionalText("actionId") : "";
+  if (const auto storedAnswer = actionId.empty() ? std::nullopt : FindStoredAnswer(call, actionId)) {
+    Engine::HttpReply reply = SuccessReply(*storedAnswer);
     reply.headers.push_back({repeatedHeader, "1"});
     return reply;
   }
   const std::string data = isFunction ? RunFunction(handler, call) : handler.answer(call);
-  if (!actionId.empty()) KeepAnswerOf(call, actionId, data);
+  if (!actionId.empty()) StoreAnswer(call, actionId, data);
   transaction.Commit();
-  if (call.isPaidFor || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) KeepCopy();
+  if (call.isPaidFor || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) SaveCopy();
   return SuccessReply(data);
 }
 
-EmbeddedBackend::~EmbeddedBackend() { KeepCopy(); }
+EmbeddedBackend::~EmbeddedBackend() { SaveCopy(); }
 
-void EmbeddedBackend::Open() {
+/// Does nothing after the first call. If the database is lost or damaged, restores it from its copy.
+void EmbeddedBackend::OpenDatabaseAndTitle() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
   // Two games that find the file damaged must not both replace it.
   const Engine::FileTurn turn(options.databasePath + ".lock");
-  std::error_code missing;
-  const bool isLost = fs::file_size(options.databasePath, missing) == 0 || missing;
-  if (isLost && fs::exists(CopyPath())) ReplaceByCopy();
+  std::error_code error;
+  const bool isMissingOrEmpty = fs::file_size(options.databasePath, error) == 0 || error;
+  if (isMissingOrEmpty && fs::exists(CopyPath())) RestoreFromCopy();
   try {
     auto opened = OpenDatabase(options.databasePath);
     opened->Check();
     database = std::move(opened);
   } catch (const Engine::DatabaseDamaged& fault) {
     Engine::Log::Warning(fault.what());
-    ReplaceByCopy();
+    RestoreFromCopy();
     database = OpenDatabase(options.databasePath);
   }
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
@@ -227,24 +229,24 @@ void EmbeddedBackend::Open() {
 
 /// Keeps the damaged file as ".broken". If there is no usable copy, the new database is empty, and all
 /// accounts are lost.
-void EmbeddedBackend::ReplaceByCopy() {
-  const std::string &path = options.databasePath, fresh = path + ".new";
-  std::error_code none;
-  for (const std::string& file : {path, fresh})
-    for (const char* ending : {"-wal", "-shm"}) fs::remove(file + ending, none);
+void EmbeddedBackend::RestoreFromCopy() {
+  const std::string &path = options.databasePath, restoredPath = path + ".new";
+  std::error_code ignored;  // files that don't exist needn't be removed
+  for (const std::string& file : {path, restoredPath})
+    for (const char* ending : {"-wal", "-shm"}) fs::remove(file + ending, ignored);
   if (fs::exists(path)) fs::rename(path, path + ".broken");
   try {
     if (!fs::exists(CopyPath())) return;
-    fs::copy_file(CopyPath(), fresh, fs::copy_options::overwrite_existing);
-    {
-      const auto copy = OpenDatabase(fresh);
-      copy->Check();
-      Backend::SkipItemNumbers(*copy);
+    fs::copy_file(CopyPath(), restoredPath, fs::copy_options::overwrite_existing);
+    {  // close the file before it is renamed
+      const auto restored = OpenDatabase(restoredPath);
+      restored->Check();
+      Backend::SkipItemNumbers(*restored);
     }
-    fs::rename(fresh, path);
+    fs::rename(restoredPath, path);
     Engine::Log::Warning("The backend's database was missing or damaged, and is restored from its copy");
   } catch (const std::exception& fault) {
-    fs::remove(fresh, none);
+    fs::remove(restoredPath, ignored);
     // If the copy is damaged, too, go on without it. After other problems, such as a full disk, throw, so
     // that the next request tries again.
     if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
@@ -252,8 +254,8 @@ void EmbeddedBackend::ReplaceByCopy() {
   }
 }
 
-void EmbeddedBackend::KeepCopy() {
-  if (!database || Engine::Simulation::Killed()) return;
+void EmbeddedBackend::SaveCopy() {
+  if (!database || Engine::Simulation::Killed()) return;  // a killed game writes nothing more
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
   const Engine::FileTurn turn(options.databasePath + ".lock");  // one game at a time may write the copy
   try {

@@ -43,9 +43,9 @@ class EmbeddedBackend {
 
  private:
   Engine::HttpReply CarryOut(const Engine::HttpCall& request);
-  void Open();
-  void ReplaceByCopy();
-  void KeepCopy();
+  void OpenDatabaseAndTitle();
+  void RestoreFromCopy();
+  void SaveCopy();
   std::string CopyPath() const { return options.databasePath + ".before"; }
 
   const Options options;

@@ -20,25 +20,26 @@ Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& b
 }
 }  // namespace
 
+/// Sends a login, and when its answer arrives, the call of the function.
 void RunAsFriend(const std::string& socialId, const std::string& function,
                  const std::string& parametersJson) {
   using Engine::Json;
   constexpr int tokenSeconds = 3600;
   const std::string token =
       SignSocialToken(socialId, Engine::Clock::ServerUtcMilliseconds() / 1000 + tokenSeconds);
-  const Json script = {{"FunctionName", function}, {"FunctionParameter", Json::parse(parametersJson)}};
-  const auto runFunction = [call =
-                                BackendCall("ExecuteCloudScript", script)](const Engine::HttpReply& login) {
-    const Json answer = Json::parse(login.body, nullptr, /*allow_exceptions=*/false);
-    if (!login.error.empty() || !answer.is_object()) return;
-    Engine::HttpCall withTicket = call;
-    withTicket.headers.push_back(
+  const Engine::HttpCall login =
+      BackendCall("LoginWithFacebook", {{"AccessToken", token}, {"CreateAccount", true}});
+  const Engine::HttpCall functionCall = BackendCall(
+      "ExecuteCloudScript", {{"FunctionName", function}, {"FunctionParameter", Json::parse(parametersJson)}});
+  const auto callFunction = [functionCall](const Engine::HttpReply& loginReply) {
+    const Json answer = Json::parse(loginReply.body, nullptr, /*allow_exceptions=*/false);
+    if (!loginReply.error.empty() || !answer.is_object()) return;
+    Engine::HttpCall callWithTicket = functionCall;
+    callWithTicket.headers.push_back(
         {"X-Authorization", answer.value(Json::json_pointer("/data/SessionTicket"), "")});
-    Engine::HttpRequest::Start(std::move(withTicket));
+    Engine::HttpRequest::Start(std::move(callWithTicket));
   };
-  Engine::HttpRequest::Start(
-      BackendCall("LoginWithFacebook", {{"AccessToken", token}, {"CreateAccount", true}}),
-      {&Engine::State::Part<FriendCaller>(), runFunction});
+  Engine::HttpRequest::Start(login, {&Engine::State::Part<FriendCaller>(), callFunction});
 }
 
 }  // namespace Platform

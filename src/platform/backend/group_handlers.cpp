@@ -10,13 +10,15 @@ namespace {
 
 constexpr const char* groupMessageType = "CollectionEvent";
 /// How many collected items the game may submit at a time. A level contains far fewer than 1000.
-constexpr Arguments::Range submittedItems{.least = 1, .most = 1000};
+constexpr Arguments::Range submittedItemsRange{.min = 1, .max = 1000};
 
-/// A row of the table group_members. Each account has at most one row where `finished` is false.
+/// A player who takes part in a collection event, as a row of the table group_members. The member is active
+/// until `finished`. Each account has at most one active member.
 struct Member {
-  bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
+  bool HasClaimed(std::size_t rewardIndex) const { return claimed >> rewardIndex & 1; }
 
-  std::int64_t account = 0, eventStart = 0, group = 0;
+  std::int64_t account = 0, eventStart = 0;
+  std::int64_t group = 0;    // the account that founded the group
   std::int64_t items = 0;    // collected by this member; doesn't change after `finished`
   std::int64_t claimed = 0;  // a bit for each reward
   bool finished = false;
@@ -31,12 +33,13 @@ Member MemberOfRow(const Engine::Database::Rows& row) {
           .finished = row.Int(5) != 0};
 }
 
-std::optional<Member> OpenMembership(const Call& call, std::int64_t account) {
+/// The event of an active member may be over, as the member still has to finish it.
+std::optional<Member> FindActiveMember(const Call& call, std::int64_t account) {
   auto row = call.database.Query("SELECT * FROM group_members WHERE account = ? AND NOT finished", account);
   return row.Next() ? std::optional(MemberOfRow(row)) : std::nullopt;
 }
 
-std::vector<Member> GroupOf(const Call& call, const Member& member) {
+std::vector<Member> MembersOfGroup(const Call& call, const Member& member) {
   std::vector<Member> group;
   for (auto rows = call.database.Query(
            "SELECT * FROM group_members WHERE event_start = ? AND group_number = ? ORDER BY account",
@@ -46,7 +49,7 @@ std::vector<Member> GroupOf(const Call& call, const Member& member) {
   return group;
 }
 
-void Store(const Call& call, const Member& member) {
+void StoreMember(const Call& call, const Member& member) {
   call.database.Run("INSERT OR REPLACE INTO group_members VALUES (?, ?, ?, ?, ?, ?)", member.account,
                     member.eventStart, member.group, member.items, member.claimed,
                     std::int64_t{member.finished});
@@ -57,130 +60,139 @@ CollectionEvent EventOf(const Call& call, const Member& member) {
 }
 
 bool IsOfRunningEvent(const Call& call, const Member& member) {
-  const auto event = call.title.collectionEvents.RunningAt(call.now);
+  const auto event = call.title.collectionEvents.EventRunningAt(call.now);
   return event && event->start == member.eventStart;
 }
 
 // ---- the group's message
 
+/// Tells `reader` which rewards are claimed, and what the others in the group have collected.
 Json GroupMessageFor(const Call& call, const Member& reader, const std::vector<Member>& group) {
   const CollectionEvent event = EventOf(call, reader);
-  Json claimed = Json::array(), others = Json::array();
-  for (std::size_t reward = 0; reward < event.rewards.size(); ++reward)
-    if (reader.HasClaimed(reward)) claimed.push_back(reward);
-  for (const Member& other : group)
-    if (const Account account = call.AccountOf(other.account); other.account != reader.account)
-      others.push_back({{"facebookId", account.FacebookId()},
-                        {"playfabId", account.PlayFabId()},
-                        {"collectedItems", other.items}});
-  const Json payload = {{"id", event.id}, {"collectedRewards", claimed}, {"participants", others}};
+  Json claimedRewards = Json::array(), otherMembers = Json::array();
+  for (std::size_t i = 0; i < event.rewards.size(); ++i)
+    if (reader.HasClaimed(i)) claimedRewards.push_back(i);
+  for (const Member& member : group) {
+    if (member.account == reader.account) continue;
+    const Account account = call.AccountOf(member.account);
+    otherMembers.push_back({{"facebookId", account.FacebookId()},
+                            {"playfabId", account.PlayFabId()},
+                            {"collectedItems", member.items}});
+  }
+  const Json payload = {
+      {"id", event.id}, {"collectedRewards", claimedRewards}, {"participants", otherMembers}};
   return {{"messageType", groupMessageType}, {"id", event.id}, {"payload", payload.dump()}};
 }
 
-/// A null message removes the old one.
+/// Replaces the message about the player's group. A null message removes the old one.
 void SetGroupMessage(Account account, Json message) {
-  const Json before = account.DataList(messagesKey, "messages");
-  Json after = Json::array();
-  if (!message.is_null()) after.push_back(std::move(message));
-  for (const Json& other : before)
-    if (other.at("messageType") != groupMessageType) after.push_back(other);
-  if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
+  const Json oldMessages = account.UserDataList(messagesKey, "messages");
+  Json newMessages = Json::array();
+  if (!message.is_null()) newMessages.push_back(std::move(message));
+  for (const Json& other : oldMessages)
+    if (other.at("messageType") != groupMessageType) newMessages.push_back(other);
+  if (newMessages != oldMessages) account.SetUserDataList(messagesKey, "messages", std::move(newMessages));
 }
 
 /// Updates `items` and the message of each member who hasn't finished the event. The number of items comes
 /// from the member's balance. Returns the group's total.
-std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
-  std::vector<Member> group = GroupOf(call, ofGroup);
-  std::int64_t total = 0;
+std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
+  std::vector<Member> group = MembersOfGroup(call, anyMember);
+  std::int64_t totalItems = 0;
   for (Member& member : group) {
     const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
-    if (!member.finished && std::exchange(member.items, balance) != balance) Store(call, member);
-    total += member.items;
+    if (!member.finished && member.items != balance) {
+      member.items = balance;
+      StoreMember(call, member);
+    }
+    totalItems += member.items;
   }
   for (const Member& member : group)
     if (!member.finished)
       SetGroupMessage(call.AccountOf(member.account), GroupMessageFor(call, member, group));
-  return total;
+  return totalItems;
 }
 
-std::string OwnMessages(const Call& call) { return call.account->Data(messagesKey).value_or(""); }
+/// Most functions below return this, as the game learns about the group from its message.
+std::string OwnMessages(const Call& call) { return call.account->UserData(messagesKey).value_or(""); }
 
 // ---- rewards
 
 /// If the player already owns the event's pet, grants the fallback instead.
-void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t reward, Member& member) {
-  const bool isPetOwned = reward + 1 == event.rewards.size() && call.account->Owns(event.petId);
-  const CollectionReward& granted =
-      isPetOwned ? call.title.collectionEvents.petFallback : event.rewards[reward];
-  call.account->Grant(*call.title.FindItem(granted.itemId));
-  member.claimed |= std::int64_t{1} << reward;
+void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardIndex, Member& member) {
+  const bool isPet = rewardIndex + 1 == event.rewards.size();  // the last reward
+  const CollectionReward& reward = isPet && call.account->Owns(event.petId)
+                                       ? call.title.collectionEvents.petFallback
+                                       : event.rewards[rewardIndex];
+  call.account->Grant(*call.title.FindItem(reward.itemId));
+  member.claimed |= std::int64_t{1} << rewardIndex;
 }
 
-/// Grants the rewards that the group has reached but the member hasn't claimed, and ends the membership. The
-/// member's items still count for the rest of the group.
-void FinishMembership(Call& call, Member member) {
+/// Grants the rewards that the group has reached but the member hasn't claimed. Then the member is no longer
+/// active, but the collected items still count for the rest of the group.
+void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
-  const std::int64_t total = RefreshGroup(call, member);
+  const std::int64_t totalItems = UpdateGroup(call, member);
   member.items = call.account->Balance(collectedItems);
   member.finished = true;
-  for (std::size_t reward = 0; reward < event.rewards.size(); ++reward)
-    if (event.rewards[reward].cost <= total && !member.HasClaimed(reward))
-      GrantGroupReward(call, event, reward, member);
-  Store(call, member);
+  for (std::size_t i = 0; i < event.rewards.size(); ++i)
+    if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
+  StoreMember(call, member);
   call.account->SetBalance(collectedItems, 0);
-  SetGroupMessage(*call.account, nullptr);
+  SetGroupMessage(*call.account, /*message=*/nullptr);
 }
 
-/// Returns the caller's membership in the running event, and founds a group if the caller has none. Returns
-/// nothing if no event runs, or if the caller has already finished it.
+/// Returns the calling player as a member of the running event. Founds a group if the player doesn't take
+/// part yet. Returns nothing if no event runs, or if the player has already finished it.
 std::optional<Member> EnterRunningEvent(Call& call) {
-  const auto event = call.title.collectionEvents.RunningAt(call.now);
+  const auto event = call.title.collectionEvents.EventRunningAt(call.now);
   if (!event) return {};
   const std::int64_t account = call.account->Number();
-  if (const auto open = OpenMembership(call, account)) {
-    if (open->eventStart == event->start) return open;
-    FinishMembership(call, *open);
+  if (const auto member = FindActiveMember(call, account)) {
+    if (member->eventStart == event->start) return member;
+    FinishEventFor(call, *member);  // of an earlier event
   }
   // A player who has already finished this event can't enter it again.
   if (call.database.Int("SELECT 1 FROM group_members WHERE account = ? AND event_start = ?", account,
                         event->start))
     return {};
   const Member founder{.account = account, .eventStart = event->start, .group = account};
-  Store(call, founder);
-  call.account->SetBalance(collectedItems, 0);
+  StoreMember(call, founder);
+  call.account->SetBalance(collectedItems, 0);  // players enter without items
   return founder;
 }
 
 // ---- the functions. The session says which player calls, whatever FacebookId the request contains.
 
 std::string JoinCollectionEvent(Call& call) {
-  if (const auto member = EnterRunningEvent(call)) RefreshGroup(call, *member);
+  if (const auto member = EnterRunningEvent(call)) UpdateGroup(call, *member);
   return OwnMessages(call);
 }
 
 /// Returns the member who sent the invitation. Empty if the two ids in the request belong to different
 /// players, or if the sender takes no part in the running event.
-std::optional<Member> InvitorOf(const Call& call) {
+std::optional<Member> FindInvitor(const Call& call) {
   const Arguments invitor = call.arguments.Object("Invitor");
   const std::string& facebookId = invitor.Text("invitorFacebookId");
   const auto account =
       call.database.Int("SELECT number FROM accounts WHERE id = ?", invitor.Text("invitorPlayFabId"));
   if (!account || call.AccountOf(*account).FacebookId() != facebookId) return {};
-  const auto member = OpenMembership(call, *account);
+  const auto member = FindActiveMember(call, *account);
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
 /// Moves the player to the group of the player who sent the invitation. Items and claimed rewards are kept.
 std::string AcceptCollectionEventInvite(Call& call) {
-  const auto invitor = InvitorOf(call);
-  if (!invitor || std::ssize(GroupOf(call, *invitor)) > call.title.collectionEvents.maxFriendInvites)
-    return OwnMessages(call);
-  if (const auto before = EnterRunningEvent(call)) {
-    Member moved = *before;
-    moved.group = invitor->group;
-    Store(call, moved);
-    RefreshGroup(call, *before);
-    RefreshGroup(call, moved);
+  const auto invitor = FindInvitor(call);
+  if (!invitor) return OwnMessages(call);
+  const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
+  if (friendsOfFounder >= call.title.collectionEvents.maxFriendInvites) return OwnMessages(call);
+  if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
+    Member memberOfNewGroup = *memberOfOldGroup;
+    memberOfNewGroup.group = invitor->group;
+    StoreMember(call, memberOfNewGroup);
+    UpdateGroup(call, *memberOfOldGroup);
+    UpdateGroup(call, memberOfNewGroup);
   }
   return OwnMessages(call);
 }
@@ -188,43 +200,46 @@ std::string AcceptCollectionEventInvite(Call& call) {
 /// Accepts items even after the event's end, as the game may have been offline. But a player who has finished
 /// the event can't add more.
 std::string SubmitCollectionEventItems(Call& call) {
-  const int items = call.arguments.Int("CollectedItems", submittedItems);
-  if (const auto member = OpenMembership(call, call.account->Number())) {
-    call.account->Add(collectedItems, items);
-    RefreshGroup(call, *member);
+  const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
+  if (const auto member = FindActiveMember(call, call.account->Number())) {
+    call.account->AddToBalance(collectedItems, items);
+    UpdateGroup(call, *member);
   }
   return OwnMessages(call);
 }
 
+/// Updates the group's message, which contains the collected items of its members.
 std::string UpdateCollectedItems(Call& call) {
-  if (const auto member = OpenMembership(call, call.account->Number())) RefreshGroup(call, *member);
+  if (const auto member = FindActiveMember(call, call.account->Number())) UpdateGroup(call, *member);
   return "{}";
 }
 
 /// No result when the reward isn't reached yet, or is claimed already.
 std::string GrantCollectionEventReward(Call& call) {
-  call.CheckCatalog("Catalog");
-  const int lastReward = static_cast<int>(call.title.collectionEvents.rewards.size());
-  const auto reward =
-      static_cast<std::size_t>(call.arguments.Int("RewardIndex", {.least = 0, .most = lastReward}));
-  auto member = OpenMembership(call, call.account->Number());
-  if (!member || member->HasClaimed(reward)) return "";
+  call.CheckCatalogName("Catalog");
+  // An event has one reward more than the calendar lists: the pet.
+  const int lastIndex = static_cast<int>(call.title.collectionEvents.rewards.size());
+  const auto rewardIndex =
+      static_cast<std::size_t>(call.arguments.Int("RewardIndex", {.min = 0, .max = lastIndex}));
+  auto member = FindActiveMember(call, call.account->Number());
+  if (!member || member->HasClaimed(rewardIndex)) return "";
   const CollectionEvent event = EventOf(call, *member);
-  if (RefreshGroup(call, *member) < event.rewards[reward].cost) return "";
-  GrantGroupReward(call, event, reward, *member);
-  Store(call, *member);
-  RefreshGroup(call, *member);
-  return ToText(call.account->InventoryResult());
+  const std::int64_t totalItems = UpdateGroup(call, *member);
+  if (totalItems < event.rewards[rewardIndex].cost) return "";
+  GrantReward(call, event, rewardIndex, *member);
+  StoreMember(call, *member);
+  UpdateGroup(call, *member);  // again, as the player's message lists the claimed rewards
+  return ToText(call.account->InventoryJson());
 }
 
 /// No result while the group's event still runs.
 std::string FinishCollectionEvent(Call& call) {
-  call.CheckCatalog("Catalog");
-  if (const auto member = OpenMembership(call, call.account->Number())) {
+  call.CheckCatalogName("Catalog");
+  if (const auto member = FindActiveMember(call, call.account->Number())) {
     if (IsOfRunningEvent(call, *member)) return "";
-    FinishMembership(call, *member);
+    FinishEventFor(call, *member);
   }
-  return ToText(call.account->InventoryResult());
+  return ToText(call.account->InventoryJson());
 }
 
 }  // namespace

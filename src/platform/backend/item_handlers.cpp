@@ -7,15 +7,15 @@ namespace Platform::Backend {
 
 namespace {
 
-constexpr Arguments::Range saneItemCount{.least = 1, .most = 100};
+constexpr Arguments::Range itemCountRange{.min = 1, .max = 100};
 
 std::string GetCatalogItems(Call& call) {
-  call.CheckCatalog("CatalogVersion");
+  call.CheckCatalogName("CatalogVersion");
   return call.title.catalogJson;
 }
 
 std::string GetDropTables(Call& call) {
-  call.CheckCatalog("Catalog");
+  call.CheckCatalogName("Catalog");
   Json tables = Json::object();
   for (const DropTable& table : call.title.dropTables) tables[std::to_string(table.unlockedAt)] = table.pets;
   return tables.dump();
@@ -27,38 +27,40 @@ bool IsUselessRefill(const Call& call, const CatalogItem& item) {
          call.account->Balance(lives) >= call.title.FindCurrency(lives)->rechargeMax;
 }
 
+/// Sells an item. The request contains the price that the player has seen, which must be the current one.
 std::string PurchaseItem(Call& call) {
-  call.CheckCatalog("CatalogVersion");
-  const CatalogItem& item = call.Item("ItemId");
+  call.CheckCatalogName("CatalogVersion");
+  const CatalogItem& item = call.NeedItem("ItemId");
   const std::string& code = call.arguments.Text("VirtualCurrency");
-  const int price = call.arguments.Int("Price", {.least = 0, .most = Account::largestBalance});
+  const int seenPrice = call.arguments.Int("Price", {.min = 0, .max = Account::maxBalance});
   const std::optional<int> petPrice = call.title.PetPrice(item.id);
-  const std::optional<Amount> listed = petPrice ? Amount{std::string(coins), *petPrice} : item.price;
-  if (!listed || listed->id != code || code == realMoney)
+  const std::optional<Amount> listedPrice = petPrice ? Amount{std::string(coins), *petPrice} : item.price;
+  if (!listedPrice || listedPrice->id != code || code == realMoney)
     throw Refusal(ErrorCode::WrongVirtualCurrency, "The item is not sold for that currency");
-  if (listed->count != price)
-    throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(listed->count));
+  if (listedPrice->count != seenPrice)
+    throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(listedPrice->count));
   if (petPrice && call.account->Owns(item.id))
     throw Refusal(ErrorCode::LimitExceeded, "The player already has that pet");
   if (IsUselessRefill(call, item)) throw Refusal(ErrorCode::LimitExceeded, "The lives are full");
-  if (!call.account->Pay(code, price)) throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
+  if (!call.account->TryToPay(code, seenPrice))
+    throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
   return Granted(call.account->Grant(item));
 }
 
 std::string PurchasePet(Call& call) {
-  call.CheckCatalog("Catalog");
-  const CatalogItem& pet = call.Item("ItemId");
+  call.CheckCatalogName("Catalog");
+  const CatalogItem& pet = call.NeedItem("ItemId");
   const auto price = call.title.PetPrice(pet.id);
   if (!price) return Declined("NotForSale");
   if (call.account->Owns(pet.id)) return Declined("AlreadyOwned");
-  if (!call.account->Pay(coins, *price)) return Declined("InsufficientFunds");
-  return Granted(call.account->Grant(*call.title.FindItem(pet.id + "Bundle")));
+  if (!call.account->TryToPay(coins, *price)) return Declined("InsufficientFunds");
+  return Granted(call.account->Grant(*call.title.FindItem(pet.id + "Bundle")));  // the pet and its XP
 }
 
 /// Redeems a paid order of the store. The game repeats the request until it gets an answer, so the order may
 /// be redeemed already.
 std::string RedeemStoreReceipt(Call& call) {
-  call.CheckCatalog("Catalog");
+  call.CheckCatalogName("Catalog");
   const std::string &productId = call.arguments.Text("ProductId"), &orderId = call.arguments.Text("OrderId");
   if (!Engine::Crypto::SameSecret(call.arguments.Text("Signature"),
                                   SignReceipt(productId, orderId, call.options.receiptKey)))
@@ -80,19 +82,19 @@ std::string RedeemStoreReceipt(Call& call) {
 }
 
 std::string GrantItem(Call& call) {
-  call.CheckCatalog("Catalog");
-  const CatalogItem& item = call.Item("Item");
-  const int count = call.arguments.Has("Amount") ? call.arguments.Int("Amount", saneItemCount) : 1;
+  call.CheckCatalogName("Catalog");
+  const CatalogItem& item = call.NeedItem("Item");
+  const int count = call.arguments.Has("Amount") ? call.arguments.Int("Amount", itemCountRange) : 1;
   if (!item.grantableByClient) return Declined("NotGrantableByClient");
   if (item.kind != CatalogItem::Kind::Stack && call.account->Owns(item.id)) return Declined("AlreadyOwned");
-  if (item.inventoryLimit > 0 && call.account->Uses(item.id) >= item.inventoryLimit)
+  if (item.inventoryLimit > 0 && call.account->UsesLeft(item.id) >= item.inventoryLimit)
     return Declined("InventoryLimitReached");
   return Granted(call.account->Grant(item, count));
 }
 
 std::string ConsumeItem(Call& call) {
   const std::string& instanceId = call.arguments.Text("ItemInstanceId");
-  const int remaining = call.account->Consume(instanceId, call.arguments.Int("ConsumeCount", saneItemCount));
+  const int remaining = call.account->Consume(instanceId, call.arguments.Int("ConsumeCount", itemCountRange));
   return Json{{"ItemInstanceId", instanceId}, {"RemainingUses", remaining}}.dump();
 }
 
@@ -101,14 +103,14 @@ std::string SetCustomData(Call& call) {
   const Json& data = call.arguments.Object("Data").Members();
   for (const Json& value : data)
     if (!value.is_string()) throw Refusal(ErrorCode::InvalidParams, "The values of Data must be texts");
-  call.account->SetCustomData(instanceId, data);
+  call.account->MergeCustomData(instanceId, data);
   return Json{{"ItemInstanceId", instanceId}}.dump();
 }
 
 std::string CheatItem(Call& call) {
-  call.CheckCatalog("Catalog");
-  call.account->Grant(call.Item("ItemId"));
-  return ToText(call.account->InventoryResult());
+  call.CheckCatalogName("Catalog");
+  call.account->Grant(call.NeedItem("ItemId"));
+  return ToText(call.account->InventoryJson());
 }
 
 }  // namespace

@@ -9,36 +9,38 @@ namespace Platform::Backend {
 
 namespace {
 
-constexpr std::size_t mostRecipients = 50;
+constexpr std::size_t maxRecipients = 50;
 /// A player with this many messages receives no more lives.
-constexpr std::size_t mostMessages = 100;
+constexpr std::size_t maxMessages = 100;
 
-/// The sender is the session's account, whatever the request claims. Unknown recipients are skipped.
+/// Gives each recipient a message with a life. The sender is the session's account, whatever the request
+/// claims. Unknown recipients are skipped.
 std::string SendLives(Call& call) {
-  const auto ids = call.arguments.Texts("playfabIds", mostRecipients);
+  const auto ids = call.arguments.Texts("playfabIds", maxRecipients);
   const std::string payload =
       Json{{"facebookId", call.account->FacebookId()}, {"playfabId", call.account->PlayFabId()}}.dump();
   for (const std::string& id : std::set(ids.begin(), ids.end())) {
     const auto number = call.database.Int("SELECT number FROM accounts WHERE id = ?", id);
     if (!number || *number == call.account->Number()) continue;
     Account recipient = call.AccountOf(*number);
-    Json messages = recipient.DataList(messagesKey, "messages");
-    if (messages.size() >= mostMessages) continue;
+    Json messages = recipient.UserDataList(messagesKey, "messages");
+    if (messages.size() >= maxMessages) continue;
     messages.push_back({{"messageType", "SendLives"},
                         {"id", Engine::Crypto::Hex(Engine::Crypto::RandomBytes(8))},
                         {"payload", payload}});
-    recipient.SetDataList(messagesKey, "messages", std::move(messages));
+    recipient.SetUserDataList(messagesKey, "messages", std::move(messages));
   }
   return "{}";
 }
 
+/// Returns the remaining messages.
 std::string RemoveMessages(Call& call) {
-  const auto ids = call.arguments.Texts("messageIds", 2 * mostMessages);
+  const auto ids = call.arguments.Texts("messageIds", 2 * maxMessages);  // more than a player can have
   Json remaining = Json::array();
-  for (Json& message : call.account->DataList(messagesKey, "messages"))
+  for (Json& message : call.account->UserDataList(messagesKey, "messages"))
     if (std::find(ids.begin(), ids.end(), message.at("id").get<std::string>()) == ids.end())
       remaining.push_back(std::move(message));
-  return call.account->SetDataList(messagesKey, "messages", std::move(remaining)).dump();
+  return call.account->SetUserDataList(messagesKey, "messages", std::move(remaining)).dump();
 }
 
 std::string SendPushNotification(Call&) {

@@ -5,22 +5,23 @@ namespace Platform::Backend {
 
 namespace {
 
-constexpr std::size_t longestDataValue = 300'000, mostKeysToRemove = 100;
-constexpr std::size_t longestEventBody = 2000;
+constexpr std::size_t maxValueLength = 300'000, maxKeysToRemove = 100;
+constexpr std::size_t maxEventBodyLength = 2000;
 constexpr int eventsKeptPerAccount = 200;
 
 std::string GetPlayerCombinedInfo(Call& call) {
-  const std::string own = call.account->PlayFabId(), asked = call.arguments.OptionalText("PlayFabId");
-  if (!asked.empty() && asked != own)
+  const std::string ownId = call.account->PlayFabId();
+  const std::string requestedId = call.arguments.OptionalText("PlayFabId");
+  if (!requestedId.empty() && requestedId != ownId)
     throw Refusal(ErrorCode::NotAuthorized, "Players can only read their own data");
-  call.account->StoreRecharged();
-  Json result = {{"PlayFabId", own}};
+  call.account->StoreRechargedBalances();
+  Json result = {{"PlayFabId", ownId}};
   result["InfoResultPayload"] = call.account->CombinedInfo();
   return ToText(result);
 }
 
-void CheckKeyOfClient(const std::string& key) {
-  if (key.empty() || key.size() > Arguments::longestId)
+void CheckClientMayWrite(const std::string& key) {
+  if (key.empty() || key.size() > Arguments::maxIdLength)
     throw Refusal(ErrorCode::InvalidParams, "A key is empty or too long");
   if (key == messagesKey || key == rewardsKey || key == dailyGrantKey)
     throw Refusal(ErrorCode::NotAuthorized, "Only the server can write the key " + key);
@@ -29,26 +30,26 @@ void CheckKeyOfClient(const std::string& key) {
 std::string UpdateUserData(Call& call) {
   const Json& data = call.arguments.Object("Data").Members();
   for (auto entry = data.begin(); entry != data.end(); ++entry) {
-    CheckKeyOfClient(entry.key());
-    if (entry->is_null()) {
-      call.account->RemoveData(entry.key());
+    CheckClientMayWrite(entry.key());
+    if (entry->is_null()) {  // null removes the key
+      call.account->RemoveUserData(entry.key());
       continue;
     }
     if (!entry->is_string()) throw Refusal(ErrorCode::InvalidParams, "The values of Data must be texts");
     const auto& value = entry->get_ref<const std::string&>();
-    if (value.size() > longestDataValue) throw Refusal(ErrorCode::LimitExceeded, "A value is too long");
-    call.account->SetData(entry.key(), value);
+    if (value.size() > maxValueLength) throw Refusal(ErrorCode::LimitExceeded, "A value is too long");
+    call.account->SetUserData(entry.key(), value);
   }
-  for (const std::string& key : call.arguments.Texts("KeysToRemove", mostKeysToRemove)) {
-    CheckKeyOfClient(key);
-    call.account->RemoveData(key);
+  for (const std::string& key : call.arguments.Texts("KeysToRemove", maxKeysToRemove)) {
+    CheckClientMayWrite(key);
+    call.account->RemoveUserData(key);
   }
   return "{}";
 }
 
 std::string WritePlayerEvent(Call& call) {
   const std::string body = call.arguments.Object("Body").Members().dump();
-  if (body.size() > longestEventBody) throw Refusal(ErrorCode::LimitExceeded, "The event is too large");
+  if (body.size() > maxEventBodyLength) throw Refusal(ErrorCode::LimitExceeded, "The event is too large");
   const std::int64_t account = call.account->Number();
   const std::int64_t number =
       call.database.Int("SELECT max(number) FROM player_events WHERE account = ?", account).value_or(0) + 1;

@@ -17,17 +17,18 @@ std::string SignReceipt(std::string_view productId, std::string_view orderId, st
   return Engine::Crypto::Hex(Engine::Crypto::HmacSha256(key, order));
 }
 
+/// The token is "<expiresAt>.<userId>.<signature>".
 std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt, std::string_view key) {
   const std::string claim = std::to_string(expiresAt) + '.' + std::string(userId);
   return claim + '.' + Engine::Crypto::Hex(Engine::Crypto::HmacSha256(key, claim));
 }
 
 std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t now, std::string_view key) {
-  const auto first = token.find('.'), last = token.rfind('.');
-  if (first == token.npos || last <= first + 1) return {};
+  const auto firstDot = token.find('.'), lastDot = token.rfind('.');
+  if (firstDot == token.npos || lastDot <= firstDot + 1) return {};
   std::int64_t expiresAt = 0;
-  std::from_chars(token.data(), token.data() + first, expiresAt);
-  const std::string_view userId = token.substr(first + 1, last - first - 1);
+  std::from_chars(token.data(), token.data() + firstDot, expiresAt);
+  const std::string_view userId = token.substr(firstDot + 1, lastDot - firstDot - 1);
   if (!Engine::Crypto::SameSecret(token, SignSocialToken(userId, expiresAt, key)) || expiresAt <= now)
     return {};
   return std::string(userId);

@@ -12,12 +12,14 @@ namespace {
 /// Includes the dates of the offer's current period, or else of its next one.
 Json OfferJson(const Offer& offer, std::int64_t now) {
   std::string startTime, endTime;
-  if (offer.days > 0) {
+  const bool isRepeated = offer.days > 0;
+  if (isRepeated) {
     const std::int64_t today = now / millisecondsPerDay;
-    std::int64_t start = today - (today - offer.firstDay) % offer.cycleDays;
-    if (start + offer.days <= today) start += offer.cycleDays;
-    startTime = DateText(start * millisecondsPerDay);
-    endTime = DateText((start + offer.days) * millisecondsPerDay - 1000);  // inclusive
+    std::int64_t startDay = today - (today - offer.firstDay) % offer.cycleDays;
+    const bool isOver = startDay + offer.days <= today;
+    if (isOver) startDay += offer.cycleDays;
+    startTime = DateText(startDay * millisecondsPerDay);
+    endTime = DateText((startDay + offer.days) * millisecondsPerDay - 1000);  // the last second
   }
   return {{"priority", offer.priority},
           {"itemIdInCatalogue", offer.item},
@@ -36,10 +38,10 @@ Json OfferJson(const Offer& offer, std::int64_t now) {
 std::string DateText(std::int64_t utcMilliseconds) {
   const std::chrono::year_month_day date{
       std::chrono::sys_days(std::chrono::days(utcMilliseconds / millisecondsPerDay))};
-  const int second = static_cast<int>(utcMilliseconds % millisecondsPerDay / 1000);
+  const int secondOfDay = static_cast<int>(utcMilliseconds % millisecondsPerDay / 1000);
   char text[48];
   std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02dZ", int(date.year()), unsigned(date.month()),
-                unsigned(date.day()), second / 3600, second / 60 % 60, second % 60);
+                unsigned(date.day()), secondOfDay / 3600, secondOfDay / 60 % 60, secondOfDay % 60);
   return text;
 }
 
@@ -64,16 +66,20 @@ const CatalogItem* Title::FindItem(std::string_view id) const {
   return found == indexInCatalog.end() ? nullptr : &catalog[found->second];
 }
 
+/// A pet can come from the pet shop, from a collection event, or from an offer that is repeated.
 std::vector<std::string> Title::PetsOutOfReach() const {
-  const auto comesRound = [this](const std::string& pet) {
-    return std::ranges::count(collectionEvents.themes, pet, &CollectionCalendar::Theme::petId) > 0 ||
-           std::ranges::any_of(offers, [&](const Offer& offer) {
-             return offer.days > 0 && std::ranges::count(FindItem(offer.item)->items, pet, &Amount::id) > 0;
-           });
+  const auto isInCollectionEvent = [this](const std::string& pet) {
+    return std::ranges::count(collectionEvents.themes, pet, &CollectionCalendar::Theme::petId) > 0;
+  };
+  const auto isInRepeatedOffer = [this](const std::string& pet) {
+    return std::ranges::any_of(offers, [&](const Offer& offer) {
+      return offer.days > 0 && std::ranges::count(FindItem(offer.item)->items, pet, &Amount::id) > 0;
+    });
   };
   std::vector<std::string> pets;
   for (const CatalogItem& item : catalog)
-    if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !comesRound(item.id))
+    if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !isInCollectionEvent(item.id) &&
+        !isInRepeatedOffer(item.id))
       pets.push_back(item.id);
   return pets;
 }
@@ -84,7 +90,7 @@ std::optional<int> Title::PetPrice(std::string_view id) const {
 }
 
 std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcMilliseconds) const {
-  auto data = fixedData;
+  auto data = fixedData;  // and then what depends on the time
   data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, utcMilliseconds));

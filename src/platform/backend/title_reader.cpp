@@ -44,13 +44,13 @@ constexpr std::pair<std::string_view, ItemKind> itemKindsByHead[] = {
     {"chest", ItemKind::Chest}, {"reward", ItemKind::Reward}, {"marker", ItemKind::Marker}};
 
 template <std::size_t count>
-int NumberOfName(const std::array<std::string_view, count>& names, std::string_view name,
-                 const ContentLine& line) {
+int IndexOfName(const std::array<std::string_view, count>& names, std::string_view name,
+                const ContentLine& line) {
   const auto found = std::find(names.begin(), names.end(), name);
   if (found != names.end()) return static_cast<int>(found - names.begin());
-  std::string all;
-  for (const auto known : names) all += (all.empty() ? "" : ", ") + std::string(known);
-  line.Fail("expected one of " + all + ", got \"" + std::string(name) + '"');
+  std::string allNames;
+  for (const auto knownName : names) allNames += (allNames.empty() ? "" : ", ") + std::string(knownName);
+  line.Fail("expected one of " + allNames + ", got \"" + std::string(name) + '"');
 }
 
 /// Reads "GE:15" as 15 of "GE", and "GE" as one.
@@ -62,6 +62,7 @@ Amount ReadAmount(const std::string& word, const ContentLine& line) {
   return {word.substr(0, colon), count};
 }
 
+/// Returns a boolean, a number or a text, whichever the word looks like.
 Json JsonOfWord(std::string_view word) {
   if (word == "yes" || word == "no") return word == "yes";
   if (const auto whole = WholeNumber(word)) return *whole;
@@ -93,7 +94,7 @@ Json JsonOfLine(const ContentLine& line) {
     if (isList != (child.Head() == "-")) child.Fail("can't mix lines with and without \"-\"");
     if (isList)
       json.push_back(JsonOfLine(child));
-    else if (child.Head().empty())
+    else if (child.Head().empty())  // the line only continues the one above
       json.update(JsonOfLine(child));
     else
       json[std::string(child.Head())] = JsonOfLine(child);
@@ -113,9 +114,9 @@ Json JsonOfItem(const CatalogItem& item) {
   json["ItemClass"] = ItemClassOf(item.kind);
   json["VirtualCurrencyPrices"] = item.price ? JsonOfAmounts({*item.price}) : Json::object();
   if (item.HasContents()) {
-    Json pieces = Json::array();
-    for (const Amount& amount : item.items) pieces.insert(pieces.end(), amount.count, amount.id);
-    json["Bundle"]["BundledItems"] = std::move(pieces);
+    Json itemIds = Json::array();  // each id as often as the bundle contains the item
+    for (const Amount& amount : item.items) itemIds.insert(itemIds.end(), amount.count, amount.id);
+    json["Bundle"]["BundledItems"] = std::move(itemIds);
     json["Bundle"]["BundledVirtualCurrencies"] = JsonOfAmounts(item.currencies);
   }
   if (!item.tags.empty()) json["Tags"] = item.tags;
@@ -161,7 +162,8 @@ class TitleReader {
     return ContentLine::AllOf(tree);
   }
 
-  void Add(CatalogItem item, const ContentLine& line) {
+  /// `line` is the one to report if the item has a mistake.
+  void AddToCatalog(CatalogItem item, const ContentLine& line) {
     if (title.FindCurrency(item.id) || !title.indexInCatalog.emplace(item.id, title.catalog.size()).second)
       line.Fail("duplicate id \"" + item.id + '"');
     title.catalog.push_back(std::move(item));
@@ -170,15 +172,16 @@ class TitleReader {
 
   void ReadCatalogLine(const ContentLine& line) {
     if (line.Head() == "catalog") {
-      line.AllowOnly({"name"});
+      line.AllowOnlyKeys({"name"});
       title.catalogName = line.Text("name");
     } else if (line.Head() == "currency") {
       ReadCurrency(line);
     } else if (line.Head() == "petXP") {
-      line.AllowOnly({rarityNames[0], rarityNames[1], rarityNames[2], rarityNames[3]});
+      line.AllowOnlyKeys({rarityNames[0], rarityNames[1], rarityNames[2], rarityNames[3]});
+      // Pets give experience. Each rarity has a bundle with its amount, such as "XPRare".
       for (const auto rarity : rarityNames) {
-        const Amount amount{std::string(experience), line.Count(rarity)};
-        Add({.id = "XP" + std::string(rarity), .currencies = {amount}}, line);
+        const Amount amount{std::string(experience), line.Number(rarity)};
+        AddToCatalog({.id = "XP" + std::string(rarity), .currencies = {amount}}, line);
       }
     } else {
       for (const auto& [head, kind] : itemKindsByHead)
@@ -188,12 +191,12 @@ class TitleReader {
   }
 
   void ReadCurrency(const ContentLine& line) {
-    line.AllowOnly({"name", "deposit", "perDay", "max", "addableByClient"});
+    line.AllowOnlyKeys({"name", "deposit", "perDay", "max", "addableByClient"});
     const Currency currency{.code = line.Name(),
                             .displayName = line.Text("name"),
-                            .initialDeposit = line.Count("deposit"),
-                            .rechargeRate = line.Count("perDay"),
-                            .rechargeMax = line.Count("max"),
+                            .initialDeposit = line.Number("deposit"),
+                            .rechargeRate = line.Number("perDay"),
+                            .rechargeMax = line.Number("max"),
                             .addableByClient = line.Flag("addableByClient")};
     if (title.FindCurrency(currency.code)) line.Fail("duplicate currency \"" + currency.code + '"');
     if ((currency.rechargeRate > 0) != (currency.rechargeMax > 0))
@@ -205,14 +208,31 @@ class TitleReader {
   }
 
   void ReadItem(const ContentLine& line, ItemKind kind) {
-    line.AllowOnly({"price", "gives", "kept", "tags", "marker", "inventoryLimit", "grantableByClient",
-                    "grantedInGamePlus", "intValue", "stringValue", "banner", "durableIAP"});
+    line.AllowOnlyKeys({"price", "gives", "kept", "tags", "marker", "inventoryLimit", "grantableByClient",
+                        "grantedInGamePlus", "intValue", "stringValue", "banner", "durableIAP"});
     CatalogItem item{.id = line.Name(),
                      .kind = kind,
                      .kept = kind == ItemKind::Chest || line.Flag("kept"),
                      .tags = line.Words("tags"),
                      .grantableByClient = line.Flag("grantableByClient"),
-                     .inventoryLimit = line.Count("inventoryLimit")};
+                     .inventoryLimit = line.Number("inventoryLimit")};
+    ReadPrice(line, item);
+    ReadContents(line, item);
+    item.customData = CustomDataOf(line);
+
+    if (std::count(item.tags.begin(), item.tags.end(), "DailyReset")) {
+      if (!title.dailyItem.empty() || item.price)
+        line.Fail("only one item can have the tag DailyReset, and it can't have a price");
+      title.dailyItem = item.id;
+    }
+    AddToCatalog(item, line);
+    if (line.Find("marker"))
+      AddToCatalog({.id = line.Text("marker"), .kind = ItemKind::Marker, .customData = item.customData},
+                   line);
+  }
+
+  void ReadPrice(const ContentLine& line, CatalogItem& item) {
+    const ItemKind kind = item.kind;
     if (line.Find("price")) item.price = ReadAmount(line.Text("price"), line);
     if ((kind == ItemKind::Product) != (item.price && item.price->id == realMoney))
       line.Fail("products must have a price in RM, and other items must not");
@@ -220,6 +240,9 @@ class TitleReader {
     if (item.price && !hasPrice) line.Fail("only stacks, bundles and products can have a price");
     if (item.price && kind != ItemKind::Product && item.price->id != coins && item.price->id != gems)
       line.Fail("expected a price in CO or GE, got " + item.price->id);
+  }
+
+  void ReadContents(const ContentLine& line, CatalogItem& item) {
     for (const std::string& word : line.Words("gives")) {
       if (!item.HasContents()) line.Fail("a " + std::string(line.Head()) + " can't have gives=");
       const Amount amount = ReadAmount(word, line);
@@ -228,24 +251,18 @@ class TitleReader {
         if (other.id == amount.id) line.Fail("duplicate \"" + amount.id + "\" in gives=");
       contents.push_back(amount);
     }
+  }
 
+  /// Returns the JSON that the game gets with the item. Empty if the line sets none of these values.
+  static std::string CustomDataOf(const ContentLine& line) {
     Json customData = Json::object();
     for (const char* key : {"inventoryLimit", "grantedInGamePlus", "intValue"})
-      if (line.Find(key)) customData[key] = line.Count(key);
+      if (line.Find(key)) customData[key] = line.Number(key);
     for (const char* key : {"grantableByClient", "durableIAP"})
       if (line.Find(key)) customData[key] = line.Flag(key);
     for (const char* key : {"stringValue", "banner"})
       if (line.Find(key)) customData[key] = line.Text(key);
-    if (!customData.empty()) item.customData = customData.dump();
-
-    if (std::count(item.tags.begin(), item.tags.end(), "DailyReset")) {
-      if (!title.dailyItem.empty() || item.price)
-        line.Fail("only one item can have the tag DailyReset, and it can't have a price");
-      title.dailyItem = item.id;
-    }
-    Add(item, line);
-    if (line.Find("marker"))
-      Add({.id = line.Text("marker"), .kind = ItemKind::Marker, .customData = item.customData}, line);
+    return customData.empty() ? "" : customData.dump();
   }
 
   void ReadTitleData(const ContentLine& line) {
@@ -261,7 +278,7 @@ class TitleReader {
     auto& prices = title.coinPrices;
     for (const ContentLine& table : line.Children())
       for (const ContentLine& row : table.Children()) {
-        const CoinPrice price{.Coins = row.Count("Coins"), .Gems = row.Count("Gems")};
+        const CoinPrice price{.Coins = row.Number("Coins"), .Gems = row.Number("Gems")};
         if (prices.empty() && (price.Coins != 0 || price.Gems != 0))
           row.Fail("the first row must be Coins=0 Gems=0");
         if (!prices.empty() && (price.Coins <= prices.back().Coins || price.Gems <= prices.back().Gems))
@@ -276,50 +293,54 @@ class TitleReader {
       const auto rows = table.Children();
       if (rows.size() != rarityNames.size()) table.Fail("expected one row for each rarity");
       for (int rarity = 0; const ContentLine& row : rows) {
-        if (row.Count("Rarity") != rarity) row.Fail("expected Rarity=" + std::to_string(rarity));
-        if (row.Count("Cost") == 0) row.Fail("Cost must be above 0");
-        if (table.Head() == "PetCosts") petCosts[rarity] = row.Count("Cost");
+        if (row.Number("Rarity") != rarity) row.Fail("expected Rarity=" + std::to_string(rarity));
+        if (row.Number("Cost") == 0) row.Fail("Cost must be above 0");
+        if (table.Head() == "PetCosts") petCosts[rarity] = row.Number("Cost");
         ++rarity;
       }
     }
   }
 
+  /// Reads the drop tables, with the pets that players can find from a level on.
   void ReadPets(const ContentLine& configuration) {
-    int highest = 0;
+    int highestNumber = 0;
     for (const ContentLine& table : configuration.Children()) {
       if (table.Head() != "table") continue;
-      const int level = table.Count("unlockedAt");
+      const int level = table.Number("unlockedAt");
       if (title.dropTables.empty() ? level != 1 : level <= title.dropTables.back().unlockedAt)
         table.Fail("unlockedAt must be 1 in the first table, and higher in each further table");
       title.dropTables.push_back({level, {}});
-      for (const ContentLine& pet : table.Children()) highest = std::max(highest, ReadPet(pet, table));
+      for (const ContentLine& pet : table.Children())
+        highestNumber = std::max(highestNumber, ReadPet(pet, table));
     }
     if (title.dropTables.empty()) configuration.Fail("expected a table of pets");
-    for (int number = 1; number < highest; ++number)
+    for (int number = 1; number < highestNumber; ++number)
       if (!title.FindItem("Pet" + std::to_string(number)))
         configuration.Fail("Pet" + std::to_string(number) +
                            " is missing: pets must be numbered without gaps");
     title.fixedData.emplace_back("ftueFirstPetStorePetIDs", Json{{"Items", title.dropTables[0].pets}}.dump());
   }
 
-  /// Returns the pet's number.
+  /// Adds the pet to the catalog, the pet shop and the last drop table. Returns the pet's number.
   int ReadPet(const ContentLine& pet, const ContentLine& table) {
     const std::string id(pet.Head());
     const int number = id.starts_with("Pet") ? WholeNumber(id.substr(3)).value_or(0) : 0;
     if (number < 1) pet.Fail("expected a pet such as Pet12, got \"" + id + '"');
     if (title.FindItem(id)) pet.Fail("duplicate pet \"" + id + '"');
-    const int rarity = NumberOfName(rarityNames, pet.Text("rarity"), pet);
+    const int rarity = IndexOfName(rarityNames, pet.Text("rarity"), pet);
     Json data = Json::object();
     data["rarity"] = rarity;
     data["id"] = number;
-    data["animalType"] = NumberOfName(animalNames, pet.Text("kind"), pet);
-    data["level"] = pet.Count("level", table.Count("unlockedAt"));
-    data["islandID"] = table.Count("island");
+    data["animalType"] = IndexOfName(animalNames, pet.Text("kind"), pet);
+    data["level"] = pet.Number("level", table.Number("unlockedAt"));
+    data["islandID"] = table.Number("island");
 
     // Any pet can be a level's reward, except those that come only from offers and events.
     const bool inShop = rarity != mythic;
-    Add({.id = id, .kind = ItemKind::Pet, .customData = data.dump(), .grantableByClient = inShop}, pet);
-    Add({.id = id + "Bundle", .items = {{id, 1}, {"XP" + std::string(rarityNames[rarity]), 1}}}, pet);
+    AddToCatalog({.id = id, .kind = ItemKind::Pet, .customData = data.dump(), .grantableByClient = inShop},
+                 pet);
+    AddToCatalog({.id = id + "Bundle", .items = {{id, 1}, {"XP" + std::string(rarityNames[rarity]), 1}}},
+                 pet);
     if (petCosts[rarity] == 0) pet.Fail("the title data has no PetCosts");
     if (inShop) title.petPrices[id] = id == tutorialPet ? tutorialPetPrice : petCosts[rarity];
     title.dropTables.back().pets.push_back(id);
@@ -345,6 +366,7 @@ class TitleReader {
       }
   }
 
+  /// Fails if the line names an item that the catalog lacks. Only one key of the title data names items.
   void CheckItemsOfTitleData(const ContentLine& line) const {
     if (line.Head() != "petLevelStartItems") return;
     const auto items = line.Words("byRarity");
@@ -354,25 +376,25 @@ class TitleReader {
 
   void ReadOfferLine(const ContentLine& line) {
     if (line.Head() == "cycle") {
-      line.AllowOnly({"days"});
-      offerCycleDays = std::max(1, line.Count("days"));
+      line.AllowOnlyKeys({"days"});
+      offerCycleDays = std::max(1, line.Number("days"));
       return;
     }
-    line.AllowOnly({"replaces", "fallback", "fallbackReplaces", "fallbackKind", "fromLevel", "priority",
-                    "hours", "firstDay", "days", "everyDays"});
+    line.AllowOnlyKeys({"replaces", "fallback", "fallbackReplaces", "fallbackKind", "fromLevel", "priority",
+                        "hours", "firstDay", "days", "everyDays"});
     const Offer offer{
-        .kind = NumberOfName(offerKindNames, line.Head(), line),
-        .priority = line.Count("priority"),
-        .availableFromLevel = line.Count("fromLevel"),
+        .kind = IndexOfName(offerKindNames, line.Head(), line),
+        .priority = line.Number("priority"),
+        .availableFromLevel = line.Number("fromLevel"),
         .item = line.Name(),
         .replacedItem = line.Text("replaces"),
-        .fallbackKind = NumberOfName(offerKindNames, line.Find("fallbackKind").value_or("None"), line),
+        .fallbackKind = IndexOfName(offerKindNames, line.Find("fallbackKind").value_or("None"), line),
         .fallbackItem = line.Text("fallback"),
         .replacedByFallback = line.Text("fallbackReplaces"),
-        .hours = line.Count("hours"),
-        .firstDay = line.Count("firstDay"),
-        .days = line.Count("days"),
-        .cycleDays = line.Count("everyDays", offerCycleDays)};
+        .hours = line.Number("hours"),
+        .firstDay = line.Number("firstDay"),
+        .days = line.Number("days"),
+        .cycleDays = line.Number("everyDays", offerCycleDays)};
     for (const std::string& id :
          {offer.item, offer.replacedItem, offer.fallbackItem, offer.replacedByFallback})
       if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is not a product");
@@ -393,12 +415,12 @@ class TitleReader {
 
 /// Returns whether `file` is one of the backend's content files. When called for the catalog, checks all of
 /// them together.
-bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& reportMistake) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)
     for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())
-      tell(std::string(file.source) + ": players can't get " + pet +
-           ": it is missing from the shop, the collection events and the repeated offers");
+      reportMistake(std::string(file.source) + ": players can't get " + pet +
+                    ": it is missing from the shop, the collection events and the repeated offers");
   return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile ||
          path == CollectionCalendar::file;
 }
@@ -411,9 +433,9 @@ TitleFiles TitleFiles::FromContent() {
   for (const std::string_view path :
        {catalogFile, titleDataFile, offersFile, challengesFile, CollectionCalendar::file, petsFile,
         islandTitleData[0].second, islandTitleData[1].second}) {
-    const auto point = path.rfind('.');
+    const auto dot = path.rfind('.');
     for (const auto& bundle : Engine::Assets::Bundles())
-      if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, point), path.substr(point + 1)))
+      if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, dot), path.substr(dot + 1)))
         found.files.emplace(path, File{std::string(entry->source), std::string(entry->Text())});
   }
   return found;

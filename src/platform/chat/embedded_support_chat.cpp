@@ -12,14 +12,15 @@
 namespace Platform {
 
 namespace {
-constexpr std::size_t keptMessages = 40;
+constexpr std::size_t maxMessages = 40;
 
 struct Question {
   std::string question, answer;
   std::string keywords;  // lower case, separated by blanks
 };
 
-std::vector<Question> Questions() {
+/// Reads the terms "Support/Question1", "Support/Question2" and so on, until one is missing.
+std::vector<Question> LoadQuestions() {
   std::vector<Question> questions;
   for (;;) {
     const std::string number = std::to_string(questions.size() + 1);
@@ -30,17 +31,21 @@ std::vector<Question> Questions() {
   }
 }
 
+/// Returns the answer with the most keywords that occur in the message.
 std::string AutomaticReply(std::string message) {
   for (char& c : message) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-  std::string best = Engine::Terms::Get("Support/NoAnswer");
-  int mostKeywords = 0;
-  for (const Question& question : Questions()) {
-    int found = 0;
+  std::string bestAnswer = Engine::Terms::Get("Support/NoAnswer");
+  int mostMatches = 0;
+  for (const Question& question : LoadQuestions()) {
+    int matches = 0;
     std::istringstream keywords(question.keywords);
-    for (std::string keyword; keywords >> keyword;) found += message.find(keyword) != std::string::npos;
-    if (found > mostKeywords) mostKeywords = found, best = question.answer;
+    for (std::string keyword; keywords >> keyword;)
+      if (message.find(keyword) != std::string::npos) ++matches;
+    if (matches <= mostMatches) continue;
+    mostMatches = matches;
+    bestAnswer = question.answer;
   }
-  return Engine::Terms::Get("Support/Automatic") + ' ' + best;
+  return Engine::Terms::Get("Support/Automatic") + ' ' + bestAnswer;
 }
 }  // namespace
 
@@ -58,7 +63,7 @@ void EmbeddedSupportChat::LogIn(const User& user) {
 void EmbeddedSupportChat::LogOut() {
   if (IsChatOpen()) {
     Prompts::Withdraw(chatPrompt);
-    Tell(&Receiver::SessionEnded);
+    TellReceiver(&Receiver::SessionEnded);
   }
   userId.clear();
 }
@@ -66,56 +71,60 @@ void EmbeddedSupportChat::LogOut() {
 void EmbeddedSupportChat::ShowFaqs() {
   Prompt prompt{
       .kind = Prompt::Kind::Help, .choices = {{"contact"}}, .defaultChoice = "close", .backChoice = "close"};
-  for (const Question& one : Questions()) prompt.items.push_back({.title = one.question, .text = one.answer});
-  Tell(&Receiver::SessionBegan);
+  for (const Question& question : LoadQuestions())
+    prompt.items.push_back({.title = question.question, .text = question.answer});
+  TellReceiver(&Receiver::SessionBegan);
   Prompts::Post(this, std::move(prompt), [this](const Prompt::Answer& answer) {
-    Tell(&Receiver::SessionEnded);
+    TellReceiver(&Receiver::SessionEnded);
     if (answer.choice != "contact") return;
-    if (receiver) receiver->MetadataWanted();
+    if (receiver) receiver->MetadataWanted();  // the game now calls UpdateMetadata
     OpenChat();
   });
 }
 
-void EmbeddedSupportChat::ShowConversation(Metadata facts) {
-  metadata = std::move(facts);
+void EmbeddedSupportChat::ShowConversation(Metadata newMetadata) {
+  metadata = std::move(newMetadata);
   OpenChat();
 }
 
-void EmbeddedSupportChat::UpdateMetadata(Metadata facts) {
-  metadata = std::move(facts);
-  if (IsChatOpen()) Prompts::Update(chatPrompt, ChatPrompt());
+void EmbeddedSupportChat::UpdateMetadata(Metadata newMetadata) {
+  metadata = std::move(newMetadata);
+  if (IsChatOpen()) Prompts::Update(chatPrompt, MakeChatPrompt());
 }
 
 void EmbeddedSupportChat::AskConversationActive() {
-  Tell([this](Receiver& to) { to.CheckedConversationIsActive(OwnConversation().active); });
+  TellReceiver([this](Receiver& to) { to.CheckedConversationIsActive(FindOrAddConversation().active); });
 }
 
 void EmbeddedSupportChat::AskUnreadCount() {
-  Tell([this](Receiver& to) { to.ReceivedUnreadMessagesCount(OwnConversation().unread); });
+  TellReceiver([this](Receiver& to) { to.ReceivedUnreadMessagesCount(FindOrAddConversation().unread); });
 }
 
 void EmbeddedSupportChat::Reply(const std::string& text) {
-  if (!IsChatOpen())
-    Tell([count = ++OwnConversation().unread](Receiver& to) { to.ReceivedInAppNotificationCount(count); });
-  Add({.text = text});
+  if (!IsChatOpen()) {
+    const int unread = ++FindOrAddConversation().unread;  // AddMessage saves it
+    TellReceiver([unread](Receiver& to) { to.ReceivedInAppNotificationCount(unread); });
+  }
+  AddMessage({.text = text});
 }
 
 void EmbeddedSupportChat::Resolve() {
-  Conversation& conversation = OwnConversation();
+  Conversation& conversation = FindOrAddConversation();
   if (!conversation.active) return;
-  conversation = {.userId = userId};
+  conversation = {.userId = userId};  // the next conversation begins without messages
   conversations.Save();
-  if (IsChatOpen()) Prompts::Update(chatPrompt, ChatPrompt());
-  Tell(&Receiver::ConversationEnded);
+  if (IsChatOpen()) Prompts::Update(chatPrompt, MakeChatPrompt());
+  TellReceiver(&Receiver::ConversationEnded);
 }
 
-EmbeddedSupportChat::Conversation& EmbeddedSupportChat::OwnConversation() {
+/// Returns the conversation of the player who is logged in.
+EmbeddedSupportChat::Conversation& EmbeddedSupportChat::FindOrAddConversation() {
   auto& all = conversations->all;
-  const auto found = std::ranges::find(all, userId, &Conversation::userId);
-  return found != all.end() ? *found : all.emplace_back(Conversation{.userId = userId});
+  const auto own = std::ranges::find(all, userId, &Conversation::userId);
+  return own != all.end() ? *own : all.emplace_back(Conversation{.userId = userId});
 }
 
-Prompt EmbeddedSupportChat::ChatPrompt() {
+Prompt EmbeddedSupportChat::MakeChatPrompt() {
   Prompt prompt{.kind = Prompt::Kind::Chat,
                 .hasField = true,
                 .choices = {{.name = "send", .closes = false}},
@@ -124,7 +133,7 @@ Prompt EmbeddedSupportChat::ChatPrompt() {
   if (Engine::App::DebugBuild())  // players needn't see the metadata
     for (const auto& [key, value] : metadata)
       prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
-  const Conversation& conversation = OwnConversation();
+  const Conversation& conversation = FindOrAddConversation();
   for (const Message& message : conversation.messages)
     prompt.items.push_back({.text = message.text, .own = message.own});
   if (conversation.active) prompt.choices.push_back({"resolve"});
@@ -133,50 +142,58 @@ Prompt EmbeddedSupportChat::ChatPrompt() {
 
 void EmbeddedSupportChat::OpenChat() {
   if (IsChatOpen()) return;
-  if (std::exchange(OwnConversation().unread, 0) > 0) {
+  if (int& unread = FindOrAddConversation().unread; unread > 0) {
+    unread = 0;
     conversations.Save();
-    AskUnreadCount();
+    AskUnreadCount();  // tells the game that no message is unread
   }
-  Tell(&Receiver::SessionBegan);
-  chatPrompt = Prompts::Post(this, ChatPrompt(), [this](const Prompt::Answer& answer) {
-    if (answer.choice == "send") return Send(answer.text);
-    Tell(&Receiver::SessionEnded);
+  TellReceiver(&Receiver::SessionBegan);
+  chatPrompt = Prompts::Post(this, MakeChatPrompt(), [this](const Prompt::Answer& answer) {
+    if (answer.choice == "send") return SendPlayerMessage(answer.text);
+    TellReceiver(&Receiver::SessionEnded);
     if (answer.choice == "resolve") Resolve();
   });
 }
 
-void EmbeddedSupportChat::Add(Message message) {
-  auto& messages = OwnConversation().messages;
+void EmbeddedSupportChat::AddMessage(Message message) {
+  auto& messages = FindOrAddConversation().messages;
   messages.push_back(std::move(message));
-  if (messages.size() > keptMessages) messages.erase(messages.begin());
+  if (messages.size() > maxMessages) messages.erase(messages.begin());
   conversations.Save();
-  if (IsChatOpen()) Prompts::Update(chatPrompt, ChatPrompt());
+  if (IsChatOpen()) Prompts::Update(chatPrompt, MakeChatPrompt());
 }
 
-void EmbeddedSupportChat::Send(const std::string& text) {
+void EmbeddedSupportChat::SendPlayerMessage(const std::string& text) {
   if (text.find_first_not_of(" \t\n") == std::string::npos) return;
-  const bool continues = std::exchange(OwnConversation().active, true);
-  Tell(continues ? &Receiver::UserReplied : &Receiver::NewConversationStarted);
-  Add({.text = text, .own = true});
+  Conversation& conversation = FindOrAddConversation();
+  TellReceiver(conversation.active ? &Receiver::UserReplied : &Receiver::NewConversationStarted);
+  conversation.active = true;
+  AddMessage({.text = text, .own = true});
   ReplyLater();
+}
+
+/// Returns what the player has written since the last reply.
+std::string EmbeddedSupportChat::UnansweredText() {
+  std::string text;
+  for (const Message& message : FindOrAddConversation().messages) {
+    const bool isReply = !message.own;
+    text = isReply ? "" : text + ' ' + message.text;
+  }
+  return text;
 }
 
 /// Messages that follow each other closely get one reply.
 void EmbeddedSupportChat::ReplyLater() {
-  const auto unanswered = [this] {
-    std::string text;
-    for (const Message& message : OwnConversation().messages)
-      text = message.own ? text + ' ' + message.text : "";
-    return text;
-  };
-  if (unanswered().empty()) return;
-  Later(this, replySeconds + Faults::Of(Service::Chat).Delay(), [this, unanswered] {
-    if (const std::string text = unanswered(); !text.empty()) Reply(AutomaticReply(text));
+  if (UnansweredText().empty()) return;
+  CallAfter(this, replySeconds + Faults::Of(Service::Chat).Delay(), [this] {
+    // An earlier call may have replied already.
+    if (const std::string text = UnansweredText(); !text.empty()) Reply(AutomaticReply(text));
   });
 }
 
-void EmbeddedSupportChat::Tell(std::function<void(Receiver&)> call) {
-  Later(this, 0, [this, call = std::move(call)] {
+/// Calls a function of the receiver in a later frame.
+void EmbeddedSupportChat::TellReceiver(std::function<void(Receiver&)> call) {
+  CallLater(this, [this, call = std::move(call)] {
     if (receiver) call(*receiver);
   });
 }

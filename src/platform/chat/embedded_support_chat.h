@@ -27,8 +27,8 @@ class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
   void LogOut() override;
 
   void ShowFaqs() override;
-  void ShowConversation(Metadata facts) override;
-  void UpdateMetadata(Metadata facts) override;
+  void ShowConversation(Metadata newMetadata) override;
+  void UpdateMetadata(Metadata newMetadata) override;
   void AskConversationActive() override;
   void AskUnreadCount() override;
 
@@ -58,14 +58,15 @@ class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
     std::vector<Conversation> all;
   };
 
-  Conversation& OwnConversation();
+  Conversation& FindOrAddConversation();
   bool IsChatOpen() const { return chatPrompt && Prompts::IsOpen(chatPrompt); }
-  Prompt ChatPrompt();
+  Prompt MakeChatPrompt();
   void OpenChat();
-  void Add(Message message);
-  void Send(const std::string& text);
+  void AddMessage(Message message);
+  void SendPlayerMessage(const std::string& text);
+  std::string UnansweredText();
   void ReplyLater();
-  void Tell(std::function<void(Receiver&)> call);
+  void TellReceiver(std::function<void(Receiver&)> call);
 
   Engine::Ref<Receiver> receiver;
   std::string userId;

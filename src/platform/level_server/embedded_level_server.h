@@ -35,9 +35,9 @@ class EmbeddedLevelServer {
 
  private:
   class Query;
-  std::string Seeds(const Query& query) const;
-  std::string TuningFile() const;
-  void Open();
+  std::string SeedsAnswer(const Query& query) const;
+  std::string TuningJson() const;
+  void OpenDatabase();
   void StoreReport(const Query& query);
 
   const Options options;

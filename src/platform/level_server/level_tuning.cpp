@@ -12,19 +12,29 @@ namespace Platform {
 namespace {
 
 constexpr std::string_view tuningPath = "backend/tuning";
-constexpr int largestHopper = 100;
+constexpr int maxHopper = 100;
 constexpr std::size_t versionLength = 14;
 
 /// Returns the numbers in the line that begins with `word`.
-std::vector<int> NumbersAfter(std::string_view word, std::string_view level) {
-  auto place = level.find(word);
-  while (place != level.npos && place > 0 && level[place - 1] != '\n') place = level.find(word, place + 1);
-  if (place == level.npos) return {};
-  level.remove_prefix(place + word.size());
-  std::istringstream line(std::string(level.substr(0, level.find('\n'))));
+std::vector<int> NumbersAfter(std::string_view word, std::string_view levelFile) {
+  auto place = levelFile.find(word);
+  const auto isInsideLine = [&] {
+    return place != levelFile.npos && place > 0 && levelFile[place - 1] != '\n';
+  };
+  while (isInsideLine()) place = levelFile.find(word, place + 1);
+  if (place == levelFile.npos) return {};
+  levelFile.remove_prefix(place + word.size());
+  std::istringstream line(std::string(levelFile.substr(0, levelFile.find('\n'))));
   std::vector<int> numbers;
   for (int number = 0; line >> number;) numbers.push_back(number);
   return numbers;
+}
+
+void AddSeedsOfLevel(std::string_view levelFile, LevelTuning& tuning) {
+  const std::vector<int> levelId = NumbersAfter("level ", levelFile);
+  if (levelId.empty()) return;
+  tuning.levels.try_emplace(
+      levelId[0], LevelTuning::Level{.seeds = NumbersAfter("seeds ", levelFile), .expertSeeds = {}});
 }
 
 std::vector<int> SeedsOf(const ContentLine& line, std::string_view key) {
@@ -45,19 +55,21 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
       line.Fail("expected a version of 14 digits, got \"" + tuning.version + '"');
     return;
   }
-  line.AllowOnly({"hopper", "seeds", "expertSeeds"});
-  const auto id = line.Head() == "level" ? WholeNumber(line.Name()) : std::nullopt;
-  if (!id) line.Fail("expected \"version\", or \"level\" and its id");
-  LevelTuning::Level& level = tuning.levels[*id];
-  level.hopper = line.Count("hopper");
-  if (level.hopper > largestHopper) line.Fail("hopper must be at most " + std::to_string(largestHopper));
-  if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");
+  line.AllowOnlyKeys({"hopper", "seeds", "expertSeeds"});
+  const auto levelId = line.Head() == "level" ? WholeNumber(line.Name()) : std::nullopt;
+  if (!levelId) line.Fail("expected \"version\", or \"level\" and its id");
+  LevelTuning::Level& level = tuning.levels[*levelId];
+  level.hopper = line.Number("hopper");
+  if (level.hopper > maxHopper) line.Fail("hopper must be at most " + std::to_string(maxHopper));
+  if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");  // else those of the level file stay
   level.expertSeeds = SeedsOf(line, "expertSeeds");
 }
 
+/// Returns whether `file` is the tuning file. If so, throws at its first mistake.
 bool CheckTuning(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
-  if (file.path == tuningPath) LevelTuning::FromContent();
-  return file.path == tuningPath;
+  const bool isTuningFile = file.path == tuningPath;
+  if (isTuningFile) LevelTuning::FromContent();  // reads it only to find mistakes
+  return isTuningFile;
 }
 const Engine::ContentCheck tuningCheck(&CheckTuning);
 
@@ -65,18 +77,15 @@ const Engine::ContentCheck tuningCheck(&CheckTuning);
 
 LevelTuning LevelTuning::FromContent() {
   LevelTuning tuning;
-  const Engine::BundleEntry* file = nullptr;
+  const Engine::BundleEntry* tuningFile = nullptr;
   for (const auto& bundle : Engine::Assets::Bundles()) {
-    if (!file) file = bundle->Text(tuningPath);
-    for (const Engine::BundleEntry& entry : bundle->File().Entries()) {
-      if (entry.kind != Engine::AssetKind::Text || entry.Extension() != "level") continue;
-      if (const auto id = NumbersAfter("level ", entry.Text()); !id.empty())
-        tuning.levels.try_emplace(id[0],
-                                  Level{.seeds = NumbersAfter("seeds ", entry.Text()), .expertSeeds = {}});
-    }
+    if (!tuningFile) tuningFile = bundle->Text(tuningPath);
+    for (const Engine::BundleEntry& entry : bundle->File().Entries())
+      if (entry.kind == Engine::AssetKind::Text && entry.Extension() == "level")
+        AddSeedsOfLevel(entry.Text(), tuning);
   }
-  if (file) {
-    const Engine::Tree tree(std::string(file->source), std::string(file->Text()));
+  if (tuningFile) {  // overrides the seeds of the level files
+    const Engine::Tree tree(std::string(tuningFile->source), std::string(tuningFile->Text()));
     for (const ContentLine& line : ContentLine::AllOf(tree)) ReadTuningLine(line, tuning);
   }
   return tuning;

@@ -14,13 +14,13 @@
 namespace Platform {
 
 namespace {
-constexpr std::size_t keptFired = 50;
+constexpr std::size_t maxFired = 50;  // how many past notifications are kept
 // Timers stop while the device sleeps, so one long wait could end too late. Wait at most this long, and then
 // check the clock again.
-constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);
+constexpr std::chrono::milliseconds maxWait = std::chrono::seconds(30);
 constexpr std::int64_t onTimeTolerance = 60'000;  // milliseconds
 
-std::int64_t LocalNow() {
+std::int64_t LocalMilliseconds() {
   const std::int64_t utc = Engine::Clock::UtcMilliseconds();
   return utc + Engine::Clock::LocalOffsetSeconds(utc / 1000) * 1000;
 }
@@ -33,35 +33,37 @@ class NotificationAlarm {
  public:
   /// The notifications must be sorted, earliest first.
   explicit NotificationAlarm(std::vector<Notification> notifications)
-      : notifications(std::move(notifications)), thread(Engine::StartWorker([this] { ShowEach(); })) {}
+      : notifications(std::move(notifications)), thread(Engine::StartWorker([this] { ShowAllWhenDue(); })) {}
   ~NotificationAlarm() {
     {
-      const std::lock_guard lock(guard);
-      ending = true;
+      const std::lock_guard lock(mutex);
+      isStopping = true;
     }
-    ended.notify_one();
+    stopSignal.notify_one();
     thread.join();
   }
 
  private:
-  void ShowEach() {
+  void ShowAllWhenDue() {
     for (const Notification& notification : notifications) {
       if (!WaitUntil(notification.localTime)) return;
-      if (notification.onlyOnTime && LocalNow() > notification.localTime + onTimeTolerance) continue;
+      if (notification.onlyOnTime && LocalMilliseconds() > notification.localTime + onTimeTolerance) continue;
       Engine::Device::Notify(notification.title, notification.text);
     }
   }
+  /// Returns false if the game resumes or ends before that time.
   bool WaitUntil(std::int64_t localTime) {
-    std::unique_lock lock(guard);
-    while (!ending && LocalNow() < localTime)
-      ended.wait_for(lock, std::min(std::chrono::milliseconds(localTime - LocalNow()), longestWait));
-    return !ending;
+    std::unique_lock lock(mutex);
+    while (!isStopping && LocalMilliseconds() < localTime)
+      stopSignal.wait_for(lock,
+                          std::min(std::chrono::milliseconds(localTime - LocalMilliseconds()), maxWait));
+    return !isStopping;
   }
 
   const std::vector<Notification> notifications;
-  std::mutex guard;
-  std::condition_variable ended;
-  bool ending = false;
+  std::mutex mutex;
+  std::condition_variable stopSignal;
+  bool isStopping = false;
   std::thread thread;
 };
 
@@ -84,49 +86,53 @@ void EmbeddedNotifications::RegisterForPush(const Engine::Listener<const std::st
   if (!MayNotify()) return;
   // Make the token from the device's id: then it stays the same without being stored.
   const std::string token = Engine::Crypto::Hex(Engine::Crypto::Sha256("push token " + Engine::Device::Id()));
-  Later(this, 0, [onToken, token] { onToken(token); });
+  CallLater(this, [onToken, token] { onToken(token); });
 }
 
 void EmbeddedNotifications::Schedule(const Notification& notification) {
   if (!MayNotify()) return;
-  MoveDueToFired();
+  MoveDueToFired();  // first, as the new notification must not replace one that is already due
   auto& scheduled = lists->scheduled;
   std::erase_if(scheduled, [&](const Notification& other) { return other.id == notification.id; });
   scheduled.insert(std::ranges::upper_bound(scheduled, notification.localTime, {}, &Notification::localTime),
                    notification);
-  Changed();
+  SaveInLaterFrame();
 }
 
 void EmbeddedNotifications::Cancel(int id) {
-  const bool moved = MoveDueToFired();
-  if (std::erase_if(lists->scheduled, [&](const Notification& one) { return one.id == id; }) || moved)
-    Changed();
+  const bool hasMoved = MoveDueToFired();  // first, as what is due can't be cancelled
+  const auto cancelled =
+      std::erase_if(lists->scheduled, [&](const Notification& scheduled) { return scheduled.id == id; });
+  if (hasMoved || cancelled > 0) SaveInLaterFrame();
 }
 
 const std::vector<Notification>& EmbeddedNotifications::Scheduled() {
-  if (MoveDueToFired()) Changed();
+  if (MoveDueToFired()) SaveInLaterFrame();
   return lists->scheduled;
 }
 
 const std::vector<Notification>& EmbeddedNotifications::Fired() {
-  if (MoveDueToFired()) Changed();
+  if (MoveDueToFired()) SaveInLaterFrame();
   return lists->fired;
 }
 
+/// Moves the notifications whose time has come to `fired`.
 bool EmbeddedNotifications::MoveDueToFired() {
   auto &scheduled = lists->scheduled, &fired = lists->fired;
-  const auto future = std::ranges::upper_bound(scheduled, LocalNow(), {}, &Notification::localTime);
-  if (future == scheduled.begin()) return false;
-  fired.insert(fired.end(), scheduled.begin(), future);
-  scheduled.erase(scheduled.begin(), future);
-  if (fired.size() > keptFired) fired.erase(fired.begin(), fired.end() - keptFired);
+  const auto firstNotDue =
+      std::ranges::upper_bound(scheduled, LocalMilliseconds(), {}, &Notification::localTime);
+  if (firstNotDue == scheduled.begin()) return false;
+  fired.insert(fired.end(), scheduled.begin(), firstNotDue);
+  scheduled.erase(scheduled.begin(), firstNotDue);
+  if (fired.size() > maxFired) fired.erase(fired.begin(), fired.end() - maxFired);
   return true;
 }
 
 /// Saves once for all changes of a frame. When the game is paused, OnAway saves them.
-void EmbeddedNotifications::Changed() {
-  if (Engine::App::Paused() || std::exchange(saveIsPosted, true)) return;
-  Later(this, 0, [this] {
+void EmbeddedNotifications::SaveInLaterFrame() {
+  if (Engine::App::Paused() || saveIsPosted) return;
+  saveIsPosted = true;
+  CallLater(this, [this] {
     saveIsPosted = false;
     lists.Save();
   });

@@ -35,7 +35,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
   };
   /// Returns false if no notification is due.
   bool MoveDueToFired();
-  void Changed();
+  void SaveInLaterFrame();
   void OnPause(bool paused);
   void OnAway();
 

@@ -13,15 +13,17 @@ namespace Platform {
 namespace {
 class SharingPrompt : public Engine::Tracked, public ISharing {
  public:
+  /// The window stays open after the player has saved the picture or copied the text. Then the button's name
+  /// shows the result.
   void Share(const Item& item) override {
     saveChoice = "save";
-    shown = Prompts::Post(this, PromptFor(item, "copy"), [this, item](const Prompt::Answer& answer) {
+    openPrompt = Prompts::Post(this, PromptFor(item, "copy"), [this, item](const Prompt::Answer& answer) {
       if (answer.choice == "save" || answer.choice == "saveFailed") {
-        saveChoice = KeepPicture(item.picturePath);
-        Prompts::Update(shown, PromptFor(item, "copy"));
+        saveChoice = SavePicture(item.picturePath);
+        Prompts::Update(openPrompt, PromptFor(item, "copy"));
       } else if (answer.choice == "copy") {
         Engine::Device::CopyToClipboard(item.text);
-        Prompts::Update(shown, PromptFor(item, "copied"));
+        Prompts::Update(openPrompt, PromptFor(item, "copied"));
       }
     });
   }
@@ -38,27 +40,27 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   }
 
   /// Saves a copy of the picture for the player. Returns the result, such as "saved", for the save button.
-  static std::string KeepPicture(const std::string& path) {
+  static std::string SavePicture(const std::string& path) {
     const auto picture = Engine::Files::Read(path);
     if (!picture) {
       Engine::Log::Warning("can't read the picture " + path);
       return "saveFailed";
     }
     const std::string name = "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds()) + ".jpg";
-    const std::string pictures = Engine::Device::PicturesFolder();
-    if (!pictures.empty() && Engine::Files::WriteNew(pictures + name, *picture)) {
-      Engine::Device::OpenFolder(pictures);
+    const std::string picturesFolder = Engine::Device::PicturesFolder();
+    if (!picturesFolder.empty() && Engine::Files::WriteNew(picturesFolder + name, *picture)) {
+      Engine::Device::OpenFolder(picturesFolder);
       return "savedInPictures";
     }
-    const std::string folder = Engine::Files::DataFolder() + "/Shared";
-    std::error_code failedBelow;
-    std::filesystem::create_directory(folder, failedBelow);
-    if (!Engine::Files::Write(folder + name, *picture)) return "saveFailed";
-    Engine::Device::OpenFolder(folder);
+    const std::string ownFolder = Engine::Files::DataFolder() + "/Shared";
+    std::error_code ignored;  // if the folder can't be created, Write fails
+    std::filesystem::create_directory(ownFolder, ignored);
+    if (!Engine::Files::Write(ownFolder + name, *picture)) return "saveFailed";
+    Engine::Device::OpenFolder(ownFolder);
     return "saved";
   }
 
-  Prompts::Id shown = 0;
+  Prompts::Id openPrompt = 0;
   std::string saveChoice;  // the save button's name: first "save", later the result, such as "saved"
 };
 }  // namespace

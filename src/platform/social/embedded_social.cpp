@@ -24,22 +24,24 @@ constexpr const char* sessionUserKey = "Social/UserId";
 constexpr const char* sessionEndKey = "Social/ExpirationTime";
 constexpr std::chrono::milliseconds tokenLifetime = std::chrono::days(60);
 
+// A friend who is a character of the game answers an invitation to a collection event several times: first
+// by joining, then by adding collected items.
 constexpr std::int64_t secondsBetweenCollecting = 3 * 60 * 60;
-constexpr int timesCollecting = 6;
-constexpr std::int64_t secondsUntilOnlineAgain = 30;
+constexpr int maxCollectingAnswers = 6;
+constexpr std::int64_t secondsBetweenOnlineChecks = 30;
 
-bool IsNetworkThere() { return Engine::Device::Network() != Engine::Reachability::None; }
+bool IsOnline() { return Engine::Device::Network() != Engine::Reachability::None; }
 
-Prompt::Item ItemFor(const SocialPerson& person, bool picked) {
+Prompt::Item PromptItemFor(const SocialPerson& person, bool picked) {
   return {.id = person.id, .title = person.name, .picture = person.picture, .picked = picked};
 }
 
 /// `path` looks like "/REQUEST_USER". Returns the request's id, or nothing if the request isn't for this
 /// user.
-std::optional<std::string> OwnRequestId(const std::string& path, const std::string& userId) {
-  const std::string end = '_' + userId;
-  if (!path.starts_with('/') || !path.ends_with(end)) return {};
-  return path.substr(1, path.size() - end.size() - 1);
+std::optional<std::string> RequestIdInPath(const std::string& path, const std::string& userId) {
+  const std::string suffix = '_' + userId;
+  if (!path.starts_with('/') || !path.ends_with(suffix)) return {};
+  return path.substr(1, path.size() - suffix.size() - 1);
 }
 }  // namespace
 
@@ -47,13 +49,17 @@ std::unique_ptr<ISocial> ISocial::Embedded() { return std::make_unique<EmbeddedS
 
 EmbeddedSocial* EmbeddedSocial::Current() { return dynamic_cast<EmbeddedSocial*>(&Provided<ISocial>::Get()); }
 
+/// Continues the session of the last run, unless it has ended.
 EmbeddedSocial::EmbeddedSocial() {
   const std::string userId = Engine::Settings::Text(sessionUserKey);
-  const std::int64_t end = Engine::Settings::Int(sessionEndKey);
-  if (!userId.empty() && end > Engine::Clock::ServerUtcMilliseconds())
-    token = {.tokenString = SignSocialToken(userId, end / 1000), .userId = userId, .expirationTime = end};
+  const std::int64_t sessionEnd = Engine::Settings::Int(sessionEndKey);
+  if (!userId.empty() && sessionEnd > Engine::Clock::ServerUtcMilliseconds())
+    token = {.tokenString = SignSocialToken(userId, sessionEnd / 1000),
+             .userId = userId,
+             .expirationTime = sessionEnd};
 }
 
+/// Opens the database of people and requests at the first call.
 SocialGraph& EmbeddedSocial::People() {
   if (people) return *people;
   const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
@@ -61,14 +67,14 @@ SocialGraph& EmbeddedSocial::People() {
     people = std::make_unique<SocialGraph>();
   } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: only names and requests are lost
     Engine::Log::Warning(fault.what());
-    SocialGraph::Forget();
+    SocialGraph::PutDatabaseAside();
     people = std::make_unique<SocialGraph>();
   }
   return *people;
 }
 
 void EmbeddedSocial::Initialize(const std::string&, Engine::Answer<> then) {
-  Later(this, 0, [this, then]() mutable {
+  CallLater(this, [this, then]() mutable {
     initialized = true;
     then();
   });
@@ -78,26 +84,30 @@ void EmbeddedSocial::ActivateApp() { LetCharactersAnswer(); }
 
 // ---- the session
 
+/// Also saves the session, for the next run.
 void EmbeddedSocial::SetCurrentToken(std::optional<SocialToken> newToken) {
   token = std::move(newToken);
   Engine::Settings::SetText(sessionUserKey, LoggedInUser().value_or(""));
   Engine::Settings::SetInt(sessionEndKey, token ? token->expirationTime : 0);
 }
 
+/// Empty if the token is missing or forged, or has expired.
 std::optional<std::string> EmbeddedSocial::LoggedInUser() const {
   if (!token) return {};
   return ReadSocialToken(token->tokenString, Engine::Clock::ServerUtcMilliseconds() / 1000);
 }
 
 void EmbeddedSocial::IssueToken(const std::string& userId, std::vector<std::string> permissions) {
-  const std::int64_t now = Engine::Clock::ServerUtcMilliseconds(), end = now + tokenLifetime.count();
-  SetCurrentToken(SocialToken{.tokenString = SignSocialToken(userId, end / 1000),
+  const std::int64_t now = Engine::Clock::ServerUtcMilliseconds();
+  const std::int64_t sessionEnd = now + tokenLifetime.count();
+  SetCurrentToken(SocialToken{.tokenString = SignSocialToken(userId, sessionEnd / 1000),
                               .userId = userId,
-                              .expirationTime = end,
+                              .expirationTime = sessionEnd,
                               .permissions = std::move(permissions),
                               .lastRefresh = now});
 }
 
+/// Lets the player choose one of this machine's profiles, and logs in as that one.
 void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then then) {
   Prompt prompt{.kind = Prompt::Kind::Login,
                 .pick = Prompt::Pick::One,
@@ -106,13 +116,13 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
                 .backChoice = "cancel"};
   try {
     for (const SocialPerson& profile : People().Profiles())
-      prompt.items.push_back(ItemFor(profile, prompt.items.empty()));
+      prompt.items.push_back(PromptItemFor(profile, /*picked=*/prompt.items.empty()));
   } catch (const Engine::DatabaseError& fault) {
-    return Refuse(then, fault.what());
+    return AnswerWithError(then, fault.what());
   }
   Prompts::Post(this, std::move(prompt), [this, permissions, then](const Prompt::Answer& answer) mutable {
     if (answer.choice != "accept" || answer.picked.empty()) return then({.cancelled = true});
-    Serve(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
+    CallServer(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
       for (const SocialPerson& profile : People().Profiles()) {
         if (profile.id != id) continue;
         People().Join(profile);
@@ -125,20 +135,22 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
 }
 
 void EmbeddedSocial::RefreshToken(Then then) {
-  ServeUser(then, [this](const std::string& userId) {
+  CallServerAsUser(then, [this](const std::string& userId) {
     IssueToken(userId, token->permissions);
     return SocialResult{};
   });
 }
 
-void EmbeddedSocial::Serve(Then then, std::function<SocialResult()> call) {
-  const Fault fault = Faults::Of(Service::Social).Take();
-  Later(this, fault.delay, [fault, then, call = std::move(call)]() mutable {
+/// Imitates a request to a server. A fault can also lose the answer after the call was carried out.
+void EmbeddedSocial::CallServer(Then then, std::function<SocialResult()> call) {
+  const Fault fault = Faults::Of(Service::Social).TakeNext();
+  CallAfter(this, fault.delay, [fault, then, call = std::move(call)]() mutable {
     SocialResult result{.error = "no connection"};
-    if (IsNetworkThere() && fault.kind != Fault::Kind::Fails) {
+    if (IsOnline() && fault.kind != Fault::Kind::Fails) {
       try {
         SocialResult answer = call();
-        if (fault.kind == Fault::Kind::None) result = std::move(answer);
+        const bool isAnswerLost = fault.kind != Fault::Kind::None;
+        if (!isAnswerLost) result = std::move(answer);
       } catch (const Engine::DatabaseError& error) {
         result.error = error.what();
       }
@@ -147,12 +159,12 @@ void EmbeddedSocial::Serve(Then then, std::function<SocialResult()> call) {
   });
 }
 
-void EmbeddedSocial::Refuse(Then then, std::string error) {
-  Later(this, 0, [then, error = std::move(error)]() mutable { then({.error = std::move(error)}); });
+void EmbeddedSocial::AnswerWithError(Then then, std::string error) {
+  CallLater(this, [then, error = std::move(error)]() mutable { then({.error = std::move(error)}); });
 }
 
-void EmbeddedSocial::ServeUser(Then then, std::function<SocialResult(const std::string&)> call) {
-  Serve(then, [this, call = std::move(call)] {
+void EmbeddedSocial::CallServerAsUser(Then then, std::function<SocialResult(const std::string&)> call) {
+  CallServer(then, [this, call = std::move(call)] {
     const auto userId = LoggedInUser();
     return userId ? call(*userId) : SocialResult{.error = "not logged in"};
   });
@@ -161,25 +173,31 @@ void EmbeddedSocial::ServeUser(Then then, std::function<SocialResult(const std::
 // ---- requests
 
 void EmbeddedSocial::GetAppLink(Engine::Answer<const std::string&> then) {
-  Later(this, 0, [this, then]() mutable {
-    std::string url = std::exchange(appLink, {}), ids;
-    if (const auto userId = LoggedInUser(); url.empty() && userId && IsNetworkThere()) {
-      try {
-        for (const std::string& id : People().Offer(*userId)) ids += (ids.empty() ? "" : ",") + id;
-      } catch (const Engine::DatabaseError& fault) {
-        Engine::Log::Warning(fault.what());
-      }
-      if (!ids.empty())
-        url = "pufflewick://authorize#target_url=" +
-              Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
-    }
-    then(url);
+  CallLater(this, [this, then]() mutable {
+    const std::string givenLink = std::exchange(appLink, {});  // each link is returned only once
+    then(givenLink.empty() ? LinkToWaitingRequests() : givenLink);
   });
 }
 
+/// Returns the link of a notice about friends' requests. Empty if none are waiting.
+std::string EmbeddedSocial::LinkToWaitingRequests() {
+  const auto userId = LoggedInUser();
+  if (!userId || !IsOnline()) return {};
+  std::string ids;
+  try {
+    for (const std::string& id : People().TakeWaitingRequests(*userId)) ids += (ids.empty() ? "" : ",") + id;
+  } catch (const Engine::DatabaseError& fault) {
+    Engine::Log::Warning(fault.what());
+  }
+  if (ids.empty()) return {};
+  return "pufflewick://authorize#target_url=" +
+         Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
+}
+
+/// Lets the player choose the friends who get the request.
 void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   const auto sender = LoggedInUser();
-  if (!sender) return Refuse(then, "not logged in");
+  if (!sender) return AnswerWithError(then, "not logged in");
   Prompt prompt{.kind = Prompt::Kind::Request,
                 .title = request.title,
                 .text = request.message == request.title ? "" : request.message,
@@ -189,34 +207,37 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
                 .backChoice = "cancel"};
   try {
     for (const SocialPerson& person : People().FriendsOf(*sender))
-      if (!std::ranges::count(request.excludeIds, person.id)) prompt.items.push_back(ItemFor(person, true));
+      if (!std::ranges::count(request.excludeIds, person.id))
+        prompt.items.push_back(PromptItemFor(person, /*picked=*/true));
   } catch (const Engine::DatabaseError& fault) {
-    return Refuse(then, fault.what());
+    return AnswerWithError(then, fault.what());
   }
-  Prompts::Post(this, std::move(prompt),
-                [this, data = request.data, then](const Prompt::Answer& answer) mutable {
-                  if (answer.choice != "send" || answer.picked.empty()) return then({.cancelled = true});
-                  ServeUser(then, [this, data, receivers = answer.picked](const std::string& userId) {
-                    SocialResult result{.dictionary = {{"request", People().Send(userId, receivers, data)}},
-                                        .list = receivers};
-                    LetCharactersAnswer();
-                    return result;
-                  });
-                });
+  Prompts::Post(
+      this, std::move(prompt), [this, data = request.data, then](const Prompt::Answer& answer) mutable {
+        if (answer.choice != "send" || answer.picked.empty()) return then({.cancelled = true});
+        CallServerAsUser(then, [this, data, receivers = answer.picked](const std::string& userId) {
+          SocialResult result{.dictionary = {{"request", People().SendRequest(userId, receivers, data)}},
+                              .list = receivers};
+          LetCharactersAnswer();  // when their answers are due
+          return result;
+        });
+      });
 }
 
 void EmbeddedSocial::Graph(const std::string& path, Method method, Then then) {
-  ServeUser(then, [this, path, method](const std::string& userId) {
-    if (method == Method::Get) return Get(userId, path);
-    const auto id = OwnRequestId(path, userId);
-    return id && People().Delete(*id, userId) ? SocialResult{} : SocialResult{.error = "no such request"};
+  CallServerAsUser(then, [this, path, method](const std::string& userId) {
+    if (method == Method::Get) return GetAtPath(userId, path);
+    const auto id = RequestIdInPath(path, userId);  // only requests can be deleted
+    return id && People().DeleteRequest(*id, userId) ? SocialResult{}
+                                                     : SocialResult{.error = "no such request"};
   });
 }
 
-SocialResult EmbeddedSocial::Get(const std::string& userId, const std::string& path) {
+/// ISocial::Graph lists the paths and their results.
+SocialResult EmbeddedSocial::GetAtPath(const std::string& userId, const std::string& path) {
   if (path == "/me?fields=first_name") {
     if (const auto me = People().Find(userId)) return {.dictionary = {{"first_name", me->name}}};
-  } else if (const auto id = OwnRequestId(path, userId)) {
+  } else if (const auto id = RequestIdInPath(path, userId)) {
     if (const auto request = People().FindRequest(*id, userId))
       return {.dictionary = {{"data", request->data}, {"from.id", request->sender}}};
   } else if (const auto slash = path.find('/', 1); slash != std::string::npos) {
@@ -231,18 +252,23 @@ SocialResult EmbeddedSocial::Get(const std::string& userId, const std::string& p
 
 // ---- characters
 
+/// Lets the game's characters answer the player's requests that are due, and starts a timer for the next
+/// ones.
 void EmbeddedSocial::LetCharactersAnswer() {
   const auto userId = LoggedInUser();
   if (!userId) return;
   try {
-    if (IsNetworkThere())
-      for (const SocialGraph::Request& request : People().DueForCharacters(*userId))
-        AnswerAsCharacter(request);
-    if (const auto seconds = People().SecondsToNextAnswer(*userId))
-      Later(this, static_cast<double>(*seconds > 0 ? *seconds : secondsUntilOnlineAgain),
-            [this, timer = ++characterTimer] {
-              if (timer == characterTimer) LetCharactersAnswer();
-            });
+    if (IsOnline())
+      for (const SocialGraph::Request& request : People().RequestsDueForCharacters(*userId))
+        AnswerRequestAsCharacter(request);
+    const auto seconds = People().SecondsToNextAnswer(*userId);
+    if (!seconds) return;
+    // Answers that are still due wait for the network.
+    const std::int64_t wait = *seconds > 0 ? *seconds : secondsBetweenOnlineChecks;
+    const int timer = ++characterTimer;  // earlier timers then do nothing
+    CallAfter(this, static_cast<double>(wait), [this, timer] {
+      if (timer == characterTimer) LetCharactersAnswer();
+    });
   } catch (const Engine::DatabaseError& fault) {  // the next ActivateApp tries again
     Engine::Log::Warning(fault.what());
   }
@@ -250,29 +276,31 @@ void EmbeddedSocial::LetCharactersAnswer() {
 
 /// Answers a request that the player has sent to a character. For this, it calls the backend just as a real
 /// friend's game would.
-void EmbeddedSocial::AnswerAsCharacter(const SocialGraph::Request& request) {
-  Engine::Json data = Engine::Json::parse(request.data, nullptr, false);
+void EmbeddedSocial::AnswerRequestAsCharacter(const SocialGraph::Request& request) {
+  Engine::Json data = Engine::Json::parse(request.data, nullptr, /*allow_exceptions=*/false);
   const auto character = People().Find(request.receiver);
-  if (!data.is_object() || !character) return People().Close(request);
-  const auto run = [&](const char* function, const Engine::Json& parameters) {
+  if (!data.is_object() || !character) return People().CloseRequest(request);
+  const auto callBackend = [&](const char* function, const Engine::Json& parameters) {
     RunAsFriend(character->id, function, parameters.dump());
   };
 
   const Engine::Json type = data["type"], playerId = data["pfId"];
   if (type == "ask_for_lives") {
-    run("sendLives", {{"playfabIds", Engine::Json::array({playerId})}, {"facebookId", character->id}});
+    callBackend("sendLives",
+                {{"playfabIds", Engine::Json::array({playerId})}, {"facebookId", character->id}});
   } else if (type == "collection_event") {
-    if (request.timesAnswered == 0)
-      run("acceptCollectionEventInvite",
-          {{"Invitor", {{"invitorPlayFabId", playerId}, {"invitorFacebookId", request.sender}}},
-           {"FacebookId", character->id}});
+    const bool isFirstAnswer = request.timesAnswered == 0;
+    if (isFirstAnswer)
+      callBackend("acceptCollectionEventInvite",
+                  {{"Invitor", {{"invitorPlayFabId", playerId}, {"invitorFacebookId", request.sender}}},
+                   {"FacebookId", character->id}});
     else
-      run("submitCollectionEventItems", {{"CollectedItems", character->collects}});
-    if (request.timesAnswered < timesCollecting)
-      return People().Repeat(
-          request, request.timesAnswered == 0 ? character->answerSeconds : secondsBetweenCollecting);
+      callBackend("submitCollectionEventItems", {{"CollectedItems", character->collects}});
+    if (request.timesAnswered < maxCollectingAnswers)
+      return People().ScheduleNextAnswer(request,
+                                         isFirstAnswer ? character->answerSeconds : secondsBetweenCollecting);
   }
-  People().Close(request);
+  People().CloseRequest(request);
 }
 
 }  // namespace Platform

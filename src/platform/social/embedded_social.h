@@ -35,15 +35,16 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
  private:
   /// Imitates a request to a server: runs the call in a later frame. `then` gets an error if there is no
   /// network, or if Faults makes the request fail or loses its answer.
-  void Serve(Then then, std::function<SocialResult()> call);
-  void Refuse(Then then, std::string error);
-  /// Like Serve, for the user who is logged in.
-  void ServeUser(Then then, std::function<SocialResult(const std::string& userId)> call);
+  void CallServer(Then then, std::function<SocialResult()> call);
+  void AnswerWithError(Then then, std::string error);
+  /// Like CallServer, for the user who is logged in.
+  void CallServerAsUser(Then then, std::function<SocialResult(const std::string& userId)> call);
   std::optional<std::string> LoggedInUser() const;
   void IssueToken(const std::string& userId, std::vector<std::string> permissions);
-  SocialResult Get(const std::string& userId, const std::string& path);
+  SocialResult GetAtPath(const std::string& userId, const std::string& path);
+  std::string LinkToWaitingRequests();
   void LetCharactersAnswer();
-  void AnswerAsCharacter(const SocialGraph::Request& request);
+  void AnswerRequestAsCharacter(const SocialGraph::Request& request);
 
   bool initialized = false;
   std::optional<SocialToken> token;

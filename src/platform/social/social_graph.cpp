@@ -17,14 +17,17 @@ constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * seco
 // The ids of profiles begin here. Friends who are characters of the game have smaller ids.
 constexpr std::uint64_t firstProfileId = 100'000'000'000'000;
 
-std::int64_t GraphNow() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
+std::int64_t NowInSeconds() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
 
-std::uint64_t NumberFrom(std::string_view bytes) {
+/// Returns a number of at most 14 digits.
+std::uint64_t NumberFromHash(std::string_view bytes) {
   return std::stoull(Engine::Crypto::Hex(Engine::Crypto::Sha256(bytes)).substr(0, 11), nullptr, 16);
 }
 }  // namespace
 
-void SocialGraph::Forget() { Engine::Database::PutAside(Engine::Files::SharedFolder() + "/social.db"); }
+void SocialGraph::PutDatabaseAside() {
+  Engine::Database::PutAside(Engine::Files::SharedFolder() + "/social.db");
+}
 
 SocialGraph::SocialGraph()
     : content(Engine::Load<SocialCharacters>("Configurations/Friends")),
@@ -39,21 +42,22 @@ SocialGraph::SocialGraph()
                               answered_at INTEGER NOT NULL, PRIMARY KEY (receiver, sender, data));
       )"}) {
   if (!content) content = Engine::MakeAsset<SocialCharacters>();
-  database.Check();
+  database.Check();  // throws if the file is damaged
 }
 
-SocialPerson SocialGraph::ProfilePerson(std::string id, std::string name) const {
+/// Gives the profile one of the profile pictures, always the same one.
+SocialPerson SocialGraph::MakeProfile(std::string id, std::string name) const {
   SocialPerson person{.id = std::move(id), .name = std::move(name)};
   const auto& pictures = content->profilePictures;
-  if (!pictures.empty()) person.picture = pictures[NumberFrom(person.id) % pictures.size()];
+  if (!pictures.empty()) person.picture = pictures[NumberFromHash(person.id) % pictures.size()];
   return person;
 }
 
 SocialPerson SocialGraph::OwnPerson() const {
   std::string name = std::filesystem::path(Engine::Files::DataFolder()).filename();
-  const std::string id = std::to_string(firstProfileId + NumberFrom(name));
+  const std::string id = std::to_string(firstProfileId + NumberFromHash(name));
   name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
-  return ProfilePerson(id, name);
+  return MakeProfile(id, name);
 }
 
 void SocialGraph::Join(const SocialPerson& profile) {
@@ -65,7 +69,7 @@ std::vector<SocialPerson> SocialGraph::Profiles() {
   const std::string ownId = profiles[0].id;
   for (auto rows = database.Query("SELECT id, name FROM profiles WHERE id != ? ORDER BY name", ownId);
        rows.Next();)
-    profiles.push_back(ProfilePerson(rows.Text(0), rows.Text(1)));
+    profiles.push_back(MakeProfile(rows.Text(0), rows.Text(1)));
   return profiles;
 }
 
@@ -73,7 +77,7 @@ std::vector<SocialPerson> SocialGraph::FriendsOf(const std::string& id) {
   std::vector<SocialPerson> friends;
   for (auto rows = database.Query("SELECT id, name FROM profiles WHERE id != ? ORDER BY name", id);
        rows.Next();)
-    friends.push_back(ProfilePerson(rows.Text(0), rows.Text(1)));
+    friends.push_back(MakeProfile(rows.Text(0), rows.Text(1)));
   friends.insert(friends.end(), content->characters.begin(), content->characters.end());
   return friends;
 }
@@ -81,15 +85,14 @@ std::vector<SocialPerson> SocialGraph::FriendsOf(const std::string& id) {
 std::optional<SocialPerson> SocialGraph::Find(const std::string& id) {
   for (const SocialPerson& character : content->characters)
     if (character.id == id) return character;
-  if (auto name = database.Text("SELECT name FROM profiles WHERE id = ?", id))
-    return ProfilePerson(id, *name);
+  if (auto name = database.Text("SELECT name FROM profiles WHERE id = ?", id)) return MakeProfile(id, *name);
   return {};
 }
 
-std::string SocialGraph::Send(const std::string& sender, const std::vector<std::string>& receivers,
-                              const std::string& data) {
-  const std::string id = std::to_string(NumberFrom(Engine::Crypto::RandomBytes(16)));
-  const std::int64_t now = GraphNow();
+std::string SocialGraph::SendRequest(const std::string& sender, const std::vector<std::string>& receivers,
+                                     const std::string& data) {
+  const std::string id = std::to_string(NumberFromHash(Engine::Crypto::RandomBytes(16)));
+  const std::int64_t now = NowInSeconds();
   Engine::Database::Transaction transaction(database);
   database.Run("DELETE FROM requests WHERE sent_at < ?", now - requestLifetime);
   for (const std::string& receiver : receivers) {
@@ -100,13 +103,15 @@ std::string SocialGraph::Send(const std::string& sender, const std::vector<std::
       if (database.Int("SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ?", receiver,
                        sender, data))
         continue;  // asking again doesn't delay the answer
-      if (const auto last =
+      // A character answers the same request at most once a day.
+      if (const auto lastAnsweredAt =
               database.Int("SELECT answered_at FROM answers WHERE receiver = ? AND sender = ? AND data = ?",
                            receiver, sender, data))
-        dueAt = std::max(dueAt, *last + secondsOfADay);
+        dueAt = std::max(dueAt, *lastAnsweredAt + secondsOfADay);
     }
-    database.Run("INSERT OR REPLACE INTO requests VALUES (?, ?, ?, ?, ?, ?, ?, 0)", id, receiver, sender,
-                 data, std::int64_t{person->IsCharacter()}, now, dueAt);
+    constexpr std::int64_t timesAnswered = 0;
+    database.Run("INSERT OR REPLACE INTO requests VALUES (?, ?, ?, ?, ?, ?, ?, ?)", id, receiver, sender,
+                 data, std::int64_t{person->IsCharacter()}, now, dueAt, timesAnswered);
   }
   transaction.Commit();
   return id;
@@ -119,12 +124,13 @@ std::optional<SocialGraph::Request> SocialGraph::FindRequest(const std::string& 
   return Request{.id = id, .sender = rows.Text(0), .receiver = receiver, .data = rows.Text(1)};
 }
 
-bool SocialGraph::Delete(const std::string& id, const std::string& receiver) {
+bool SocialGraph::DeleteRequest(const std::string& id, const std::string& receiver) {
   return database.Run("DELETE FROM requests WHERE id = ? AND receiver = ?", id, receiver) > 0;
 }
 
-std::vector<std::string> SocialGraph::Offer(const std::string& receiver) {
-  const std::int64_t now = GraphNow();
+/// Sets `due_at` to the next day, so that the same requests aren't returned again before.
+std::vector<std::string> SocialGraph::TakeWaitingRequests(const std::string& receiver) {
+  const std::int64_t now = NowInSeconds();
   std::vector<std::string> ids;
   for (auto rows =
            database.Query("SELECT id FROM requests WHERE receiver = ? AND due_at <= ? AND sent_at >= ? "
@@ -138,11 +144,11 @@ std::vector<std::string> SocialGraph::Offer(const std::string& receiver) {
   return ids;
 }
 
-std::vector<SocialGraph::Request> SocialGraph::DueForCharacters(const std::string& sender) {
+std::vector<SocialGraph::Request> SocialGraph::RequestsDueForCharacters(const std::string& sender) {
   std::vector<Request> due;
   for (auto rows = database.Query("SELECT id, receiver, data, times_answered FROM requests "
                                   "WHERE sender = ? AND to_character AND due_at <= ? ORDER BY due_at",
-                                  sender, GraphNow());
+                                  sender, NowInSeconds());
        rows.Next();)
     due.push_back({.id = rows.Text(0),
                    .sender = sender,
@@ -153,22 +159,23 @@ std::vector<SocialGraph::Request> SocialGraph::DueForCharacters(const std::strin
 }
 
 std::optional<std::int64_t> SocialGraph::SecondsToNextAnswer(const std::string& sender) {
-  return database.Int("SELECT MIN(due_at) - ? FROM requests WHERE sender = ? AND to_character", GraphNow(),
-                      sender);
+  return database.Int("SELECT MIN(due_at) - ? FROM requests WHERE sender = ? AND to_character",
+                      NowInSeconds(), sender);
 }
 
-void SocialGraph::Repeat(const Request& request, std::int64_t seconds) {
+void SocialGraph::ScheduleNextAnswer(const Request& request, std::int64_t seconds) {
   database.Run(
       "UPDATE requests SET due_at = due_at + ?, times_answered = times_answered + 1 WHERE id = ? AND "
       "receiver = ?",
       seconds, request.id, request.receiver);
 }
 
-void SocialGraph::Close(const Request& request) {
+/// Removes the request, but remembers when it was answered, for SendRequest.
+void SocialGraph::CloseRequest(const Request& request) {
   Engine::Database::Transaction transaction(database);
-  Delete(request.id, request.receiver);
+  DeleteRequest(request.id, request.receiver);
   database.Run("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)", request.receiver, request.sender,
-               request.data, GraphNow());
+               request.data, NowInSeconds());
   transaction.Commit();
 }
 

@@ -44,7 +44,7 @@ class SocialGraph {
 
   SocialGraph();
   /// Call this if the database is damaged. Renames its file, so that the next SocialGraph creates a new one.
-  static void Forget();
+  static void PutDatabaseAside();
 
   /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
   /// profile's files.
@@ -59,25 +59,25 @@ class SocialGraph {
 
   /// Returns the request's id. If the receiver already has a request with the same sender and data, the new
   /// one replaces it. But if the receiver is a character of the game, the old request stays.
-  std::string Send(const std::string& sender, const std::vector<std::string>& receivers,
-                   const std::string& data);
+  std::string SendRequest(const std::string& sender, const std::vector<std::string>& receivers,
+                          const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
-  bool Delete(const std::string& id, const std::string& receiver);
+  bool DeleteRequest(const std::string& id, const std::string& receiver);
   /// Returns the ids of the receiver's waiting requests, but each id at most once a day.
-  std::vector<std::string> Offer(const std::string& receiver);
+  std::vector<std::string> TakeWaitingRequests(const std::string& receiver);
 
   /// Returns the sender's requests that the game's characters should answer now.
-  std::vector<Request> DueForCharacters(const std::string& sender);
+  std::vector<Request> RequestsDueForCharacters(const std::string& sender);
   /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
   /// Records that a character has answered, and will answer again `seconds` later.
-  void Repeat(const Request& request, std::int64_t seconds);
+  void ScheduleNextAnswer(const Request& request, std::int64_t seconds);
   /// Removes a request that a character has answered. If the sender repeats the request, the character waits
   /// at least a day before the next answer.
-  void Close(const Request& request);
+  void CloseRequest(const Request& request);
 
  private:
-  SocialPerson ProfilePerson(std::string id, std::string name) const;
+  SocialPerson MakeProfile(std::string id, std::string name) const;
 
   Engine::Asset<SocialCharacters> content;
   Engine::Database database;

@@ -32,8 +32,8 @@ EmbeddedStore::EmbeddedStore() { Engine::App::OnPause().Add(Engine::Listen<&Embe
 void EmbeddedStore::Initialize(const std::vector<ProductDefinition>& definitions,
                                Engine::Ref<Listener> newListener) {
   listener = newListener;
-  const Fault fault = Faults::Of(Service::Store).Take();
-  Later(this, fault.delay, [this, fault, definitions] {
+  const Fault fault = Faults::Of(Service::Store).TakeNext();
+  CallAfter(this, fault.delay, [this, fault, definitions] {
     if (!listener) return;
     if (fault.kind != Fault::Kind::None) return listener->OnInitializeFailed("PurchasingUnavailable");
     listings.clear();
@@ -45,7 +45,7 @@ void EmbeddedStore::Initialize(const std::vector<ProductDefinition>& definitions
                            .isoCurrencyCode = "USD",
                            .localizedPrice = definition.usdCents / 100.}});
     listener->OnInitialized();
-    DeliverUnconfirmed();
+    DeliverUnconfirmedOrders();
   });
 }
 
@@ -63,74 +63,82 @@ const Product* EmbeddedStore::FindProduct(std::string_view id) const {
 void EmbeddedStore::InitiatePurchase(const std::string& productId) {
   const Listing* listing = FindListing(productId);
   if (!listing || Engine::Device::Network() == Engine::Reachability::None)
-    return Refuse(productId, PurchaseFailure::PurchasingUnavailable);
-  if (std::ranges::count(orders->owned, productId)) return Refuse(productId, PurchaseFailure::AlreadyOwned);
-  if (const auto outcome = std::exchange(Engine::State::Part<NextPurchase>().outcome, {}))
-    return Finish(productId, *outcome);
+    return ReportFailure(productId, PurchaseFailure::PurchasingUnavailable);
+  if (std::ranges::count(orders->owned, productId))
+    return ReportFailure(productId, PurchaseFailure::AlreadyOwned);
+  // SetNextOutcome chooses the outcome of one purchase only.
+  if (const auto chosenOutcome = std::exchange(Engine::State::Part<NextPurchase>().outcome, {}))
+    return FinishPurchase(productId, *chosenOutcome);
 
-  prompt = Prompts::Post(this,
-                         {.kind = Prompt::Kind::Purchase,
-                          .title = listing->definition.title(),
-                          .detail = listing->product.localizedPriceString,
-                          .picture = listing->definition.picture,
-                          .choices = {{"buy"}, {"cancel"}},
-                          .defaultChoice = "buy",
-                          .backChoice = "cancel"},
-                         [this, productId](const Prompt::Answer& answer) {
-                           Finish(productId, answer.choice == "buy" ? Outcome::Paid : Outcome::Cancelled);
-                         });
+  prompt =
+      Prompts::Post(this,
+                    {.kind = Prompt::Kind::Purchase,
+                     .title = listing->definition.title(),
+                     .detail = listing->product.localizedPriceString,
+                     .picture = listing->definition.picture,
+                     .choices = {{"buy"}, {"cancel"}},
+                     .defaultChoice = "buy",
+                     .backChoice = "cancel"},
+                    [this, productId](const Prompt::Answer& answer) {
+                      FinishPurchase(productId, answer.choice == "buy" ? Outcome::Paid : Outcome::Cancelled);
+                    });
 }
 
-void EmbeddedStore::Finish(const std::string& productId, Outcome outcome) {
-  if (outcome == Outcome::NoAnswer) return;
-  if (outcome == Outcome::Cancelled) return Refuse(productId, PurchaseFailure::UserCancelled);
-  if (outcome == Outcome::Declined) return Refuse(productId, PurchaseFailure::PaymentDeclined);
-  const Fault fault = Faults::Of(Service::Store).Take();
-  Later(this, fault.delay, [this, productId, fault] {
-    if (fault.kind == Fault::Kind::Fails) return Refuse(productId, PurchaseFailure::PurchasingUnavailable);
-    Pay(productId, fault.kind != Fault::Kind::LosesAnswer);
+void EmbeddedStore::FinishPurchase(const std::string& productId, Outcome outcome) {
+  if (outcome == Outcome::NoAnswer) return;  // as if the store were stuck
+  if (outcome == Outcome::Cancelled) return ReportFailure(productId, PurchaseFailure::UserCancelled);
+  if (outcome == Outcome::Declined) return ReportFailure(productId, PurchaseFailure::PaymentDeclined);
+  const Fault fault = Faults::Of(Service::Store).TakeNext();
+  CallAfter(this, fault.delay, [this, productId, fault] {
+    if (fault.kind == Fault::Kind::Fails)
+      return ReportFailure(productId, PurchaseFailure::PurchasingUnavailable);
+    StoreOrder(productId, /*deliver=*/fault.kind != Fault::Kind::LosesAnswer);
   });
 }
 
-/// Saves the order. If that fails, refuses the purchase.
-void EmbeddedStore::Pay(const std::string& productId, bool tell) {
+/// Stores a paid order, which the game gets now if `deliver` is true, or else when it resumes or starts. If
+/// the order can't be saved, the purchase fails.
+void EmbeddedStore::StoreOrder(const std::string& productId, bool deliver) {
   const Order order{productId, Engine::Crypto::Hex(Engine::Crypto::RandomBytes(12))};
   const Listing* listing = FindListing(productId);
-  const bool boughtOnce = listing && listing->definition.type == ProductType::NonConsumable;
+  const bool isBoughtOnce = listing && listing->definition.type == ProductType::NonConsumable;
   orders->unconfirmed.push_back(order);
-  if (boughtOnce) orders->owned.push_back(productId);
+  if (isBoughtOnce) orders->owned.push_back(productId);
   if (!orders.Save()) {
     orders->unconfirmed.pop_back();
-    if (boughtOnce) orders->owned.pop_back();
-    return Refuse(productId, PurchaseFailure::PurchasingUnavailable);
+    if (isBoughtOnce) orders->owned.pop_back();
+    return ReportFailure(productId, PurchaseFailure::PurchasingUnavailable);
   }
-  if (tell) Deliver(order);
+  if (deliver) DeliverOrder(order);
 }
 
-void EmbeddedStore::Refuse(const std::string& productId, PurchaseFailure reason) {
-  Later(this, 0, [this, productId, reason] {
+void EmbeddedStore::ReportFailure(const std::string& productId, PurchaseFailure reason) {
+  CallLater(this, [this, productId, reason] {
     if (listener) listener->OnPurchaseFailed(productId, reason);
   });
 }
 
-void EmbeddedStore::Deliver(const Order& order) {
+void EmbeddedStore::DeliverOrder(const Order& order) {
   if (listener)
     listener->ProcessPurchase({.productId = order.productId,
                                .orderId = order.orderId,
                                .signature = SignReceipt(order.productId, order.orderId)});
 }
 
-void EmbeddedStore::DeliverUnconfirmed() {
-  for (const Order& order : std::vector(orders->unconfirmed)) Deliver(order);
+void EmbeddedStore::DeliverUnconfirmedOrders() {
+  const std::vector<Order> copy = orders->unconfirmed;  // as the game confirms orders during the loop
+  for (const Order& order : copy) DeliverOrder(order);
 }
 
 void EmbeddedStore::OnPause(bool paused) {
-  if (!paused && !listings.empty()) Later(this, 0, [this] { DeliverUnconfirmed(); });
+  const bool isInitialized = !listings.empty();
+  if (!paused && isInitialized) CallLater(this, [this] { DeliverUnconfirmedOrders(); });
 }
 
 void EmbeddedStore::ConfirmPurchase(const std::string& orderId) {
-  if (std::erase_if(orders->unconfirmed, [&](const Order& order) { return order.orderId == orderId; }))
-    orders.Save();
+  const auto confirmed =
+      std::erase_if(orders->unconfirmed, [&](const Order& order) { return order.orderId == orderId; });
+  if (confirmed > 0) orders.Save();
 }
 
 }  // namespace Platform

@@ -40,11 +40,11 @@ class EmbeddedStore : public Engine::Tracked, public IStore {
   };
 
   const Listing* FindListing(std::string_view id) const;
-  void Finish(const std::string& productId, Outcome outcome);
-  void Pay(const std::string& productId, bool tell);
-  void Refuse(const std::string& productId, PurchaseFailure reason);
-  void Deliver(const Order& order);
-  void DeliverUnconfirmed();
+  void FinishPurchase(const std::string& productId, Outcome outcome);
+  void StoreOrder(const std::string& productId, bool deliver);
+  void ReportFailure(const std::string& productId, PurchaseFailure reason);
+  void DeliverOrder(const Order& order);
+  void DeliverUnconfirmedOrders();
   void OnPause(bool paused);
 
   std::vector<Listing> listings;

@@ -206,7 +206,7 @@ TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
   };
   ASSERT_TRUE(game.Begin());
   const int usual = shots();
-  Platform::ExperimentServer::Force("hopper_experiment", "hopper_experiment_A");
+  Platform::ExperimentServer::ForceVariant("hopper_experiment", "hopper_experiment_A");
   ASSERT_TRUE(game.Restart());
   EXPECT_EQ(shots(), usual + 5);
 
@@ -227,8 +227,8 @@ TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("experiment_name":"hopper_experiment")"), 1);
 
   game.SetOnline(true);
-  Platform::ExperimentServer::Force("hopper_experiment", "control");
-  Platform::ExperimentServer::Force("level_funnel", "show_different_level_A");
+  Platform::ExperimentServer::ForceVariant("hopper_experiment", "control");
+  Platform::ExperimentServer::ForceVariant("level_funnel", "show_different_level_A");
   const int count = game.Backend().GetAllLevelData()->Count();
   const std::string eighth = game.Backend().GetAllLevelData()->At(7)->Path();
   ASSERT_TRUE(game.Restart());

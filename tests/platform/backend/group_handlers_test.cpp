@@ -175,10 +175,11 @@ TEST(CollectionCalendar, KeepsItsTextThroughAWeekAndGivesEachWeekANewId) {
   using Backend::millisecondsPerDay;
   const Backend::CollectionCalendar calendar = Backend::Title::Read(SmallTitle()).collectionEvents;
   const std::int64_t sunday = 1'803'772'800'000, week = 7 * millisecondsPerDay;  // 28 February 2027
-  EXPECT_FALSE(calendar.RunningAt(sunday - 1));
-  EXPECT_EQ(calendar.RunningAt(sunday)->id, calendar.RunningAt(sunday + 3 * millisecondsPerDay - 1)->id);
-  EXPECT_FALSE(calendar.RunningAt(sunday + 3 * millisecondsPerDay));
-  EXPECT_NE(calendar.RunningAt(sunday)->id, calendar.RunningAt(sunday + week)->id);
+  EXPECT_FALSE(calendar.EventRunningAt(sunday - 1));
+  EXPECT_EQ(calendar.EventRunningAt(sunday)->id,
+            calendar.EventRunningAt(sunday + 3 * millisecondsPerDay - 1)->id);
+  EXPECT_FALSE(calendar.EventRunningAt(sunday + 3 * millisecondsPerDay));
+  EXPECT_NE(calendar.EventRunningAt(sunday)->id, calendar.EventRunningAt(sunday + week)->id);
   EXPECT_EQ(calendar.TitleDataAt(sunday), calendar.TitleDataAt(sunday + week - 1));
   // The game knows the next event before its start, and the last one after its end.
   EXPECT_NE(calendar.TitleDataAt(sunday - 1).find("collection-2027-02-28"), std::string::npos);

@@ -32,8 +32,9 @@ void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
   std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
   for (const auto& variant : experiment.variants) choices.push_back(variant.name);
-  const auto now = std::ranges::find(choices, ExperimentServer::Forced(experiment.name));
-  ExperimentServer::Force(experiment.name, choices[std::size_t(now - choices.begin() + 1) % choices.size()]);
+  const auto now = std::ranges::find(choices, ExperimentServer::ForcedVariant(experiment.name));
+  ExperimentServer::ForceVariant(experiment.name,
+                                 choices[std::size_t(now - choices.begin() + 1) % choices.size()]);
 }
 }  // namespace
 
@@ -109,7 +110,7 @@ void ServicesWidget::AddExperiments() {
     buttons->Add(
         experiment.name, [experiment] { ForceNextVariant(experiment); },
         [name = experiment.name] {
-          const std::string forced = Platform::ExperimentServer::Forced(name);
+          const std::string forced = Platform::ExperimentServer::ForcedVariant(name);
           return forced.empty() ? "not forced" : forced;
         });
 }

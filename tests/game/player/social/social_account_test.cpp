@@ -699,9 +699,11 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   service.OnAppRequestProcessed.RegisterListener(Engine::Listen<&Listener::Processed>(&listener));
   auto& people = EmbeddedSocial::Current()->People();
   const std::string me = game.User().PlayFabFacebookId;
-  const std::string honest = people.Send("1001", {me}, R"({"type":"other","fbId":"1001","pfId":"honest"})");
-  const std::string forged = people.Send("1001", {me}, R"({"type":"other","fbId":"1002","pfId":"forged"})");
-  const std::string garbled = people.Send("1001", {me}, "no JSON");
+  const std::string honest =
+      people.SendRequest("1001", {me}, R"({"type":"other","fbId":"1001","pfId":"honest"})");
+  const std::string forged =
+      people.SendRequest("1001", {me}, R"({"type":"other","fbId":"1002","pfId":"forged"})");
+  const std::string garbled = people.SendRequest("1001", {me}, "no JSON");
   Engine::App::Away(1);
   game.Play(1);
   EXPECT_EQ(listener.heard, "honest ");
