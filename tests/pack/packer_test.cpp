@@ -270,10 +270,10 @@ TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {
   ASSERT_EQ(Pack(), "");
   const std::string good = Packed("android/game");
   Write({{"game/Other.tree", "Other\n"}});
-  options.place = false;
+  options.install = false;
   EXPECT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), good);
-  options.place = true;
+  options.install = true;
   options.checkers = {"/bin/true", "/bin/false"};
   EXPECT_EQ(Pack(), "refused");
   options.checkers = {folder + "/missing"};

@@ -47,36 +47,37 @@ constexpr FileKind fileKinds[] = {
     {".glsl", Use::Text},
 };
 
-const FileKind* KindOf(const Source& source) {
+const FileKind* FindKind(const Source& source) {
   for (const FileKind& kind : fileKinds)
     if (source.file.ends_with(kind.ending)) return &kind;
   return nullptr;
 }
-bool Is(const Source& source, Use use) {
-  const FileKind* kind = KindOf(source);
+bool IsUsedAs(const Source& source, Use use) {
+  const FileKind* kind = FindKind(source);
   return kind && kind->use == use;
 }
 
 /// Fails if the text isn't UTF-8, or contains U+FFFD, which stands for a lost letter. Skips SVGs, as they may
 /// have another encoding.
-void CheckLetters(const Source& source) {
+void CheckEncoding(const Source& source) {
   if (source.file.ends_with(".svg")) return;
   int line = 1;
-  for (std::string_view rest = source.bytes; !rest.empty();) {
-    const char32_t letter = Engine::TakeCharacter(rest);
-    if (letter == 0xfffd)
+  for (std::string_view unread = source.bytes; !unread.empty();) {
+    const char32_t character = Engine::TakeCharacter(unread);
+    if (character == 0xfffd)
       throw std::runtime_error(source.file + ':' + std::to_string(line) +
                                ": invalid character; save the file as UTF-8");
-    line += letter == '\n';
+    line += character == '\n';
   }
 }
 
-/// The pictures have a separate job, so they aren't packed again when only a text has changed.
+/// Returns a job that makes the bundle's sprites and their texture pages. It is separate from the bundle's
+/// job, so that the pages aren't packed again when only a text has changed.
 Job PlanSprites(const Bundle& bundle, Store& parts) {
-  std::string key;
+  std::string pictureDigests;
   for (const Source& source : bundle.sources)
-    if (Is(source, Use::Picture)) key += Digest({source.path, source.file, source.digest});
-  return {Digest({"sprites", key}), [&bundle, &parts](Product& product) {
+    if (IsUsedAs(source, Use::Picture)) pictureDigests += Digest({source.path, source.file, source.digest});
+  return {Digest({"sprites", pictureDigests}), [&bundle, &parts](Product& product) {
             Mistakes mistakes;
             AddSprites(PlanPictures(bundle, mistakes), parts, mistakes, product);
             mistakes.ThrowIfAny();
@@ -85,39 +86,42 @@ Job PlanSprites(const Bundle& bundle, Store& parts) {
 
 }  // namespace
 
+/// The key of the job consists of all sources, and of the keys of the jobs that make assets from them.
 Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mistakes& mistakes) {
-  std::vector<Job> jobs;
-  std::string key;
-  std::map<std::string, const Source*> paths;
+  std::vector<Job> partJobs;
+  std::string digests;  // of everything that the bundle depends on
+  std::map<std::string, const Source*> sourcesByPath;
   for (const Source& source : bundle.sources) {
     // Even a bundle with a faulty source is stored. The key must include this source, so that the bundle is
     // packed again after the source is corrected.
-    key += Digest({source.path, source.file, source.digest});
+    digests += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
-      const FileKind* kind = KindOf(source);
+      const FileKind* kind = FindKind(source);
       if (!kind) throw std::runtime_error(source.file + ": unknown type of file");
-      const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind->ending), &source);
-      if (!fresh)
-        throw std::runtime_error(source.file + ": same path in the bundle as " + same->second->file +
+      const auto [first, isNew] = sourcesByPath.try_emplace(source.path + std::string(kind->ending), &source);
+      if (!isNew)
+        throw std::runtime_error(source.file + ": same path in the bundle as " + first->second->file +
                                  "; rename one of them");
-      CheckLetters(source);
+      CheckEncoding(source);
       if (kind->plan)
-        for (Job& job : kind->plan(source, content)) jobs.push_back(std::move(job));
+        for (Job& job : kind->plan(source, content)) partJobs.push_back(std::move(job));
     });
   }
-  for (const Job& job : jobs) key += job.key;
-  const Job sprites = PlanSprites(bundle, stores.parts);
-  stores.large.MarkUsed(sprites);
+  for (const Job& job : partJobs) digests += job.key;
+  const Job spritesJob = PlanSprites(bundle, stores.parts);
+  // An unchanged bundle isn't made again, so it doesn't ask for its sprites. Keep them for the next change.
+  stores.bundles.MarkUsed(spritesJob);
 
-  return {Digest({"bundle", key}), [&bundle, &stores, jobs, sprites](Product& product) {
-            Mistakes own;
-            std::vector<std::unique_ptr<Engine::BundleFile>> made(jobs.size() + 1);
-            own.Try([&] { made.back() = stores.large.Get(sprites); });
-            SideBySide(jobs.size(), own, [&](std::size_t i) { made[i] = stores.parts.Get(jobs[i]); });
-            own.ThrowIfAny();
-            for (auto& part : made) product.Add(std::move(part));
+  return {Digest({"bundle", digests}), [&bundle, &stores, partJobs, spritesJob](Product& product) {
+            Mistakes mistakes;
+            std::vector<std::unique_ptr<Engine::BundleFile>> parts(partJobs.size() + 1);
+            mistakes.Try([&] { parts.back() = stores.bundles.GetProduct(spritesJob); });
+            RunInParallel(partJobs.size(), mistakes,
+                          [&](std::size_t i) { parts[i] = stores.parts.GetProduct(partJobs[i]); });
+            mistakes.ThrowIfAny();
+            for (auto& part : parts) product.Add(std::move(part));
             for (const Source& source : bundle.sources)
-              if (Is(source, Use::Text))
+              if (IsUsedAs(source, Use::Text))
                 product.AddBorrowed(source.path, Engine::AssetKind::Text,
                                     std::as_bytes(std::span(source.bytes)), source.file);
           }};

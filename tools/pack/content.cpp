@@ -19,7 +19,7 @@ constexpr const char* bundleList = "bundles.tree";
 constexpr const char* mainBundle = "game";
 
 /// Whether the file is a leftover of an editor or system, or notes for people.
-bool Ignored(const std::string& name) {
+bool IsIgnored(const std::string& name) {
   return name.starts_with('.') || name.starts_with('#') || name.ends_with('~') || name.ends_with(".md");
 }
 
@@ -30,11 +30,11 @@ std::string ReadText(const std::string& file) {
   return text;
 }
 
-/// Lists the files in the folder and below. ReadContent reads them later, on all cores.
-void Find(const std::string& folder, Bundle& bundle) {
+/// Adds all files in the folder and below to the bundle. LoadSources reads them later, on all cores.
+void AddSources(const std::string& folder, Bundle& bundle) {
   for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator();
        ++entry) {
-    if (Ignored(entry->path().filename())) {
+    if (IsIgnored(entry->path().filename())) {
       entry.disable_recursion_pending();
     } else if (entry->is_regular_file()) {
       const std::string file = entry->path().generic_string();
@@ -45,21 +45,21 @@ void Find(const std::string& folder, Bundle& bundle) {
 }
 
 /// Reads ships=Android or ships=iOS: only the app for this platform contains the bundle. With ships=no, no
-/// app contains it.
-void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
+/// app contains it. Without this keyword, all apps contain it.
+void ReadPlatform(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
   std::string_view ships;
-  if (!fields.Take("ships", ships)) return;
+  if (!fields.Read("ships", ships)) return;
   const bool android = ships == "Android", iOS = ships == "iOS";
   if (!android && !iOS && ships != "no")
     fields.Fail("ships: expected Android, iOS or no, got \"" + std::string(ships) + '"');
-  shipped.AssetBundleCopyConfigAndroid().push_back({bundle, android});
-  shipped.AssetBundleCopyConfigiOS().push_back({bundle, iOS});
+  shipped.AssetBundleCopyConfigAndroid().push_back({.AssetBundleName = bundle, .IsCopyBundle = android});
+  shipped.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
 }
 
 void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig& build) {
   std::string_view scenes;
-  fields.Take("scenes", scenes);
-  fields.Done();
+  fields.Read("scenes", scenes);
+  fields.RejectUnknown();
   Engine::ForEachWord(scenes, [&](std::string_view scene) {
     const std::string file = folder + '/' + std::string(scene) + ".tree";
     if (!fs::exists(file)) fields.Fail("missing scene " + file);
@@ -79,12 +79,13 @@ bool IsScene(const Source& source) {
   }
 }
 
-/// Reads the list of bundles. Adds the folders of all bundles to `folders`.
+/// Reads the list of bundles, and finds their files. Adds the folders of all bundles to `folders`, in which
+/// no folder may appear twice.
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
   if (!fs::exists(file)) return;
   const Engine::Tree tree(file, ReadText(file));
-  std::set<std::string> names{mainBundle};
+  std::set<std::string> bundleNames{mainBundle};
   for (const auto& line : tree.Lines()) {
     Fields fields(tree, line);
     if (line.head == mainBundle) {
@@ -95,98 +96,120 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     bundle.name = line.head;
     if (bundle.name.empty()) fields.Fail("missing name of the bundle");
     if (bundle.name.find('/') != std::string::npos) fields.Fail("the name of a bundle can't contain /");
-    if (!names.insert(bundle.name).second) fields.Fail("duplicate bundle \"" + bundle.name + '"');
+    if (!bundleNames.insert(bundle.name).second) fields.Fail("duplicate bundle \"" + bundle.name + '"');
     if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a bundle");
-    std::string_view from = bundle.name;
-    fields.Take("version", bundle.version);
-    ReadChoice(fields, bundle.name, content.shipped);
-    fields.Take("listed", bundle.listed);
-    fields.Take("folders", from);
-    fields.Done();
-    Engine::ForEachWord(from, [&](std::string_view word) {
-      const std::string name(word);
-      if (name.find('/') != name.npos || Ignored(name) || !fs::is_directory(folder + '/' + name))
-        fields.Fail("missing folder " + folder + '/' + name);
-      if (!folders.insert(name).second) fields.Fail("the folder " + name + " already belongs to a bundle");
-      Find(folder + '/' + name, bundle);
+    std::string_view folderNames = bundle.name;  // unless folders= lists others
+    fields.Read("version", bundle.version);
+    ReadPlatform(fields, bundle.name, content.shipped);
+    fields.Read("listed", bundle.listed);
+    fields.Read("folders", folderNames);
+    fields.RejectUnknown();
+    Engine::ForEachWord(folderNames, [&](std::string_view folderName) {
+      const std::string subfolder(folderName);
+      if (subfolder.find('/') != subfolder.npos || IsIgnored(subfolder) ||
+          !fs::is_directory(folder + '/' + subfolder))
+        fields.Fail("missing folder " + folder + '/' + subfolder);
+      if (!folders.insert(subfolder).second)
+        fields.Fail("the folder " + subfolder + " already belongs to a bundle");
+      AddSources(folder + '/' + subfolder, bundle);
     });
     content.bundles.push_back(std::move(bundle));
   }
 }
 
-/// Calls `each` with every character beyond ASCII and the line it stands on.
+/// Decodes UTF-8. Calls `call` with every character beyond ASCII and its line. The text begins in the line
+/// `line`.
 template <class F>
-void ForEachCharacter(std::string_view text, int line, F&& each) {
+void ForEachNonAscii(std::string_view text, int line, F&& call) {
   for (std::size_t i = 0; i < text.size();) {
-    const auto lead = static_cast<unsigned char>(text[i++]);
-    if (lead == '\n') ++line;
-    if (lead < 0xc0) continue;
-    char32_t character = lead < 0xe0 ? lead & 0x1f : lead < 0xf0 ? lead & 0x0f : lead & 0x07;
+    const auto firstByte = static_cast<unsigned char>(text[i++]);
+    if (firstByte == '\n') ++line;
+    if (firstByte < 0xc0) continue;
+    char32_t character = firstByte < 0xe0   ? firstByte & 0x1f
+                         : firstByte < 0xf0 ? firstByte & 0x0f
+                                            : firstByte & 0x07;
     while (i < text.size() && (text[i] & 0xc0) == 0x80) character = character << 6 | (text[i++] & 0x3f);
-    each(character, line);
+    call(character, line);
   }
 }
 
+/// Calls `call` with each value in these lines and the lines below them, and with the value's line number.
+template <class F>
+void ForEachValue(const std::vector<Engine::Tree::Line>& lines, F&& call) {
+  for (const auto& line : lines) {
+    for (const auto& pair : line.pairs) call(pair.value, line.number);
+    ForEachValue(line.children, call);
+  }
+}
+
+bool IsAscii(std::string_view text) {
+  return std::ranges::none_of(text, [](char c) { return c & 0x80; });
+}
+
+/// Adds the characters beyond ASCII that players can read in the source. `characters` keeps the place of the
+/// first use of each.
 void CollectCharacters(const Source& source, std::map<char32_t, std::string>& characters) {
-  auto keep = [&](char32_t character, int line) {
-    characters.try_emplace(character, source.file + ':' + std::to_string(line));
+  const auto collect = [&](std::string_view text, int firstLine) {
+    ForEachNonAscii(text, firstLine, [&](char32_t character, int line) {
+      characters.try_emplace(character, source.file + ':' + std::to_string(line));
+    });
   };
   if (source.file.ends_with(".csv")) {
-    ForEachCharacter(source.bytes, 1, keep);
-  } else if (source.file.ends_with(".tree")) {
+    collect(source.bytes, 1);
+  } else if (source.file.ends_with(".tree") && !IsAscii(source.bytes)) {
     // Only collect characters from values, as the game doesn't show comments. Ignore syntax errors: the
     // game's --check reports them.
-    if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
-      const Engine::Tree tree(source.file, source.bytes);
-      const auto read = [&](const auto& again, const std::vector<Engine::Tree::Line>& lines) -> void {
-        for (const auto& line : lines) {
-          for (const auto& pair : line.pairs) ForEachCharacter(pair.value, line.number, keep);
-          again(again, line.children);
-        }
-      };
-      read(read, tree.Lines());
+      ForEachValue(Engine::Tree(source.file, source.bytes).Lines(), collect);
     } catch (const Engine::ContentError&) {}
   }
+}
+
+/// Fills content.bundles with all bundles and their files. Doesn't read the files yet.
+void FindSources(const std::string& folder, Content& content, Mistakes& mistakes) {
+  Bundle& game = content.bundles.emplace_back();
+  game.name = mainBundle;
+  game.listed = false;
+  std::set<std::string> folders{mainBundle};
+  if (fs::is_directory(folder + '/' + mainBundle)) AddSources(folder + '/' + mainBundle, game);
+  mistakes.Try([&] { ReadBundles(folder, content, folders); });
+  for (const auto& entry : fs::directory_iterator(folder)) {
+    const std::string name = entry.path().filename();
+    if (IsIgnored(name) || name == bundleList) continue;
+    if (entry.is_regular_file())
+      content.bundles[0].sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
+    else if (!folders.contains(name))
+      mistakes.Add(folder + '/' + bundleList + ": missing line for the folder " + name);
+  }
+  std::vector<std::string> names;
+  for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
+  content.shipped.UpdateAssetBundles(names);
+}
+
+/// Reads the files of all bundles, on all cores.
+void LoadSources(std::vector<Bundle>& bundles, Mistakes& mistakes) {
+  std::vector<Source*> sources;
+  for (Bundle& bundle : bundles) {
+    std::ranges::sort(bundle.sources, {}, &Source::file);
+    for (Source& source : bundle.sources) sources.push_back(&source);
+  }
+  RunInParallel(sources.size(), mistakes, [&](std::size_t i) {
+    sources[i]->bytes = ReadText(sources[i]->file);
+    sources[i]->digest = Engine::Crypto::Sha256(sources[i]->bytes);
+  });
 }
 
 }  // namespace
 
 Content ReadContent(const std::string& folder, Mistakes& mistakes) {
   Content content;
-  mistakes.Try([&] {
-    Bundle& game = content.bundles.emplace_back();
-    game.name = mainBundle;
-    game.listed = false;
-    std::set<std::string> folders{mainBundle};
-    if (fs::is_directory(folder + '/' + mainBundle)) Find(folder + '/' + mainBundle, game);
-    mistakes.Try([&] { ReadBundles(folder, content, folders); });
-    for (const auto& entry : fs::directory_iterator(folder)) {
-      const std::string name = entry.path().filename();
-      if (Ignored(name) || name == bundleList) continue;
-      if (entry.is_regular_file())
-        content.bundles[0].sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
-      else if (!folders.contains(name))
-        mistakes.Add(folder + '/' + bundleList + ": missing line for the folder " + name);
-    }
-    std::vector<std::string> names;
-    for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
-    content.shipped.UpdateAssetBundles(names);
-  });
-
-  std::vector<Source*> all;
-  for (Bundle& bundle : content.bundles) {
-    std::sort(bundle.sources.begin(), bundle.sources.end(),
-              [](const Source& a, const Source& b) { return a.file < b.file; });
-    for (Source& source : bundle.sources) all.push_back(&source);
-  }
-  SideBySide(all.size(), mistakes, [&](std::size_t i) {
-    all[i]->bytes = ReadText(all[i]->file);
-    all[i]->digest = Engine::Crypto::Sha256(all[i]->bytes);
-  });
+  mistakes.Try([&] { FindSources(folder, content, mistakes); });
+  LoadSources(content.bundles, mistakes);
+  // Drop the scenes that don't go into this build.
   if (!content.bundles.empty())
-    std::erase_if(content.bundles[0].sources,
-                  [&](const Source& source) { return !content.build.Takes(source.path) && IsScene(source); });
+    std::erase_if(content.bundles[0].sources, [&](const Source& source) {
+      return !content.build.Includes(source.path) && IsScene(source);
+    });
   AddIslandRecords(content, mistakes);
   for (const Bundle& bundle : content.bundles)
     for (const Source& source : bundle.sources) CollectCharacters(source, content.characters);

@@ -28,8 +28,10 @@ void AssetBundleCopyConfiguration::Init(std::span<const std::string> currentAsse
 
 void AssetBundleCopyConfiguration::UpdateAssetBundles(std::span<const std::string> assetBundles) {
   if (assetBundles.empty()) return;
-  UpdateAssetBundlesCopyConfig(iOSAssetBundleCopyConfig, assetBundles, {iOSBundle, false});
-  UpdateAssetBundlesCopyConfig(androidAssetBundleCopyConfig, assetBundles, {androidBundle});
+  UpdateAssetBundlesCopyConfig(iOSAssetBundleCopyConfig, assetBundles,
+                               {.AssetBundleName = iOSBundle, .IsCopyBundle = false});
+  UpdateAssetBundlesCopyConfig(androidAssetBundleCopyConfig, assetBundles,
+                               {.AssetBundleName = androidBundle});
 }
 
 bool AssetBundleCopyConfiguration::CanCopyAssetBundle(std::string_view bundleName, Platform platform) const {

@@ -38,7 +38,9 @@ class AssetBundleCopyConfiguration {
 struct BuildSceneListConfig {
   std::vector<std::string> scenes;  // empty: all
 
-  bool Takes(std::string_view scene) const { return scenes.empty() || std::ranges::count(scenes, scene) > 0; }
+  bool Includes(std::string_view scene) const {
+    return scenes.empty() || std::ranges::count(scenes, scene) > 0;
+  }
 };
 
 }  // namespace Pack

@@ -12,63 +12,83 @@ using Engine::Vec2;
 /// Where a horizontal line crosses the outline.
 struct Crossing {
   float x;
-  int turn;  // 1 or -1, by the stroke's direction
+  int winding;  // 1 if the outline goes up here, -1 if it goes down
 };
 
-void Cross(const std::vector<Stroke>& outline, float y, std::vector<Crossing>& crossings) {
+/// Writes all crossings of the outline with the line at height `y` into `crossings`, which callers reuse to
+/// save time.
+void FindCrossings(const std::vector<Stroke>& outline, float y, std::vector<Crossing>& crossings) {
   crossings.clear();
-  for (const Stroke& s : outline) {
-    if ((s.from.y <= y) == (s.to.y <= y)) continue;
-    const float part = (y - s.from.y) / (s.to.y - s.from.y);
-    crossings.push_back({s.from.x + part * (s.to.x - s.from.x), s.from.y < s.to.y ? 1 : -1});
+  for (const Stroke& stroke : outline) {
+    if ((stroke.from.y <= y) == (stroke.to.y <= y)) continue;
+    const float fraction = (y - stroke.from.y) / (stroke.to.y - stroke.from.y);
+    crossings.push_back(
+        {stroke.from.x + fraction * (stroke.to.x - stroke.from.x), stroke.from.y < stroke.to.y ? 1 : -1});
   }
 }
 
-bool Inside(const std::vector<Stroke>& outline, Vec2 point, std::vector<Crossing>& crossings) {
-  Cross(outline, point.y, crossings);
+bool IsInside(const std::vector<Stroke>& outline, Vec2 point, std::vector<Crossing>& crossings) {
+  FindCrossings(outline, point.y, crossings);
   int winding = 0;
-  for (const Crossing& c : crossings)
-    if (c.x < point.x) winding += c.turn;
+  for (const Crossing& crossing : crossings)
+    if (crossing.x < point.x) winding += crossing.winding;
   return winding != 0;
 }
 
-float Distance(Vec2 point, const Stroke& s) {
-  const Vec2 along = s.to - s.from, way = point - s.from;
-  const float length = glm::dot(along, along);
-  const float part = length > 0 ? std::clamp(glm::dot(way, along) / length, 0.f, 1.f) : 0;
-  return glm::length(way - part * along);
+/// Whether only one side of the stroke is inside the shape. Where two parts of a letter overlap, it has
+/// strokes with the shape on both sides.
+bool IsOnBorder(const Stroke& stroke, const std::vector<Stroke>& outline, std::vector<Crossing>& crossings) {
+  const Vec2 middle = (stroke.from + stroke.to) / 2.f, along = stroke.to - stroke.from;
+  if (along == Vec2(0)) return false;
+  const Vec2 aside = Vec2(-along.y, along.x) / glm::length(along) * 0.02f;
+  return IsInside(outline, middle + aside, crossings) != IsInside(outline, middle - aside, crossings);
 }
 
-}  // namespace
+float DistanceToStroke(Vec2 point, const Stroke& stroke) {
+  const Vec2 along = stroke.to - stroke.from, fromStart = point - stroke.from;
+  const float squaredLength = glm::dot(along, along);
+  const float fraction =
+      squaredLength > 0 ? std::clamp(glm::dot(fromStart, along) / squaredLength, 0.f, 1.f) : 0;
+  return glm::length(fromStart - fraction * along);
+}
 
-std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int width, int height, float reach) {
+/// Returns how far the middle of each texel is from the outline, but at most `reach`.
+std::vector<float> DistancesToOutline(const std::vector<Stroke>& outline, int width, int height,
+                                      float reach) {
   std::vector<float> distances(std::size_t(width * height), reach);
   std::vector<Crossing> crossings;
-  for (const Stroke& s : outline) {
-    // Skip outlines inside the letter, where two of its parts overlap.
-    const Vec2 middle = (s.from + s.to) / 2.f, along = s.to - s.from;
-    if (along == Vec2(0)) continue;
-    const Vec2 aside = Vec2(-along.y, along.x) / glm::length(along) * 0.02f;
-    if (Inside(outline, middle + aside, crossings) == Inside(outline, middle - aside, crossings)) continue;
-    const Vec2 low = glm::min(s.from, s.to) - reach, high = glm::max(s.from, s.to) + reach;
+  for (const Stroke& stroke : outline) {
+    if (!IsOnBorder(stroke, outline, crossings)) continue;
+    // Only the texels near the stroke can be closer to it than `reach`.
+    const Vec2 low = glm::min(stroke.from, stroke.to) - reach,
+               high = glm::max(stroke.from, stroke.to) + reach;
     const int left = std::max(int(low.x), 0), right = std::min(int(high.x) + 1, width);
     const int bottom = std::max(int(low.y), 0), top = std::min(int(high.y) + 1, height);
     for (int y = bottom; y < top; ++y)
       for (int x = left; x < right; ++x) {
         float& distance = distances[std::size_t(y * width + x)];
-        distance = std::min(distance, Distance(Vec2(x, y) + 0.5f, s));
+        distance = std::min(distance, DistanceToStroke(Vec2(x, y) + 0.5f, stroke));
       }
   }
+  return distances;
+}
 
+}  // namespace
+
+std::vector<std::byte> MakeDistanceField(const std::vector<Stroke>& outline, int width, int height,
+                                         float reach) {
+  const std::vector<float> distances = DistancesToOutline(outline, width, height, reach);
   std::vector<std::byte> field;
   field.reserve(distances.size());
+  std::vector<Crossing> crossings;
   for (int y = 0; y < height; ++y) {
-    Cross(outline, float(y) + 0.5f, crossings);
-    std::sort(crossings.begin(), crossings.end(), [](Crossing a, Crossing b) { return a.x < b.x; });
+    FindCrossings(outline, float(y) + 0.5f, crossings);
+    std::ranges::sort(crossings, {}, &Crossing::x);
     auto next = crossings.begin();
     for (int x = 0, winding = 0; x < width; ++x) {
-      for (; next != crossings.end() && next->x < float(x) + 0.5f; ++next) winding += next->turn;
-      const float depth = distances[std::size_t(y * width + x)] / reach * (winding ? 1.f : -1.f);
+      for (; next != crossings.end() && next->x < float(x) + 0.5f; ++next) winding += next->winding;
+      const bool inside = winding != 0;
+      const float depth = distances[std::size_t(y * width + x)] / reach * (inside ? 1.f : -1.f);
       field.push_back(std::byte(std::lround(127.5f + 127.5f * depth)));
     }
   }

@@ -15,6 +15,7 @@ struct Stroke {
 
 /// Returns a number for each texel, in rows from the bottom: 127 on the outline, 255 if the texel is `reach`
 /// texels inside the shape, and 0 if it is as far outside.
-std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int width, int height, float reach);
+std::vector<std::byte> MakeDistanceField(const std::vector<Stroke>& outline, int width, int height,
+                                         float reach);
 
 }  // namespace Pack

@@ -25,7 +25,7 @@ class Svg {
 
   /// The size of the view box.
   Engine::Vec2 Size() const;
-  bool Has(const std::string& id) const;
+  bool HasId(const std::string& id) const;
   /// Draws everything, or only the elements with these ids, in the order of `ids`.
   Pixels Draw(int width, int height, const std::vector<std::string>& ids = {}) const;
 

@@ -15,7 +15,7 @@ class FontFile {
   ~FontFile();
 
   /// Returns the number of the character's glyph, or 0 if the font lacks this character.
-  std::uint32_t Glyph(char32_t character) const;
+  std::uint32_t FindGlyph(char32_t character) const;
   float Advance(std::uint32_t glyph) const;
   float Kerning(char32_t first, char32_t second) const;
 

@@ -26,34 +26,34 @@ constexpr char32_t firstIdeograph = 0x2e80;  // characters from this code on are
 
 struct FontPlan {
   struct File {
-    std::string file, place, package;  // place: the line in fonts.tree, for errors
-    float thinner = 0;                 // how far the outline moves inwards, as a fraction of the font size
+    std::string file, listedAt, package;  // listedAt: the line in fonts.tree, for errors
+    float thinner = 0;                    // how far the outline moves inwards, as a fraction of the font size
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
-  std::map<char32_t, std::string> used;  // by character: file and line of a text that needs it
-  int reach = 0;                         // how far the distance field extends beyond a letter, in texels
+  std::map<char32_t, std::string> firstUses;  // by character: file and line of a text that needs it
+  int reach = 0;                              // how far the distance field extends beyond a letter, in texels
 };
 
 struct Glyph {
   PackedGlyph packed{};
   std::size_t file = 0;
-  std::uint32_t number = 0;  // the glyph's number in the font file
+  std::uint32_t indexInFile = 0;  // the glyph's number in the font file
   std::vector<std::byte> field;
   std::vector<PackedPair> pairs;
 };
 
-/// Opens the files of a font only when they are needed. Not thread-safe.
-class OpenFiles {
+/// The files that a font takes its glyphs from. Opens each when it is first needed. Not thread-safe.
+class LazyFontFiles {
  public:
-  explicit OpenFiles(const FontPlan& plan) : plan(plan), open(plan.files.size()) {}
+  explicit LazyFontFiles(const FontPlan& plan) : plan(plan), open(plan.files.size()) {}
 
   const FontFile& operator[](std::size_t i) {
     const FontPlan::File& wanted = plan.files[i];
     if (!open[i] && !std::filesystem::exists(wanted.file))
-      throw std::runtime_error(wanted.place + ": missing font file " + wanted.file +
+      throw std::runtime_error(wanted.listedAt + ": missing font file " + wanted.file +
                                (wanted.package.empty() ? "" : "; install the package " + wanted.package));
     if (!open[i]) open[i] = std::make_unique<FontFile>(wanted.file);
     return *open[i];
@@ -64,77 +64,94 @@ class OpenFiles {
   std::vector<std::unique_ptr<FontFile>> open;
 };
 
-std::vector<Glyph> ChooseFiles(const FontPlan& plan) {
-  OpenFiles files(plan);
+/// Returns a glyph for each character, from the first file that has it. Characters that no file has are an
+/// error only if a text of the game needs them.
+std::vector<Glyph> ChooseGlyphs(const FontPlan& plan) {
+  LazyFontFiles files(plan);
   std::vector<Glyph> glyphs(1);  // glyph 0 of the first file: the box that stands for missing characters
   Mistakes mistakes;
   for (const char32_t character : plan.characters) {
     Glyph glyph;
     glyph.packed.code = character;
-    while (glyph.file < plan.files.size() && !(glyph.number = files[glyph.file].Glyph(character)))
-      ++glyph.file;
-    if (glyph.number) {
+    for (; glyph.file < plan.files.size(); ++glyph.file) {
+      glyph.indexInFile = files[glyph.file].FindGlyph(character);
+      if (glyph.indexInFile) break;
+    }
+    if (glyph.indexInFile) {
       glyphs.push_back(std::move(glyph));
-    } else if (const auto used = plan.used.find(character); used != plan.used.end()) {
+    } else if (const auto use = plan.firstUses.find(character); use != plan.firstUses.end()) {
       char code[16];
       std::snprintf(code, sizeof code, "U+%04X", unsigned(character));
-      mistakes.Add(used->second + ": no font in " + plan.source + " has the character " + code);
+      mistakes.Add(use->second + ": no font in " + plan.source + " has the character " + code);
     }
   }
   mistakes.ThrowIfAny();
   return glyphs;
 }
 
-void DrawField(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
-  std::vector<Stroke> outline = font.Outline(glyph.number, texelsPerEm);
+/// Draws the glyph as a distance field, with room for `plan.reach` texels around the letter.
+void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
+  std::vector<Stroke> outline = font.Outline(glyph.indexInFile, texelsPerEm);
   if (outline.empty()) return;
   Engine::Vec2 low = outline[0].from, high = low;
   for (const Stroke& stroke : outline) low = glm::min(low, stroke.to), high = glm::max(high, stroke.to);
   low = glm::floor(low) - float(plan.reach), high = glm::ceil(high) + float(plan.reach);
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
-  glyph.field = DistanceField(outline, int(size.x), int(size.y), float(plan.reach));
+  glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.reach));
+  // Texels are greater inside the outline, so lower values move the outline inwards.
   const float inwards = plan.files[glyph.file].thinner * texelsPerEm / float(2 * plan.reach);
-  const int darker = int(std::lround(inwards * 255));
-  for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - darker, 0));
+  const int decrease = int(std::lround(inwards * 255));
+  for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - decrease, 0));
   glyph.packed.width = std::uint16_t(size.x);
   glyph.packed.height = std::uint16_t(size.y);
   constexpr float em = 1.f / texelsPerEm;
   glyph.packed.drawn = {low.x * em, low.y * em, size.x * em, size.y * em};
 }
 
-void FindPairs(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& glyph) {
-  if (glyph.packed.code == 0 || glyph.packed.code >= firstIdeograph) return;
+/// Whether the glyph belongs to a letter: not to an ideograph, nor is it the box for missing characters.
+bool HasKerning(const Glyph& glyph) { return glyph.packed.code != 0 && glyph.packed.code < firstIdeograph; }
+
+/// Finds the glyphs that the font moves closer to this one, or farther away, when they follow it.
+void AddKerning(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& glyph) {
+  if (!HasKerning(glyph)) return;
   for (const Glyph& next : glyphs) {
-    if (next.file != glyph.file || next.packed.code == 0 || next.packed.code >= firstIdeograph) continue;
+    if (next.file != glyph.file || !HasKerning(next)) continue;
     const float kerning = font.Kerning(glyph.packed.code, next.packed.code);
     if (std::abs(kerning) >= 0.001f) glyph.pairs.push_back({next.packed.code, kerning});
   }
 }
 
-void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product) {
-  std::vector<Glyph*> order;
-  for (Glyph& glyph : glyphs)
-    if (!glyph.field.empty()) order.push_back(&glyph);
+/// Finds a place on a texture page for each glyph. Returns the pages.
+std::vector<PageLayout> LayOutPages(std::vector<Glyph*> glyphs) {
   // Letters come before ideographs, so that they share the first page and few texts need another one.
-  std::stable_sort(order.begin(), order.end(), [](const Glyph* a, const Glyph* b) {
+  std::stable_sort(glyphs.begin(), glyphs.end(), [](const Glyph* a, const Glyph* b) {
     return std::tuple(a->packed.code >= firstIdeograph, -a->packed.height) <
            std::tuple(b->packed.code >= firstIdeograph, -b->packed.height);
   });
-  std::vector<PageLayout> layouts;
-  for (Glyph* glyph : order) {
+  std::vector<PageLayout> pages;
+  for (Glyph* glyph : glyphs) {
     const int width = glyph->packed.width, height = glyph->packed.height;
     std::optional<Place> place;
-    if (!layouts.empty()) place = layouts.back().Take(width, height);
-    if (!place) place = layouts.emplace_back(pageWidth, pageHeight).Take(width, height);
-    glyph->packed.page = std::uint32_t(layouts.size() - 1);
+    if (!pages.empty()) place = pages.back().Reserve(width, height);
+    if (!place) place = pages.emplace_back(pageWidth, pageHeight).Reserve(width, height);
+    glyph->packed.page = std::uint32_t(pages.size() - 1);
     glyph->packed.x = std::uint16_t(place->x);
     glyph->packed.y = std::uint16_t(place->y);
   }
-  for (std::size_t page = 0; page < layouts.size(); ++page) {
-    const int width = layouts[page].UsedWidth(), height = layouts[page].UsedHeight();
+  return pages;
+}
+
+/// Adds texture pages with all glyphs.
+void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product) {
+  std::vector<Glyph*> drawnGlyphs;  // without blanks
+  for (Glyph& glyph : glyphs)
+    if (!glyph.field.empty()) drawnGlyphs.push_back(&glyph);
+  const std::vector<PageLayout> pages = LayOutPages(drawnGlyphs);
+  for (std::size_t page = 0; page < pages.size(); ++page) {
+    const int width = pages[page].UsedWidth(), height = pages[page].UsedHeight();
     std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
-    for (const Glyph* glyph : order) {
+    for (const Glyph* glyph : drawnGlyphs) {
       const PackedGlyph& packed = glyph->packed;
       if (packed.page != page) continue;
       for (int y = 0; y < packed.height; ++y)
@@ -146,91 +163,107 @@ void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product
   }
 }
 
-void MakeFont(const FontPlan& plan, Product& product) {
-  std::vector<Glyph> glyphs = ChooseFiles(plan);
-  Mistakes mistakes;
-  constexpr std::size_t parts = 32;
-  SideBySide(parts, mistakes, [&](std::size_t part) {
-    OpenFiles files(plan);
-    for (std::size_t i = part; i < glyphs.size(); i += parts) {
-      const FontFile& font = files[glyphs[i].file];
-      glyphs[i].packed.advance = font.Advance(glyphs[i].number);
-      DrawField(plan, font, glyphs[i]);
-      FindPairs(glyphs, font, glyphs[i]);
-    }
-  });
-  mistakes.ThrowIfAny();
-  AddPages(plan, glyphs, product);
-
-  OpenFiles files(plan);
-  const FontFile& first = files[0];
-  float capital = 0;
-  for (const Stroke& stroke : first.Outline(first.Glyph('H'), 1)) capital = std::max(capital, stroke.to.y);
-  const Engine::PackedFontHeader header{
-      float(plan.reach) / texelsPerEm, first.Ascent(), first.Descent(), first.LineHeight(), capital, 0, 0};
+/// Adds the table of glyphs and kerning pairs, from which the game reads the font.
+void AddTable(const FontPlan& plan, const std::vector<Glyph>& glyphs, Product& product) {
+  LazyFontFiles files(plan);
+  const FontFile& mainFont = files[0];
+  float capitalHeight = 0;
+  for (const Stroke& stroke : mainFont.Outline(mainFont.FindGlyph('H'), 1))
+    capitalHeight = std::max(capitalHeight, stroke.to.y);
+  const Engine::PackedFontHeader header{.spread = float(plan.reach) / texelsPerEm,
+                                        .ascent = mainFont.Ascent(),
+                                        .descent = mainFont.Descent(),
+                                        .lineHeight = mainFont.LineHeight(),
+                                        .capitalHeight = capitalHeight,
+                                        .glyphs = 0,  // PackedFont::Write() counts both
+                                        .pairs = 0};
   std::vector<PackedGlyph> packed;
   std::vector<PackedPair> pairs;
-  for (Glyph& glyph : glyphs) {
-    glyph.packed.firstPair = std::uint32_t(pairs.size());
-    glyph.packed.pairs = std::uint32_t(glyph.pairs.size());
-    pairs.insert(pairs.end(), glyph.pairs.begin(), glyph.pairs.end());
+  for (const Glyph& glyph : glyphs) {
     packed.push_back(glyph.packed);
+    packed.back().firstPair = std::uint32_t(pairs.size());
+    packed.back().pairs = std::uint32_t(glyph.pairs.size());
+    pairs.insert(pairs.end(), glyph.pairs.begin(), glyph.pairs.end());
   }
   product.Add(plan.path, Engine::AssetKind::Font, Engine::PackedFont::Write(header, packed, pairs),
               plan.source);
 }
 
+void MakeFont(const FontPlan& plan, Product& product) {
+  std::vector<Glyph> glyphs = ChooseGlyphs(plan);
+  Mistakes mistakes;
+  // A font file serves only one thread at a time, so each share of the glyphs opens the files anew.
+  constexpr std::size_t shares = 32;
+  RunInParallel(shares, mistakes, [&](std::size_t share) {
+    LazyFontFiles files(plan);
+    for (std::size_t i = share; i < glyphs.size(); i += shares) {
+      const FontFile& font = files[glyphs[i].file];
+      glyphs[i].packed.advance = font.Advance(glyphs[i].indexInFile);
+      DrawGlyph(plan, font, glyphs[i]);
+      AddKerning(glyphs, font, glyphs[i]);
+    }
+  });
+  mistakes.ThrowIfAny();
+  AddPages(plan, glyphs, product);
+  AddTable(plan, glyphs, product);
+}
+
 /// Reads `characters`: ranges of Unicode characters in hexadecimal digits, such as [20-7e a0].
-void TakeCharacters(Fields& fields, std::set<char32_t>& characters) {
+void ReadCharacters(Fields& fields, std::set<char32_t>& characters) {
   std::string_view ranges;
-  fields.Take("characters", ranges);
+  fields.Read("characters", ranges);
   Engine::ForEachWord(ranges, [&](std::string_view range) {
     std::uint32_t first = 0;
     const char* const end = range.data() + range.size();
-    auto read = std::from_chars(range.data(), end, first, 16);
+    auto parsed = std::from_chars(range.data(), end, first, 16);
     std::uint32_t last = first;
-    if (read.ec == std::errc() && read.ptr != end && *read.ptr == '-')
-      read = std::from_chars(read.ptr + 1, end, last, 16);
-    if (read.ec != std::errc() || read.ptr != end || last < first || last > 0x10ffff)
+    if (parsed.ec == std::errc() && parsed.ptr != end && *parsed.ptr == '-')
+      parsed = std::from_chars(parsed.ptr + 1, end, last, 16);
+    if (parsed.ec != std::errc() || parsed.ptr != end || last < first || last > 0x10ffff)
       fields.Fail("expected a range of characters such as 20-7e, got \"" + std::string(range) + '"');
     for (char32_t c = first; c <= last; ++c) characters.insert(c);
   });
 }
 
-FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
+FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
   Fields fields(tree, line);
   if (line.head.empty()) fields.Fail("missing name of the font");
   plan.path = source.path.substr(0, source.path.rfind('/') + 1) + std::string(line.head);
   plan.source = source.file;
-  TakeCharacters(fields, plan.characters);
+  ReadCharacters(fields, plan.characters);
   float spread = 0.125f;
-  fields.Take("spread", spread);
-  fields.Done();
+  fields.Read("spread", spread);
+  fields.RejectUnknown();
   plan.reach = int(std::ceil(spread * texelsPerEm));
   if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0 and at most 1");
-  for (const Engine::Tree::Line& from : line.children) {
-    Fields own(tree, from);
+  for (const Engine::Tree::Line& fileLine : line.children) {
+    Fields fileFields(tree, fileLine);
     std::string_view package;
-    own.Take("package", package);
+    fileFields.Read("package", package);
     float thinner = 0;
-    own.Take("thinner", thinner);
-    own.Done();
-    plan.files.push_back({fontFolder + std::string(from.head),
-                          source.file + ':' + std::to_string(from.number), std::string(package), thinner});
+    fileFields.Read("thinner", thinner);
+    fileFields.RejectUnknown();
+    plan.files.push_back({fontFolder + std::string(fileLine.head),
+                          source.file + ':' + std::to_string(fileLine.number), std::string(package),
+                          thinner});
   }
   if (plan.files.empty()) fields.Fail("missing font files: list them on the lines below");
   return plan;
 }
 
-std::string Key(const FontPlan& plan) {
+/// Whether the character is a control character or a byte order mark.
+bool IsInvisible(char32_t c) { return c < 0x20 || (c >= 0x7f && c < 0xa0) || c == 0xfeff; }
+
+/// Returns a digest of all that the font depends on.
+std::string JobKey(const FontPlan& plan) {
   std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
-    // Identify the font file by its size and modification time.
-    std::error_code missing;
-    key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
-    key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());
+    // Identify the font file by its size and modification time. MakeFont() reports a missing file.
+    std::error_code ignored;
+    key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, ignored)) + ' ';
+    key += std::to_string(std::filesystem::last_write_time(file.file, ignored).time_since_epoch().count());
     key += ' ' + std::to_string(file.thinner);
   }
   return Digest({"font", key});
@@ -242,12 +275,11 @@ std::vector<Job> PlanFonts(const Source& source, const Content& content) {
   const Engine::Tree tree(source.file, source.bytes);
   std::vector<Job> jobs;
   for (const Engine::Tree::Line& line : tree.Lines()) {
-    FontPlan plan = ReadPlan(source, tree, line);
-    plan.used = content.characters;
-    for (const auto& [character, place] : plan.used) plan.characters.insert(character);
-    std::erase_if(plan.characters,
-                  [](char32_t c) { return c < 0x20 || (c >= 0x7f && c < 0xa0) || c == 0xfeff; });
-    const std::string key = Key(plan);
+    FontPlan plan = ReadFontPlan(source, tree, line);
+    plan.firstUses = content.characters;
+    for (const auto& [character, use] : plan.firstUses) plan.characters.insert(character);
+    std::erase_if(plan.characters, IsInvisible);
+    const std::string key = JobKey(plan);
     jobs.push_back({key, [plan = std::move(plan)](Product& product) { MakeFont(plan, product); }});
   }
   return jobs;

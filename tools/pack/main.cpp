@@ -24,14 +24,14 @@ int main(int count, char** words) {
                  options.work)},
           count, words))
     return 2;
-  options.place = !check;
+  options.install = !check;
   try {
     const auto start = std::chrono::steady_clock::now();
     const Pack::Outcome outcome = Pack::Run(options);
     for (const std::string& mistake : outcome.mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
     if (!outcome.passed) return 1;
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    std::printf("%s %zu bundle%s (%.1f MB) in %.2f s\n", options.place ? "Packed" : "Checked",
+    std::printf("%s %zu bundle%s (%.1f MB) in %.2f s\n", options.install ? "Packed" : "Checked",
                 outcome.bundles, outcome.bundles == 1 ? "" : "s", double(outcome.bytes) / 1e6, time.count());
     return 0;
   } catch (const std::exception& fault) {

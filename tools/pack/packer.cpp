@@ -17,18 +17,22 @@ namespace {
 
 namespace fs = std::filesystem;
 
-void WritePages(const std::string& folder, const Content& content, const std::vector<std::string>& bundles) {
+/// Saves all texture pages as PNG files, for people to look at. `bundleFiles` is in the order of
+/// content.bundles.
+void SavePages(const std::string& folder, const Content& content,
+               const std::vector<std::string>& bundleFiles) {
   fs::create_directories(folder);
-  for (std::size_t i = 0; i < bundles.size(); ++i) {
-    const auto bundle = Engine::BundleFile::Open(bundles[i]);
+  for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
+    const auto bundle = Engine::BundleFile::Open(bundleFiles[i]);
     for (const Engine::BundleEntry& entry : bundle->Entries()) {
       if (entry.kind != Engine::AssetKind::Page) continue;
       const auto page = Engine::PackedPage::Read(entry.data);
       Pixels pixels{page.width, page.height, page.Unpacked()};
-      if (page.format == Engine::PageFormat::Distance) {
+      if (page.format == Engine::PageFormat::Distance) {  // one byte a texel: show it as a shade of grey
+        constexpr std::byte opaque{255};
         pixels.bytes.clear();
-        for (const std::byte value : page.Unpacked())
-          pixels.bytes.insert(pixels.bytes.end(), {value, value, value, std::byte{255}});
+        for (const std::byte grey : page.Unpacked())
+          pixels.bytes.insert(pixels.bytes.end(), {grey, grey, grey, opaque});
       }
       std::string name = content.bundles[i].name + '-' + std::string(entry.path);
       std::replace(name.begin(), name.end(), '/', '-');
@@ -45,29 +49,29 @@ Outcome Run(const Options& options) {
   Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
   Mistakes mistakes;
   const Content content = ReadContent(options.content, mistakes);
-  std::vector<std::string> files(content.bundles.size());
-  for (std::size_t i = 0; i < files.size(); ++i) {
+  std::vector<std::string> bundleFiles(content.bundles.size());
+  for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     mistakes.Try([&] {
       const Job job = PlanBundle(content.bundles[i], content, stores, mistakes);
-      files[i] = stores.large.File(job);  // even after a mistake, to report all mistakes at once
+      bundleFiles[i] = stores.bundles.GetFile(job);  // even after a mistake, to report all mistakes at once
     });
   }
-  Outcome outcome{false, mistakes.Sorted(), files.size(), 0};
+  Outcome outcome{.mistakes = mistakes.Sorted(), .bundles = bundleFiles.size()};
   if (mistakes.Any()) return outcome;
 
-  // Prepare the bundles inside `assets`, as a folder can only be moved in one step if it stays on the same
+  // Prepare the release inside `assets`, as a folder can only be moved in one step if it stays on the same
   // disk.
-  const std::string fresh = options.assets + "/.new";
-  LayOutRelease(fresh, content, files, stores.parts);
+  const std::string newRelease = options.assets + "/.new";
+  LayOutRelease(newRelease, content, bundleFiles, stores.parts);
   outcome.passed = true;
-  for (const std::string& checker : options.checkers)
-    outcome.passed = PassesCheck(checker, fresh, files, options.work) && outcome.passed;
-  if (outcome.passed && options.place) PlaceRelease(fresh, options.assets);
-  fs::remove_all(fresh);
-  if (!options.pages.empty()) WritePages(options.pages, content, files);
-  for (const std::string& file : files) outcome.bytes += fs::file_size(file);
-  stores.large.Forget(std::chrono::seconds(0));
-  stores.parts.Forget(std::chrono::days(7));
+  for (const std::string& checker : options.checkers)  // all of them, so that each prints its mistakes
+    if (!PassesCheck(checker, newRelease, bundleFiles, options.work)) outcome.passed = false;
+  if (outcome.passed && options.install) InstallRelease(newRelease, options.assets);
+  fs::remove_all(newRelease);
+  if (!options.pages.empty()) SavePages(options.pages, content, bundleFiles);
+  for (const std::string& file : bundleFiles) outcome.bytes += fs::file_size(file);
+  stores.bundles.DeleteUnused(std::chrono::seconds(0));
+  stores.parts.DeleteUnused(std::chrono::days(7));
   return outcome;
 }
 

@@ -10,8 +10,8 @@ struct Options {
   std::string content = "content", assets = "assets";
   std::string work = "build/pack";    // what is kept from run to run
   std::vector<std::string> checkers;  // programs that judge the new bundles, see checker.h
-  std::string pages;  // where to write the texture pages as pictures to look at; empty: nowhere
-  bool place = true;  // false: leaves the bundles in `assets` alone
+  std::string pages;    // where to write the texture pages as pictures to look at; empty: nowhere
+  bool install = true;  // false: leaves the bundles in `assets` alone
 };
 
 struct Outcome {

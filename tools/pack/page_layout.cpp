@@ -5,40 +5,45 @@
 
 namespace Pack {
 
-std::optional<Place> PageLayout::Take(int width, int height) {
+std::optional<Place> PageLayout::Reserve(int width, int height) {
   // Take the lowest free place, so that the upper part of the last page stays free and is cut off.
-  const Rectangle* best = nullptr;
-  for (const Rectangle& room : free) {
-    if (room.width < width || room.height < height) continue;
-    if (!best || std::tuple(room.y, room.x) < std::tuple(best->y, best->x)) best = &room;
+  const Rectangle* lowest = nullptr;
+  for (const Rectangle& space : free) {
+    if (space.width < width || space.height < height) continue;
+    if (!lowest || std::tuple(space.y, space.x) < std::tuple(lowest->y, lowest->x)) lowest = &space;
   }
-  if (!best) return std::nullopt;
-  const Rectangle taken{best->x, best->y, width, height};
-  Cut(taken);
-  usedWidth = std::max(usedWidth, taken.x + width);
-  usedHeight = std::max(usedHeight, taken.y + height);
-  return Place{taken.x, taken.y};
+  if (!lowest) return std::nullopt;
+  const Rectangle reserved{lowest->x, lowest->y, width, height};
+  CutOutOfFree(reserved);
+  usedWidth = std::max(usedWidth, reserved.x + width);
+  usedHeight = std::max(usedHeight, reserved.y + height);
+  return Place{reserved.x, reserved.y};
 }
 
-void PageLayout::Cut(const Rectangle& taken) {
-  const int right = taken.x + taken.width, top = taken.y + taken.height;
-  std::vector<Rectangle> parts;
-  std::erase_if(free, [&](const Rectangle& room) {
-    const int roomRight = room.x + room.width, roomTop = room.y + room.height;
-    if (taken.x >= roomRight || right <= room.x || taken.y >= roomTop || top <= room.y) return false;
-    if (taken.x > room.x) parts.push_back({room.x, room.y, taken.x - room.x, room.height});
-    if (right < roomRight) parts.push_back({right, room.y, roomRight - right, room.height});
-    if (taken.y > room.y) parts.push_back({room.x, room.y, room.width, taken.y - room.y});
-    if (top < roomTop) parts.push_back({room.x, top, room.width, roomTop - top});
+/// Replaces each free rectangle that overlaps `reserved` by what is left of it: up to four rectangles, which
+/// may overlap each other.
+void PageLayout::CutOutOfFree(const Rectangle& reserved) {
+  const int right = reserved.x + reserved.width, top = reserved.y + reserved.height;
+  std::vector<Rectangle> remainders;
+  std::erase_if(free, [&](const Rectangle& space) {
+    const int spaceRight = space.x + space.width, spaceTop = space.y + space.height;
+    if (reserved.x >= spaceRight || right <= space.x || reserved.y >= spaceTop || top <= space.y)
+      return false;
+    if (reserved.x > space.x) remainders.push_back({space.x, space.y, reserved.x - space.x, space.height});
+    if (right < spaceRight) remainders.push_back({right, space.y, spaceRight - right, space.height});
+    if (reserved.y > space.y) remainders.push_back({space.x, space.y, space.width, reserved.y - space.y});
+    if (top < spaceTop) remainders.push_back({space.x, top, space.width, spaceTop - top});
     return true;
   });
   // Drop rectangles that lie within others. Of two equal ones the first stays.
-  for (std::size_t i = 0; i < parts.size(); ++i) {
-    bool held =
-        std::any_of(free.begin(), free.end(), [&](const Rectangle& room) { return room.Holds(parts[i]); });
-    for (std::size_t j = 0; j < parts.size() && !held; ++j)
-      held = i != j && parts[j].Holds(parts[i]) && (j < i || !parts[i].Holds(parts[j]));
-    if (!held) free.push_back(parts[i]);
+  for (std::size_t i = 0; i < remainders.size(); ++i) {
+    const Rectangle& remainder = remainders[i];
+    bool isContained =
+        std::ranges::any_of(free, [&](const Rectangle& space) { return space.Contains(remainder); });
+    for (std::size_t j = 0; j < remainders.size() && !isContained; ++j)
+      isContained =
+          i != j && remainders[j].Contains(remainder) && (j < i || !remainder.Contains(remainders[j]));
+    if (!isContained) free.push_back(remainder);
   }
 }
 

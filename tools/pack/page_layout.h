@@ -15,19 +15,19 @@ class PageLayout {
   PageLayout(int width, int height) : free{{0, 0, width, height}} {}
 
   /// Finds a free place of this size, and marks it as used. Returns nullopt if the page has no such place.
-  std::optional<Place> Take(int width, int height);
+  std::optional<Place> Reserve(int width, int height);
   int UsedWidth() const { return usedWidth; }
   int UsedHeight() const { return usedHeight; }
 
  private:
   struct Rectangle {
     int x, y, width, height;
-    bool Holds(const Rectangle& other) const {
+    bool Contains(const Rectangle& other) const {
       return x <= other.x && y <= other.y && x + width >= other.x + other.width &&
              y + height >= other.y + other.height;
     }
   };
-  void Cut(const Rectangle& taken);
+  void CutOutOfFree(const Rectangle& reserved);
 
   std::vector<Rectangle> free;
   int usedWidth = 0, usedHeight = 0;

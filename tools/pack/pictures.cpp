@@ -18,32 +18,33 @@ using Engine::PackedSprite;
 using Engine::Tree;
 using Engine::Vec2;
 
-constexpr const char* describingFile = "pictures.tree";
+constexpr const char* settingsFile = "pictures.tree";
 constexpr const char *texelsPath = "texels", *cornerPath = "corner";
 
 /// The settings of a line in pictures.tree. A layer inherits the settings of its picture, and a picture
 /// inherits those of its folder.
-struct Look {
+struct Settings {
   std::vector<float> size, borders, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
-  float raster = 1.5f;  // texels per pixel; enough for phones 1440 pixels wide
-  bool alone = false, fitted = false;
+  float texelsPerPixel = 1.5f;  // enough for phones 1440 pixels wide
+  bool ownPage = false, fitted = false;
 
-  void Take(Fields& fields) {
-    fields.Take("size", size, 1, 2);
-    fields.Take("borders", borders, 1, 4);
-    fields.Take("pivot", pivot, 2, 2);
-    fields.Take("pixelsPerUnit", pixelsPerUnit);
-    fields.Take("raster", raster);
-    fields.Take("alone", alone);
-    fields.Take("fitted", fitted);
+  void Read(Fields& fields) {
+    fields.Read("size", size, 1, 2);
+    fields.Read("borders", borders, 1, 4);
+    fields.Read("pivot", pivot, 2, 2);
+    fields.Read("pixelsPerUnit", pixelsPerUnit);
+    fields.Read("raster", texelsPerPixel);
+    fields.Read("alone", ownPage);
+    fields.Read("fitted", fitted);
     if (borders.size() == 3) fields.Fail("borders: expected 1, 2 or 4 numbers, got 3");
     for (float length : size)
       if (length <= 0) fields.Fail("size must be above 0");
-    if (pixelsPerUnit <= 0 || raster <= 0) fields.Fail("pixelsPerUnit and raster must be above 0");
+    if (pixelsPerUnit <= 0 || texelsPerPixel <= 0) fields.Fail("pixelsPerUnit and raster must be above 0");
   }
 
-  PackedSprite Sprite(Vec2 viewBox) const {
+  /// Returns a sprite without a place on a page. `viewBox` is the size of the drawing.
+  PackedSprite MakeSprite(Vec2 viewBox) const {
     PackedSprite sprite{};
     sprite.size = viewBox;
     if (!size.empty()) sprite.size = {size[0], size.size() == 2 ? size[1] : size[0] * viewBox.y / viewBox.x};
@@ -57,13 +58,15 @@ struct Look {
   }
 };
 
-/// Cuts off empty margins except for one texel, so that edges stay soft.
+/// Cuts off empty margins except for one texel, so that edges stay soft. Writes into `left` and `bottom` how
+/// much it cut off there.
 Pixels Trim(const Pixels& whole, int& left, int& bottom) {
   int right = 0, top = 0;
   left = whole.width, bottom = whole.height;
   for (int y = 0; y < whole.height; ++y) {
     for (int x = 0; x < whole.width; ++x) {
-      if (whole.bytes[std::size_t(y * whole.width + x) * 4 + 3] == std::byte{0}) continue;
+      const std::byte opacity = whole.bytes[std::size_t(y * whole.width + x) * 4 + 3];
+      if (opacity == std::byte{0}) continue;
       left = std::min(left, x), right = std::max(right, x + 1);
       bottom = std::min(bottom, y), top = std::max(top, y + 1);
     }
@@ -79,24 +82,25 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
   return cut;
 }
 
-Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
+/// Returns the job that draws the picture: the layers with these ids, or without ids the whole drawing.
+Job PlanDrawing(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
   // A whole drawing with a texture page of its own keeps its empty margins, as it may be tiled. A layer with
   // a page of its own is trimmed.
-  const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());
+  const bool isTrimmed = picture.IsTrimmed() || (picture.ownPage && !ids.empty());
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
-                         (trimmed ? " trimmed" : " whole");
+                         (isTrimmed ? " trimmed" : " whole");
   for (const std::string& id : ids) settings += ' ' + id;
-  auto draw = [&source, ids, width = picture.width, height = picture.height, trimmed,
+  auto draw = [&source, ids, width = picture.width, height = picture.height, isTrimmed,
                name = picture.name](Product& product) {
     Pixels pixels = Svg(source.file, source.bytes).Draw(width, height, ids);
     int x = 0, y = 0;
     try {
-      if (trimmed) pixels = Trim(pixels, x, y);
-    } catch (const std::runtime_error& fault) {
-      std::string what = source.file + ": " + name + ": " + fault.what();
+      if (isTrimmed) pixels = Trim(pixels, x, y);
+    } catch (const std::runtime_error& error) {
+      std::string text = source.file + ": " + name + ": " + error.what();
       for (const std::string& id : ids)
-        what += "; the id " + id + " must belong to something visible, not to a definition";
-      throw std::runtime_error(what);
+        text += "; the id " + id + " must belong to something visible, not to a definition";
+      throw std::runtime_error(text);
     }
     DrawnPicture{x, y, {pixels.width, pixels.height, Engine::PageFormat::Colour, pixels.bytes}}.Write(
         product);
@@ -107,92 +111,96 @@ Job DrawingJob(const Source& source, const Picture& picture, const std::vector<s
 /// A drawing, and its settings in the folder's pictures.tree.
 struct Drawing {
   const Source* source = nullptr;
-  Look look;  // the settings for the whole folder
-  const Tree* tree = nullptr;
-  const Tree::Line* line = nullptr;
+  Settings folderSettings;
+  const Tree* tree = nullptr;        // pictures.tree
+  const Tree::Line* line = nullptr;  // the drawing's line there; null if it has none
 };
 
 /// Plans the pictures of one drawing: the whole drawing, or the layers that pictures.tree lists.
 class Planner {
  public:
   explicit Planner(const Drawing& drawing)
-      : source(*drawing.source), svg(source.file, source.bytes), look(drawing.look) {
+      : source(*drawing.source), svg(source.file, source.bytes), settings(drawing.folderSettings) {
     if (!drawing.line) {
-      Add(look, source.path, {},
-          [&](const std::string& what) { throw std::runtime_error(source.file + ": " + what); });
+      AddPicture(settings, source.path, /*ids=*/{},
+                 [&](const std::string& what) { throw std::runtime_error(source.file + ": " + what); });
       return;
     }
     Fields fields(*drawing.tree, *drawing.line);
-    look.Take(fields);
-    fields.Done();
-    if (drawing.line->children.empty()) Add(look, source.path, {}, Failing(fields));
+    settings.Read(fields);
+    fields.RejectUnknown();
+    if (drawing.line->children.empty()) AddPicture(settings, source.path, /*ids=*/{}, FailAt(fields));
     for (const Tree::Line& layer : drawing.line->children) AddLayer(*drawing.tree, layer);
   }
 
   std::vector<Picture> pictures;
 
  private:
+  /// Throws an error with this text, and with the place of the mistake.
   using Fail = std::function<void(const std::string&)>;
-  static Fail Failing(const Fields& fields) {
+  static Fail FailAt(const Fields& fields) {
     return [&fields](const std::string& what) { fields.Fail(what); };
   }
 
   void AddLayer(const Tree& tree, const Tree::Line& line) {
     Fields fields(tree, line);
-    Look own = look;
-    own.Take(fields);
+    Settings layerSettings = settings;
+    layerSettings.Read(fields);
     std::string_view draws = line.head;
-    fields.Take("draws", draws);
-    fields.Done();
+    fields.Read("draws", draws);
+    fields.RejectUnknown();
     if (line.head.empty()) fields.Fail("missing name of the layer");
     if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a layer");
-    if (line.head == "whole") return Add(own, source.path, {}, Failing(fields));
+    if (line.head == "whole") return AddPicture(layerSettings, source.path, /*ids=*/{}, FailAt(fields));
     std::vector<std::string> ids;
     Engine::ForEachWord(draws, [&](std::string_view id) {
       ids.emplace_back(id);
-      if (!svg.Has(ids.back())) fields.Fail("unknown id \"" + ids.back() + "\" in " + source.file);
+      if (!svg.HasId(ids.back())) fields.Fail("unknown id \"" + ids.back() + "\" in " + source.file);
     });
-    Add(own, source.path + '#' + std::string(line.head), ids, Failing(fields));
+    AddPicture(layerSettings, source.path + '#' + std::string(line.head), ids, FailAt(fields));
   }
 
-  void Add(const Look& own, std::string name, const std::vector<std::string>& ids, const Fail& fail) {
+  void AddPicture(const Settings& pictureSettings, std::string name, const std::vector<std::string>& ids,
+                  const Fail& fail) {
     Picture picture;
     picture.name = std::move(name);
-    picture.sprite = own.Sprite(svg.Size());
-    picture.alone = own.alone;
-    picture.fitted = own.fitted;
-    picture.width = std::max(1, int(std::lround(picture.sprite.size.x * own.raster)));
-    picture.height = std::max(1, int(std::lround(picture.sprite.size.y * own.raster)));
-    const int room = picture.alone ? pageSize : pageSize - 2 * pageGap;
-    if (std::max(picture.width, picture.height) > room)
+    picture.sprite = pictureSettings.MakeSprite(svg.Size());
+    picture.ownPage = pictureSettings.ownPage;
+    picture.fitted = pictureSettings.fitted;
+    const float texelsPerPixel = pictureSettings.texelsPerPixel;
+    picture.width = std::max(1, int(std::lround(picture.sprite.size.x * texelsPerPixel)));
+    picture.height = std::max(1, int(std::lround(picture.sprite.size.y * texelsPerPixel)));
+    const int mostTexels = picture.ownPage ? pageSize : pageSize - 2 * pageGap;
+    if (std::max(picture.width, picture.height) > mostTexels)
       fail(picture.name + " is too large: " + std::to_string(picture.width) + " x " +
            std::to_string(picture.height) + " texels, but a texture page has room for " +
-           std::to_string(room) + " x " + std::to_string(room) + "; set a smaller size or raster");
-    picture.job = DrawingJob(source, picture, ids);
+           std::to_string(mostTexels) + " x " + std::to_string(mostTexels) +
+           "; set a smaller size or raster");
+    picture.job = PlanDrawing(source, picture, ids);
     pictures.push_back(std::move(picture));
   }
 
   const Source& source;
   const Svg svg;
-  Look look;
+  Settings settings;  // of the whole drawing
 };
 
-std::string_view Folder(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
+std::string_view FolderPrefix(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
 
-/// Applies a pictures.tree to the drawings of its folder.
-void Describe(const Tree& tree, std::string_view folder, std::map<std::string, Drawing>& drawings,
-              Mistakes& mistakes) {
+/// Applies a pictures.tree to the drawings of its folder. `drawings` are all drawings of the bundle, by path.
+void ApplySettings(const Tree& tree, std::string_view folder, std::map<std::string, Drawing>& drawings,
+                   Mistakes& mistakes) {
   for (const Tree::Line& line : tree.Lines()) {
     mistakes.Try([&] {
       if (line.head.empty()) {
         if (&line != &tree.Lines()[0])
           tree.Fail(line.number, "settings for the whole folder must be on the first line");
         Fields fields(tree, line);
-        Look all;
-        all.Take(fields);
-        fields.Done();
+        Settings settings;
+        settings.Read(fields);
+        fields.RejectUnknown();
         for (auto& [path, drawing] : drawings)
-          if (Folder(path) == folder) drawing.look = all;
+          if (FolderPrefix(path) == folder) drawing.folderSettings = settings;
         return;
       }
       const auto found = drawings.find(std::string(folder) + std::string(line.head));
@@ -208,24 +216,26 @@ void Describe(const Tree& tree, std::string_view folder, std::map<std::string, D
 }  // namespace
 
 std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes) {
-  std::map<std::string, Drawing> byPath;
+  std::map<std::string, Drawing> drawingsByPath;
   for (const Source& source : bundle.sources)
-    if (source.file.ends_with(".svg")) byPath[source.path].source = &source;
-  std::deque<Tree> trees;
+    if (source.file.ends_with(".svg")) drawingsByPath[source.path].source = &source;
+  std::deque<Tree> trees;  // a deque, as the drawings point to its trees
   for (const Source& source : bundle.sources) {
-    if (source.Name() != describingFile) continue;
+    if (source.Name() != settingsFile) continue;
     mistakes.Try([&] {
-      Describe(trees.emplace_back(source.file, source.bytes), Folder(source.path), byPath, mistakes);
+      ApplySettings(trees.emplace_back(source.file, source.bytes), FolderPrefix(source.path), drawingsByPath,
+                    mistakes);
     });
   }
 
   std::vector<Drawing> drawings;
-  for (auto& [path, drawing] : byPath) drawings.push_back(std::move(drawing));
-  std::vector<std::vector<Picture>> planned(drawings.size());
-  SideBySide(drawings.size(), mistakes, [&](std::size_t i) { planned[i] = Planner(drawings[i]).pictures; });
+  for (auto& [path, drawing] : drawingsByPath) drawings.push_back(std::move(drawing));
+  std::vector<std::vector<Picture>> picturesOfDrawings(drawings.size());
+  RunInParallel(drawings.size(), mistakes,
+                [&](std::size_t i) { picturesOfDrawings[i] = Planner(drawings[i]).pictures; });
   std::vector<Picture> pictures;
-  for (auto& some : planned)
-    for (Picture& picture : some) pictures.push_back(std::move(picture));
+  for (auto& ofOneDrawing : picturesOfDrawings)
+    for (Picture& picture : ofOneDrawing) pictures.push_back(std::move(picture));
   return pictures;
 }
 

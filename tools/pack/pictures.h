@@ -18,15 +18,16 @@
 namespace Pack {
 
 struct Picture {
-  std::string name;               // "ui/button#pressed"
-  Engine::PackedSprite sprite{};  // its place on a page is set later
-  int width = 0, height = 0;      // texels of the whole picture
-  bool alone = false, fitted = false;
+  std::string name;                      // "ui/button#pressed"
+  Engine::PackedSprite sprite{};         // its place on a page is set later
+  int width = 0, height = 0;             // texels of the whole picture
+  bool ownPage = false, fitted = false;  // see alone and fitted above
   Job job;
 
-  bool Trimmed() const { return !alone && !sprite.borders; }
+  bool IsTrimmed() const { return !ownPage && !sprite.borders; }
 };
 
+/// Reads the settings of all drawings in the bundle. Draws nothing yet: Picture::job does.
 std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes);
 
 /// A finished picture, as the packer stores it between runs.

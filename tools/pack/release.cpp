@@ -18,17 +18,19 @@ using Platform = AssetBundleCopyConfiguration::Platform;
 
 constexpr const char *androidFolder = "android", *iOSFolder = "ios", *unshippedFolder = "unshipped";
 constexpr const char* versionList = "assetbundleversions.json";
-constexpr int versionOfList = 1;
+constexpr int listFormat = 1;
 
-/// Keeps the hash in the store, as reading a large bundle takes a while.
-std::string Hash(const std::string& file, Store& parts) {
-  const auto product = parts.Get({Digest({"hash", file}), [&file](Product& made) {
-                                    const std::string hash =
-                                        Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
-                                    const Engine::Bytes bytes = std::as_bytes(std::span(hash).first(32));
-                                    made.Add("hash", Engine::AssetKind::Text, {bytes.begin(), bytes.end()});
-                                  }});
-  return std::string(product->Find("hash", Engine::AssetKind::Text)->Text());
+/// Returns the first half of the file's SHA-256 in hexadecimal digits. Keeps the hash in the store, as
+/// reading a large bundle takes a while.
+std::string HashOf(const std::string& file, Store& parts) {
+  const auto stored =
+      parts.GetProduct({Digest({"hash", file}), [&file](Product& product) {
+                          const std::string hash =
+                              Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
+                          const Engine::Bytes bytes = std::as_bytes(std::span(hash).first(32));
+                          product.Add("hash", Engine::AssetKind::Text, {bytes.begin(), bytes.end()});
+                        }});
+  return std::string(stored->Find("hash", Engine::AssetKind::Text)->Text());
 }
 
 std::string FileList(const Bundle& bundle) {
@@ -37,14 +39,17 @@ std::string FileList(const Bundle& bundle) {
   return list;
 }
 
-bool Same(const fs::path& a, const fs::path& b) {
-  auto names = [](const fs::path& folder) {
-    std::set<fs::path> found;
-    for (const auto& entry : fs::directory_iterator(folder)) found.insert(entry.path().filename());
-    return found;
-  };
-  const auto all = names(a);
-  return all == names(b) && std::all_of(all.begin(), all.end(), [&](const fs::path& name) {
+std::set<fs::path> FileNames(const fs::path& folder) {
+  std::set<fs::path> names;
+  for (const auto& entry : fs::directory_iterator(folder)) names.insert(entry.path().filename());
+  return names;
+}
+
+/// Whether two folders of a release have the same files. Bundles are links to the packer's store, so
+/// unchanged ones are the same file on the disk.
+bool HaveSameFiles(const fs::path& a, const fs::path& b) {
+  const std::set<fs::path> names = FileNames(a);
+  return names == FileNames(b) && std::ranges::all_of(names, [&](const fs::path& name) {
            return fs::equivalent(a / name, b / name) ||
                   (name == versionList && ReadFile(a / name) == ReadFile(b / name));
          });
@@ -57,61 +62,64 @@ void LinkOrCopy(const std::string& file, const fs::path& to) {
   if (otherDisk) fs::copy_file(file, to);
 }
 
-void LayOutFor(Platform platform, const fs::path& shipped, const Content& content,
-               const std::vector<std::string>& files, Store& parts) {
-  fs::create_directories(shipped);
-  nlohmann::ordered_json list{{"Version", versionOfList},
-                              {"Platform", Engine::NamesOf<Platform>::Name(platform)}};
-  auto &entries = list["AssetBundlesList"] = nlohmann::ordered_json::array(),
-       &ownEntries = list["OwnBundlesList"] = nlohmann::ordered_json::array();
-  for (std::size_t i = 0; i < files.size(); ++i) {
+/// Fills `folder` with the bundles that ship with the platform's app, and with the list of their versions.
+void LayOutForPlatform(Platform platform, const fs::path& folder, const Content& content,
+                       const std::vector<std::string>& bundleFiles, Store& parts) {
+  fs::create_directories(folder);
+  nlohmann::ordered_json listed = nlohmann::ordered_json::array(), unlisted = listed;
+  for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
     if (!content.shipped.CanCopyAssetBundle(bundle.name, platform)) continue;
-    LinkOrCopy(files[i], shipped / bundle.name);
-    const std::string hash = Hash(files[i], parts);
+    LinkOrCopy(bundleFiles[i], folder / bundle.name);
+    const std::string hash = HashOf(bundleFiles[i], parts);
     if (!bundle.listed)
-      ownEntries.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
+      unlisted.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
     else
-      entries.push_back({{"BundleName", bundle.name},
-                         {"BundleHash", hash},
-                         {"BundleSizeInKB", (fs::file_size(files[i]) + 1023) / 1024},
-                         {"BundleVersion", bundle.version},
-                         {"BundleFileList", FileList(bundle)}});
+      listed.push_back({{"BundleName", bundle.name},
+                        {"BundleHash", hash},
+                        {"BundleSizeInKB", (fs::file_size(bundleFiles[i]) + 1023) / 1024},
+                        {"BundleVersion", bundle.version},
+                        {"BundleFileList", FileList(bundle)}});
   }
-  std::ofstream out(shipped / versionList);
-  out << list.dump(1) << '\n';
+  const nlohmann::ordered_json versions{{"Version", listFormat},
+                                        {"Platform", Engine::NamesOf<Platform>::Name(platform)},
+                                        {"AssetBundlesList", listed},
+                                        {"OwnBundlesList", unlisted}};
+  std::ofstream out(folder / versionList);
+  out << versions.dump(1) << '\n';
   out.close();
-  if (!out) throw std::runtime_error((shipped / versionList).string() + ": can't be written");
+  if (!out) throw std::runtime_error((folder / versionList).string() + ": can't be written");
 }
 
 }  // namespace
 
-void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
-                   Store& parts) {
+void LayOutRelease(const std::string& folder, const Content& content,
+                   const std::vector<std::string>& bundleFiles, Store& parts) {
   fs::remove_all(folder);
-  LayOutFor(Platform::Android, fs::path(folder) / androidFolder, content, files, parts);
-  LayOutFor(Platform::iOS, fs::path(folder) / iOSFolder, content, files, parts);
+  LayOutForPlatform(Platform::Android, fs::path(folder) / androidFolder, content, bundleFiles, parts);
+  LayOutForPlatform(Platform::iOS, fs::path(folder) / iOSFolder, content, bundleFiles, parts);
   const fs::path unshipped = fs::path(folder) / unshippedFolder;
   fs::create_directories(unshipped);
-  for (std::size_t i = 0; i < files.size(); ++i) {
+  for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     const std::string& bundle = content.bundles[i].name;
     if (!content.shipped.CanCopyAssetBundle(bundle, Platform::Android) &&
         !content.shipped.CanCopyAssetBundle(bundle, Platform::iOS))
-      LinkOrCopy(files[i], unshipped / bundle);
+      LinkOrCopy(bundleFiles[i], unshipped / bundle);
   }
 }
 
-void PlaceRelease(const std::string& folder, const std::string& place) {
-  for (const char* part : {androidFolder, iOSFolder, unshippedFolder}) {
-    const fs::path fresh = fs::path(folder) / part, target = fs::path(place) / part,
-                   old = fresh.string() + ".old";
+/// Moves each old folder away before the new one takes its place. Deletes the old ones last.
+void InstallRelease(const std::string& newRelease, const std::string& assets) {
+  for (const char* name : {androidFolder, iOSFolder, unshippedFolder}) {
+    const fs::path source = fs::path(newRelease) / name, target = fs::path(assets) / name,
+                   old = source.string() + ".old";
     if (fs::exists(target)) {
-      if (Same(fresh, target)) continue;
+      if (HaveSameFiles(source, target)) continue;
       fs::rename(target, old);
     }
-    fs::rename(fresh, target);
+    fs::rename(source, target);
   }
-  fs::remove_all(folder);
+  fs::remove_all(newRelease);
 }
 
 }  // namespace Pack

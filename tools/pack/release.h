@@ -6,10 +6,12 @@
 
 namespace Pack {
 
-/// Replaces the folder's contents. `files` has the file of each bundle, in the order of content.bundles.
-void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
-                   Store& parts);
-/// Replaces the folders in `place` that have changed. A running game can still read files that it has open.
-void PlaceRelease(const std::string& folder, const std::string& place);
+/// Replaces the folder's contents. `bundleFiles` has the file of each bundle, in the order of
+/// content.bundles.
+void LayOutRelease(const std::string& folder, const Content& content,
+                   const std::vector<std::string>& bundleFiles, Store& parts);
+/// Moves the folders that have changed from `newRelease` to `assets`, in place of the old ones. A running
+/// game can still read files that it has open.
+void InstallRelease(const std::string& newRelease, const std::string& assets);
 
 }  // namespace Pack

@@ -14,15 +14,15 @@ namespace {
 
 using Engine::Tree;
 
-constexpr float longest = 6;  // limit for the length of an effect, in seconds
+constexpr float maxEffectSeconds = 6;  // the rest is cut off
 constexpr float effectPeak = 0.7f, musicPeak = 0.6f;
 
-std::vector<std::byte> Bytes(const std::vector<std::int16_t>& samples) {
+std::vector<std::byte> ToBytes(const std::vector<std::int16_t>& samples) {
   const auto bytes = std::as_bytes(std::span(samples));
   return {bytes.begin(), bytes.end()};
 }
 
-float Number(std::string_view text, const Tree& tree, int line) {
+float ParseNumber(std::string_view text, const Tree& tree, int line) {
   float number = 0;
   const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (fault != std::errc() || end != text.data() + text.size())
@@ -31,7 +31,7 @@ float Number(std::string_view text, const Tree& tree, int line) {
 }
 
 /// Removes the plain words after the line's head, and returns them. The line keeps its key=value pairs.
-std::vector<std::string_view> TakeWords(Tree::Line& line) {
+std::vector<std::string_view> RemoveWords(Tree::Line& line) {
   std::vector<std::string_view> words;
   std::erase_if(line.pairs, [&](const Tree::Pair& pair) {
     if (pair.key.empty()) words.push_back(pair.value);
@@ -40,73 +40,75 @@ std::vector<std::string_view> TakeWords(Tree::Line& line) {
   return words;
 }
 
-std::string_view TakeWave(Fields& fields, std::string_view otherwise) {
-  std::string_view wave = otherwise;
-  fields.Take("wave", wave);
+std::string_view ReadWave(Fields& fields, std::string_view usualWave) {
+  std::string_view wave = usualWave;
+  fields.Read("wave", wave);
   return wave;
 }
 
-void PlayLine(Sheet& sheet, const Tree& tree, Tree::Line line, std::uint32_t seed) {
-  const auto words = TakeWords(line);
+/// Adds the tone or noise of this line to the recording. A line "room" adds reverberation to what is already
+/// there. `seed` makes each noise different.
+void AddSoundLine(Recording& recording, const Tree& tree, Tree::Line line, std::uint32_t seed) {
+  const auto values = RemoveWords(line);
   Fields fields(tree, line);
-  auto need = [&](std::size_t count) {
-    if (words.size() != count)
+  auto expectValues = [&](std::size_t count) {
+    if (values.size() != count)
       fields.Fail(std::string(line.head) + ": expected " + std::to_string(count) +
-                  (count > 1 ? " values" : " value") + ", got " + std::to_string(words.size()));
+                  (count > 1 ? " values" : " value") + ", got " + std::to_string(values.size()));
   };
   if (line.head == "tone") {
-    need(2);
+    expectValues(2);
     Tone tone;
-    const auto arrow = words[0].find('>');
-    tone.from = Number(words[0].substr(0, arrow), tree, line.number);
-    if (arrow != words[0].npos) tone.to = Number(words[0].substr(arrow + 1), tree, line.number);
-    tone.length = Number(words[1], tree, line.number);
-    fields.Take("at", tone.start);
-    fields.Take("gain", tone.gain);
-    fields.Take("pan", tone.pan);
-    fields.Take("attack", tone.attack);
-    tone.wave = TakeWave(fields, "sine");
-    if (!Knows(tone.wave)) fields.Fail("unknown wave \"" + std::string(tone.wave) + '"');
+    const auto arrow = values[0].find('>');
+    tone.from = ParseNumber(values[0].substr(0, arrow), tree, line.number);
+    if (arrow != values[0].npos) tone.to = ParseNumber(values[0].substr(arrow + 1), tree, line.number);
+    tone.length = ParseNumber(values[1], tree, line.number);
+    fields.Read("at", tone.start);
+    fields.Read("gain", tone.gain);
+    fields.Read("pan", tone.pan);
+    fields.Read("attack", tone.attack);
+    tone.wave = ReadWave(fields, "sine");
+    if (!IsWave(tone.wave)) fields.Fail("unknown wave \"" + std::string(tone.wave) + '"');
     if (tone.from <= 0 || tone.length <= 0) fields.Fail("pitch and length must be above 0");
-    fields.Done();
-    Play(sheet, tone);
+    fields.RejectUnknown();
+    AddTone(recording, tone);
   } else if (line.head == "noise") {
-    need(1);
+    expectValues(1);
     Noise noise;
-    noise.length = Number(words[0], tree, line.number);
+    noise.length = ParseNumber(values[0], tree, line.number);
     noise.seed = seed;
-    fields.Take("at", noise.start);
-    fields.Take("gain", noise.gain);
-    fields.Take("pan", noise.pan);
-    fields.Take("low", noise.low);
-    fields.Take("high", noise.high);
-    fields.Take("attack", noise.attack);
-    fields.Done();
-    Play(sheet, noise);
+    fields.Read("at", noise.start);
+    fields.Read("gain", noise.gain);
+    fields.Read("pan", noise.pan);
+    fields.Read("low", noise.low);
+    fields.Read("high", noise.high);
+    fields.Read("attack", noise.attack);
+    fields.RejectUnknown();
+    AddNoise(recording, noise);
   } else if (line.head == "room") {
-    need(1);
-    fields.Done();
-    sheet.Reverberate(Number(words[0], tree, line.number));
+    expectValues(1);
+    fields.RejectUnknown();
+    recording.Reverberate(ParseNumber(values[0], tree, line.number));
   } else {
     fields.Fail("expected tone, noise or room, got \"" + std::string(line.head) + '"');
   }
 }
 
 /// Returns the frequency of a note such as "C4", "F#3" or "Bb5" in hertz; 0 when the text isn't a note.
-float Pitch(std::string_view note) {
-  constexpr std::string_view letters = "C D EF G A B";
+float PitchOfNote(std::string_view note) {
+  constexpr std::string_view octave = "C D EF G A B";  // a blank for each black key
   if (note.size() < 2) return 0;
-  const auto step = letters.find(note[0]);
-  if (step == letters.npos || note[0] == ' ') return 0;
-  int key = static_cast<int>(step);
-  std::size_t i = 1;
-  if (note[i] == '#')
-    ++key, ++i;
-  else if (note[i] == 'b')
-    --key, ++i;
-  if (i + 1 != note.size() || note[i] < '0' || note[i] > '8') return 0;
-  key += (note[i] - '0' + 1) * 12;
-  return 440 * std::pow(2.f, float(key - 69) / 12);
+  const auto semitone = octave.find(note[0]);
+  if (semitone == octave.npos || note[0] == ' ') return 0;
+  int key = static_cast<int>(semitone);
+  const bool isSharp = note[1] == '#', isFlat = note[1] == 'b';
+  if (isSharp) ++key;
+  if (isFlat) --key;
+  const std::string_view number = note.substr(isSharp || isFlat ? 2 : 1);
+  if (number.size() != 1 || number[0] < '0' || number[0] > '8') return 0;
+  key += (number[0] - '0' + 1) * 12;
+  constexpr int keyOfA4 = 69;  // as MIDI counts them
+  return 440 * std::pow(2.f, float(key - keyOfA4) / 12);
 }
 
 struct Voice {
@@ -114,135 +116,182 @@ struct Voice {
   float gain = 0.4f, pan = 0, attack = 0.006f;
 };
 
-class Piece {
+Voice ReadVoice(Fields& fields) {
+  Voice voice;
+  voice.wave = ReadWave(fields, "marimba");
+  if (voice.wave != "drums" && !IsWave(voice.wave))
+    fields.Fail("unknown wave \"" + std::string(voice.wave) + '"');
+  fields.Read("gain", voice.gain);
+  fields.Read("pan", voice.pan);
+  fields.Read("attack", voice.attack);
+  return voice;
+}
+
+/// A .music file: reads it, and then plays it into a recording.
+class MusicPiece {
  public:
-  explicit Piece(const Tree& tree) : tree(tree) {
+  explicit MusicPiece(const Tree& tree) : tree(tree) {
     for (const Tree::Line& original : tree.Lines()) {
       Tree::Line line = original;
-      const auto words = TakeWords(line);
+      const auto words = RemoveWords(line);
       Fields fields(tree, line);
       if (line.head != "play" && words.size() != 1)
         fields.Fail(std::string(line.head) + ": expected 1 value, got " + std::to_string(words.size()));
       if (line.head == "tempo") {
-        const float tempo = Number(words[0], tree, line.number);
-        fields.Take("steps", steps);
-        if (tempo <= 0 || steps <= 0) fields.Fail("tempo and steps must be above 0");
-        stepSeconds = 60 / tempo / float(steps);
+        const float tempo = ParseNumber(words[0], tree, line.number);
+        fields.Read("steps", stepsPerBeat);
+        if (tempo <= 0 || stepsPerBeat <= 0) fields.Fail("tempo and steps must be above 0");
+        stepSeconds = 60 / tempo / float(stepsPerBeat);
       } else if (line.head == "voice") {
-        Voice voice;
-        voice.wave = TakeWave(fields, "marimba");
-        if (voice.wave != "drums" && !Knows(voice.wave))
-          fields.Fail("unknown wave \"" + std::string(voice.wave) + '"');
-        fields.Take("gain", voice.gain);
-        fields.Take("pan", voice.pan);
-        fields.Take("attack", voice.attack);
-        voices[words[0]] = voice;
+        voices[words[0]] = ReadVoice(fields);
       } else if (line.head == "part") {
         parts[words[0]] = &original;
       } else if (line.head == "play") {
         order = words;
         orderLine = line.number;
       } else if (line.head == "room") {
-        room = Number(words[0], tree, line.number);
+        room = ParseNumber(words[0], tree, line.number);
       } else {
         fields.Fail("unknown keyword \"" + std::string(line.head) + '"');
       }
-      fields.Done();
+      fields.RejectUnknown();
     }
     if (order.empty()) tree.Fail(1, "missing line \"play\" with the parts of the piece");
   }
 
-  std::vector<std::int16_t> Make() {
-    std::size_t total = 0;
-    for (auto name : order) total += Length(Part(name));
-    Sheet sheet(float(total) * stepSeconds, true);
-    std::size_t at = 0;
+  std::vector<std::int16_t> Render() {
+    std::size_t totalSteps = 0;
+    for (auto name : order) totalSteps += CountSteps(FindPart(name));
+    Recording recording(float(totalSteps) * stepSeconds, /*loop=*/true);
+    std::size_t step = 0;
     for (auto name : order) {
-      const Tree::Line& part = Part(name);
-      for (auto& line : part.children) PlayVoice(sheet, line, at);
-      at += Length(part);
+      const Tree::Line& part = FindPart(name);
+      for (auto& line : part.children) AddVoice(recording, line, step);
+      step += CountSteps(part);
     }
-    sheet.Reverberate(room);
-    return sheet.Finish(musicPeak);
+    recording.Reverberate(room);
+    return recording.ToPcm16(musicPeak);
   }
 
  private:
-  const Tree::Line& Part(std::string_view name) {
+  const Tree::Line& FindPart(std::string_view name) {
     const auto found = parts.find(name);
     if (found == parts.end()) tree.Fail(orderLine, "unknown part \"" + std::string(name) + '"');
     return *found->second;
   }
-  static std::vector<std::string_view> Notes(const Tree::Line& line) {
+  static std::vector<std::string_view> NotesOf(const Tree::Line& line) {
     std::vector<std::string_view> notes;
     for (auto& pair : line.pairs)
       if (pair.value != "|") notes.push_back(pair.value);
     return notes;
   }
   /// Returns how many steps a part has. Fails when its voices differ in length.
-  std::size_t Length(const Tree::Line& part) {
-    std::size_t length = 0;
+  std::size_t CountSteps(const Tree::Line& part) {
+    std::size_t steps = 0;
     for (auto& line : part.children) {
-      const std::size_t own = Notes(line).size();
-      if (length && own != length)
-        tree.Fail(line.number, std::string(line.head) + " has " + std::to_string(own) +
-                                   " steps, but the voice above has " + std::to_string(length));
-      length = own;
+      const std::size_t stepsOfVoice = NotesOf(line).size();
+      if (steps && stepsOfVoice != steps)
+        tree.Fail(line.number, std::string(line.head) + " has " + std::to_string(stepsOfVoice) +
+                                   " steps, but the voice above has " + std::to_string(steps));
+      steps = stepsOfVoice;
     }
-    if (!length) tree.Fail(part.number, "the part is empty");
-    return length;
+    if (!steps) tree.Fail(part.number, "the part is empty");
+    return steps;
   }
 
-  void PlayVoice(Sheet& sheet, const Tree::Line& line, std::size_t from) {
+  void AddVoice(Recording& recording, const Tree::Line& line, std::size_t firstStep) {
     const auto found = voices.find(line.head);
     if (found == voices.end()) tree.Fail(line.number, "unknown voice \"" + std::string(line.head) + '"');
     const Voice& voice = found->second;
-    const auto notes = Notes(line);
+    const auto notes = NotesOf(line);
     for (std::size_t i = 0; i < notes.size(); ++i) {
       if (notes[i] == "." || notes[i] == "-") continue;
-      std::size_t held = 1;
-      while (i + held < notes.size() && notes[i + held] == "-") ++held;
-      const float start = float(from + i) * stepSeconds, length = float(held) * stepSeconds;
+      std::size_t heldSteps = 1;
+      while (i + heldSteps < notes.size() && notes[i + heldSteps] == "-") ++heldSteps;
+      const float start = float(firstStep + i) * stepSeconds, length = float(heldSteps) * stepSeconds;
       // The first note of a bar is the loudest. The loudness also varies a little from note to note.
-      const float weight = (i % (std::size_t(steps) * 4) == 0 ? 1.f
-                            : i % std::size_t(steps) == 0     ? 0.9f
-                                                              : 0.78f) *
-                           (0.94f + 0.06f * std::sin(float(i * 7 + from)));
+      const float loudness = (i % (std::size_t(stepsPerBeat) * 4) == 0 ? 1.f
+                              : i % std::size_t(stepsPerBeat) == 0     ? 0.9f
+                                                                       : 0.78f) *
+                             (0.94f + 0.06f * std::sin(float(i * 7 + firstStep)));
       std::string_view chord = notes[i];
       while (!chord.empty()) {
-        const auto plus = std::min(chord.find('+'), chord.size());
-        Strike(sheet, voice, chord.substr(0, plus), start, length, voice.gain * weight, line.number);
-        chord.remove_prefix(std::min(plus + 1, chord.size()));
+        const auto noteEnd = std::min(chord.find('+'), chord.size());
+        AddNote(recording, voice, chord.substr(0, noteEnd), start, length, voice.gain * loudness,
+                line.number);
+        chord.remove_prefix(std::min(noteEnd + 1, chord.size()));
       }
     }
   }
 
-  void Strike(Sheet& sheet, const Voice& voice, std::string_view note, float start, float length, float gain,
-              int line) {
-    const auto seed = static_cast<std::uint32_t>(start * 1000);
-    if (voice.wave == "drums") {
-      const float pan = voice.pan;
-      if (note == "k") {
-        Play(sheet, Tone{120, 46, start, 0.11f, gain * 1.5f, pan, 0.002f, "sine"});
-      } else if (note == "s") {
-        Play(sheet, Noise{start, 0.14f, gain * 0.8f, pan, 700, 5000, 0.001f, seed});
-        Play(sheet, Tone{210, 160, start, 0.05f, gain * 0.5f, pan, 0.001f, "sine"});
-      } else if (note == "h") {
-        Play(sheet, Noise{start, 0.045f, gain * 0.45f, pan + 0.2f, 5000, 14000, 0.001f, seed});
-      } else if (note == "b") {
-        Play(sheet, Tone{740, 700, start, 0.03f, gain * 0.7f, pan - 0.2f, 0.001f, "marimba"});
-      } else {
-        tree.Fail(line, "expected the drum k, s, h or b, got \"" + std::string(note) + '"');
-      }
-      return;
-    }
-    const float pitch = Pitch(note);
+  /// Adds one note or drum beat.
+  void AddNote(Recording& recording, const Voice& voice, std::string_view note, float start, float length,
+               float gain, int line) {
+    if (voice.wave == "drums") return AddDrum(recording, voice.pan, note, start, gain, line);
+    const float pitch = PitchOfNote(note);
     if (pitch == 0)
       tree.Fail(line, "expected a note such as C4, F#3 or Bb5, got \"" + std::string(note) + '"');
-    Play(sheet, Tone{pitch, 0, start, length * 0.95f, gain, voice.pan, voice.attack, voice.wave});
+    AddTone(recording, {.from = pitch,
+                        .start = start,
+                        .length = length * 0.95f,  // so that two equal notes don't merge
+                        .gain = gain,
+                        .pan = voice.pan,
+                        .attack = voice.attack,
+                        .wave = voice.wave});
+  }
+
+  void AddDrum(Recording& recording, float pan, std::string_view drum, float start, float gain, int line) {
+    constexpr float click = 0.001f;  // an attack so short that the beat sounds hard
+    const auto seed = static_cast<std::uint32_t>(start * 1000);
+    if (drum == "k") {
+      AddTone(recording, {.from = 120,
+                          .to = 46,
+                          .start = start,
+                          .length = 0.11f,
+                          .gain = gain * 1.5f,
+                          .pan = pan,
+                          .attack = 0.002f});
+    } else if (drum == "s") {
+      AddNoise(recording, {.start = start,
+                           .length = 0.14f,
+                           .gain = gain * 0.8f,
+                           .pan = pan,
+                           .low = 700,
+                           .high = 5000,
+                           .attack = click,
+                           .seed = seed});
+      AddTone(recording, {.from = 210,
+                          .to = 160,
+                          .start = start,
+                          .length = 0.05f,
+                          .gain = gain * 0.5f,
+                          .pan = pan,
+                          .attack = click});
+    } else if (drum == "h") {
+      AddNoise(recording, {.start = start,
+                           .length = 0.045f,
+                           .gain = gain * 0.45f,
+                           .pan = pan + 0.2f,
+                           .low = 5000,
+                           .high = 14000,
+                           .attack = click,
+                           .seed = seed});
+    } else if (drum == "b") {
+      AddTone(recording, {.from = 740,
+                          .to = 700,
+                          .start = start,
+                          .length = 0.03f,
+                          .gain = gain * 0.7f,
+                          .pan = pan - 0.2f,
+                          .attack = click,
+                          .wave = "marimba"});
+    } else {
+      tree.Fail(line, "expected the drum k, s, h or b, got \"" + std::string(drum) + '"');
+    }
   }
 
   const Tree& tree;
-  int steps = 2, orderLine = 1;
+  int stepsPerBeat = 2, orderLine = 1;
   float stepSeconds = 0.3f, room = 0.2f;
   std::map<std::string_view, Voice> voices;
   std::map<std::string_view, const Tree::Line*> parts;
@@ -258,11 +307,11 @@ std::vector<Job> PlanSounds(const Source& source, const Content&) {
              std::uint32_t seed = 1;
              for (auto& event : tree.Lines()) {
                if (event.children.empty()) continue;
-               Sheet sheet(longest);
-               for (auto& line : event.children) PlayLine(sheet, tree, line, seed++);
-               sheet.Trim();
+               Recording recording(maxEffectSeconds);
+               for (auto& line : event.children) AddSoundLine(recording, tree, line, seed++);
+               recording.Trim();
                product.Add(folder + std::string(event.head), Engine::AssetKind::Sound,
-                           Bytes(sheet.Finish(effectPeak)));
+                           ToBytes(recording.ToPcm16(effectPeak)));
              }
            }}};
 }
@@ -270,7 +319,7 @@ std::vector<Job> PlanSounds(const Source& source, const Content&) {
 std::vector<Job> PlanMusic(const Source& source, const Content&) {
   return {{Digest({source.path, source.file, source.digest}), [&source](Product& product) {
              const Tree tree(source.file, source.bytes);
-             product.Add(source.path, Engine::AssetKind::Music, Engine::PackMusic(Piece(tree).Make()));
+             product.Add(source.path, Engine::AssetKind::Music, Engine::PackMusic(MusicPiece(tree).Render()));
            }}};
 }
 

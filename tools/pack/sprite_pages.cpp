@@ -20,7 +20,7 @@ using Engine::PackedSprite;
 struct Sprite {
   std::string name;
   PackedSprite record;
-  bool alone;
+  bool ownPage;
   std::unique_ptr<Engine::BundleFile> product;
   DrawnPicture drawn;
 };
@@ -30,39 +30,42 @@ struct Page {
   std::vector<const Sprite*> sprites;
 };
 
-std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
+/// Draws the pictures that have changed, and gets the others from the store.
+std::vector<Sprite> DrawSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
   // Draw the largest pictures first. If a large one came last, all other cores would have to wait for it.
-  std::vector<const Picture*> order;
-  for (const Picture& picture : pictures) order.push_back(&picture);
-  std::sort(order.begin(), order.end(), [](const Picture* a, const Picture* b) {
+  std::vector<const Picture*> largestFirst;
+  for (const Picture& picture : pictures) largestFirst.push_back(&picture);
+  std::sort(largestFirst.begin(), largestFirst.end(), [](const Picture* a, const Picture* b) {
     return std::tuple(-a->width * a->height, a->name) < std::tuple(-b->width * b->height, b->name);
   });
-  std::vector<Sprite> sprites(order.size());
-  SideBySide(order.size(), mistakes, [&](std::size_t i) {
-    const Picture& picture = *order[i];
-    auto product = store.Get(picture.job);
+  std::vector<Sprite> sprites(largestFirst.size());
+  RunInParallel(largestFirst.size(), mistakes, [&](std::size_t i) {
+    const Picture& picture = *largestFirst[i];
+    auto product = store.GetProduct(picture.job);
     const DrawnPicture drawn = DrawnPicture::Read(*product);
     PackedSprite record = picture.sprite;
     record.width = std::uint16_t(drawn.texels.width);
     record.height = std::uint16_t(drawn.texels.height);
-    const float across = record.size.x / float(picture.width), up = record.size.y / float(picture.height);
-    record.drawn = {float(drawn.x) * across, float(drawn.y) * up, float(record.width) * across,
-                    float(record.height) * up};
-    if (picture.fitted) {
+    const float unitsPerTexelX = record.size.x / float(picture.width),
+                unitsPerTexelY = record.size.y / float(picture.height);
+    record.drawn = {float(drawn.x) * unitsPerTexelX, float(drawn.y) * unitsPerTexelY,
+                    float(record.width) * unitsPerTexelX, float(record.height) * unitsPerTexelY};
+    if (picture.fitted) {  // the sprite is only as large as what is drawn
       record.size = {record.drawn.width, record.drawn.height};
       record.drawn.left = record.drawn.bottom = 0;
     }
-    sprites[i] = {picture.name, record, picture.alone, std::move(product), drawn};
+    sprites[i] = {picture.name, record, picture.ownPage, std::move(product), drawn};
   });
   return sprites;
 }
 
 /// Returns the width or height that a sprite takes up on the page, including a margin on both sides. Always a
 /// multiple of pageGap.
-int Cell(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
+int SideOnPage(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
 
-bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
-  const auto place = layout.Take(Cell(sprite.record.width), Cell(sprite.record.height));
+/// Finds a place for the sprite on the page with this number. Returns false if there is none.
+bool PlaceOnPage(PageLayout& layout, Sprite& sprite, std::size_t page) {
+  const auto place = layout.Reserve(SideOnPage(sprite.record.width), SideOnPage(sprite.record.height));
   if (!place) return false;
   sprite.record.page = std::uint32_t(page);
   sprite.record.x = std::uint16_t(place->x + pageGap);
@@ -70,7 +73,9 @@ bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
   return true;
 }
 
-int Area(const Sprite& sprite) { return Cell(sprite.record.width) * Cell(sprite.record.height); }
+int AreaOnPage(const Sprite& sprite) {
+  return SideOnPage(sprite.record.width) * SideOnPage(sprite.record.height);
+}
 
 /// Lays the sprites on the smallest square page that holds them all. If even the largest page is too small,
 /// uses several pages.
@@ -82,41 +87,43 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
   });
   while (!sprites.empty()) {
     int area = 0;
-    for (const Sprite* sprite : sprites) area += Area(*sprite);
+    for (const Sprite* sprite : sprites) area += AreaOnPage(*sprite);
     const std::size_t page = layouts.size();
-    const auto takesAll = [&](int side) {
+    const auto holdsAll = [&](int side) {
       PageLayout trial(side, side);
-      return std::ranges::all_of(sprites, [&](Sprite* s) { return Take(trial, *s, page); });
+      return std::ranges::all_of(sprites, [&](Sprite* s) { return PlaceOnPage(trial, *s, page); });
     };
     int side = int(std::sqrt(area));
-    while (side < pageSize && !takesAll(side)) side += sideStep;
+    while (side < pageSize && !holdsAll(side)) side += sideStep;
     side = std::min(side, pageSize);
     PageLayout& layout = layouts.emplace_back(side, side);
-    std::erase_if(sprites, [&](Sprite* s) { return Take(layout, *s, page); });
+    // What doesn't fit goes onto the next page.
+    std::erase_if(sprites, [&](Sprite* s) { return PlaceOnPage(layout, *s, page); });
   }
 }
 
 /// Groups sprites that are shown together, so that they share a page. A group has the small drawings of a
 /// folder, or the layers of one large drawing.
-std::map<std::string, std::vector<Sprite*>> Groups(std::vector<Sprite>& sprites) {
+std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sprites) {
   const auto drawing = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
   const auto folder = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.rfind('/') + 1); };
   std::map<std::string, int> areas;
-  for (const Sprite& sprite : sprites) areas[drawing(sprite)] += Area(sprite);
+  for (const Sprite& sprite : sprites) areas[drawing(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
   for (Sprite& sprite : sprites)
-    if (!sprite.alone)
+    if (!sprite.ownPage)
       groups[areas[drawing(sprite)] > largeDrawing ? drawing(sprite) : folder(sprite)].push_back(&sprite);
   return groups;
 }
 
-std::vector<Page> LayOut(std::vector<Sprite>& sprites) {
+/// Finds a place for each sprite. The pages for a single sprite come after those for groups.
+std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
   std::vector<PageLayout> layouts;
-  for (const auto& [name, group] : Groups(sprites)) LayOutGroup(group, layouts);
+  for (const auto& [name, group] : GroupSprites(sprites)) LayOutGroup(group, layouts);
   std::vector<Page> pages;
   for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
   for (Sprite& sprite : sprites) {
-    if (sprite.alone) {
+    if (sprite.ownPage) {
       sprite.record.page = std::uint32_t(pages.size());
       pages.push_back({sprite.record.width, sprite.record.height, {}});
     }
@@ -126,17 +133,17 @@ std::vector<Page> LayOut(std::vector<Sprite>& sprites) {
 }
 
 /// Copies the texels to their place and repeats the edges around them.
-void Copy(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
+void CopyToPage(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
   const PackedSprite& record = sprite.record;
-  const int edge = sprite.alone ? 0 : pageGap;
-  const std::byte* from = sprite.drawn.texels.pixels.data();
-  for (int y = -edge; y < record.height + edge; ++y) {
-    const std::byte* row = from + std::size_t(std::clamp(y, 0, record.height - 1) * record.width) * 4;
-    std::byte* to = pixels.data() + std::size_t((record.y + y) * page.width + record.x) * 4;
-    std::memcpy(to, row, std::size_t(record.width) * 4);
-    for (int x = 1; x <= edge; ++x) {
-      std::memcpy(to - x * 4, row, 4);
-      std::memcpy(to + (record.width + x - 1) * 4, row + (record.width - 1) * 4, 4);
+  const int margin = sprite.ownPage ? 0 : pageGap;
+  const std::byte* texels = sprite.drawn.texels.pixels.data();
+  for (int y = -margin; y < record.height + margin; ++y) {
+    const std::byte* row = texels + std::size_t(std::clamp(y, 0, record.height - 1) * record.width) * 4;
+    std::byte* target = pixels.data() + std::size_t((record.y + y) * page.width + record.x) * 4;
+    std::memcpy(target, row, std::size_t(record.width) * 4);
+    for (int x = 1; x <= margin; ++x) {
+      std::memcpy(target - x * 4, row, 4);
+      std::memcpy(target + (record.width + x - 1) * 4, row + (record.width - 1) * 4, 4);
     }
   }
 }
@@ -145,19 +152,20 @@ void Copy(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels
 
 void AddSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes, Product& bundle) {
   if (pictures.empty()) return;
-  std::vector<Sprite> sprites = Draw(pictures, store, mistakes);
+  std::vector<Sprite> sprites = DrawSprites(pictures, store, mistakes);
   if (mistakes.Any()) return;
-  const std::vector<Page> pages = LayOut(sprites);
-  std::vector<std::vector<std::byte>> packed(pages.size());
-  SideBySide(pages.size(), mistakes, [&](std::size_t i) {
+  const std::vector<Page> pages = LayOutPages(sprites);
+  std::vector<std::vector<std::byte>> packedPages(pages.size());
+  RunInParallel(pages.size(), mistakes, [&](std::size_t i) {
     const Page& page = pages[i];
     std::vector<std::byte> pixels(std::size_t(page.width * page.height) * 4);
-    for (const Sprite* sprite : page.sprites) Copy(*sprite, page, pixels);
-    packed[i] = PackedPage::WriteCompressed({page.width, page.height, Engine::PageFormat::Colour, pixels});
+    for (const Sprite* sprite : page.sprites) CopyToPage(*sprite, page, pixels);
+    packedPages[i] =
+        PackedPage::WriteCompressed({page.width, page.height, Engine::PageFormat::Colour, pixels});
   });
-  for (std::size_t i = 0; i < packed.size(); ++i)
+  for (std::size_t i = 0; i < packedPages.size(); ++i)
     bundle.Add(PackedPage::Path(Engine::PackedSprites::path, std::uint32_t(i)), Engine::AssetKind::Page,
-               std::move(packed[i]));
+               std::move(packedPages[i]));
   std::map<std::string, PackedSprite> table;
   for (const Sprite& sprite : sprites) table[sprite.name] = sprite.record;
   bundle.Add(Engine::PackedSprites::path, Engine::AssetKind::Sprites, Engine::PackedSprites::Write(table));

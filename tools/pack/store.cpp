@@ -22,17 +22,17 @@ const std::string& ProgramDigest() {
 }  // namespace
 
 std::string Digest(const std::vector<std::string_view>& parts) {
-  std::string all;
+  std::string joined;
   for (std::string_view part : parts) {
-    all += std::to_string(part.size()) + ':';
-    all += part;
+    joined += std::to_string(part.size()) + ':';  // so that ("ab", "c") and ("a", "bc") differ
+    joined += part;
   }
-  return Engine::Crypto::Sha256(all);
+  return Engine::Crypto::Sha256(joined);
 }
 
 void Product::Add(std::string path, Engine::AssetKind kind, std::vector<std::byte> data, std::string source) {
-  kept.push_back(std::move(data));
-  AddBorrowed(std::move(path), kind, kept.back(), std::move(source));
+  ownData.push_back(std::move(data));
+  AddBorrowed(std::move(path), kind, ownData.back(), std::move(source));
 }
 
 void Product::Add(std::unique_ptr<Engine::BundleFile> part) {
@@ -43,20 +43,23 @@ void Product::Add(std::unique_ptr<Engine::BundleFile> part) {
 
 Store::Store(std::string where) : folder(std::move(where)) { fs::create_directories(folder); }
 
-std::string Store::Name(const Job& job) {
-  std::string name = Engine::Crypto::Hex(Digest({ProgramDigest(), job.key})).substr(0, 32);
-  const std::lock_guard lock(mutex);
-  used.insert(name);
-  return name;
+std::string Store::FileName(const Job& job) {
+  return Engine::Crypto::Hex(Digest({ProgramDigest(), job.key})).substr(0, 32);
 }
 
-void Store::MarkUsed(const Job& job) { Name(job); }
+void Store::MarkUsed(const Job& job) {
+  const std::lock_guard lock(mutex);
+  used.insert(FileName(job));
+}
 
-std::string Store::File(const Job& job) {
-  const std::string file = folder + '/' + Name(job);
+std::string Store::GetFile(const Job& job) {
+  MarkUsed(job);
+  const std::string file = folder + '/' + FileName(job);
   if (Engine::BundleFile::Open(file)) {
-    std::error_code notOurs;  // ignore this error, as the file may belong to another user
-    fs::last_write_time(file, fs::file_time_type::clock::now(), notOurs);
+    // The time of the last use protects the file from other runs. Ignore errors, as it may belong to another
+    // user.
+    std::error_code ignored;
+    fs::last_write_time(file, fs::file_time_type::clock::now(), ignored);
   } else {  // missing or damaged
     Product product;
     job.make(product);
@@ -66,17 +69,18 @@ std::string Store::File(const Job& job) {
   return file;
 }
 
-std::unique_ptr<Engine::BundleFile> Store::Get(const Job& job) {
-  std::string fault;
-  auto product = Engine::BundleFile::Open(File(job), &fault);
-  if (!product) throw std::runtime_error(fault);
+std::unique_ptr<Engine::BundleFile> Store::GetProduct(const Job& job) {
+  std::string error;
+  auto product = Engine::BundleFile::Open(GetFile(job), &error);
+  if (!product) throw std::runtime_error(error);
   return product;
 }
 
-void Store::Forget(std::chrono::seconds age) {
-  const auto oldest = fs::file_time_type::clock::now() - age;
+void Store::DeleteUnused(std::chrono::seconds age) {
+  const auto latestDeleted = fs::file_time_type::clock::now() - age;
   for (const auto& entry : fs::directory_iterator(folder))
-    if (!used.contains(entry.path().filename()) && entry.last_write_time() <= oldest) fs::remove(entry);
+    if (!used.contains(entry.path().filename()) && entry.last_write_time() <= latestDeleted)
+      fs::remove(entry);
 }
 
 }  // namespace Pack

@@ -29,7 +29,7 @@ class Product {
   bool Write(const std::string& file) { return writer.Write(file); }
 
  private:
-  std::deque<std::vector<std::byte>> kept;
+  std::deque<std::vector<std::byte>> ownData;  // a deque, as its items must stay where they are
   std::vector<std::unique_ptr<Engine::BundleFile>> parts;
   Engine::BundleWriter writer;
 };
@@ -45,20 +45,20 @@ class Store {
  public:
   explicit Store(std::string folder);
 
-  /// The file with the job's product, made now if it isn't there. Throws what the job throws.
-  std::string File(const Job& job);
-  std::unique_ptr<Engine::BundleFile> Get(const Job& job);
-  /// Protects the job's product from Forget.
+  /// Returns the path of the job's product, which is made now if it isn't stored. Throws what the job throws.
+  std::string GetFile(const Job& job);
+  std::unique_ptr<Engine::BundleFile> GetProduct(const Job& job);
+  /// Protects the job's product from DeleteUnused().
   void MarkUsed(const Job& job);
   /// Removes the products that this run hasn't used, unless another run has used them within `age`.
-  void Forget(std::chrono::seconds age);
+  void DeleteUnused(std::chrono::seconds age);
 
  private:
-  std::string Name(const Job& job);
+  static std::string FileName(const Job& job);
 
   std::string folder;
   std::mutex mutex;
-  std::set<std::string> used;
+  std::set<std::string> used;  // names of files
 };
 
 }  // namespace Pack

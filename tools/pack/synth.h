@@ -6,16 +6,19 @@
 
 namespace Pack {
 
-/// Stereo samples. In a loop, a sound that is added past the end continues at the beginning.
-class Sheet {
+/// Stereo samples, to which sounds are added. In a loop, a sound that is added past the end continues at the
+/// beginning.
+class Recording {
  public:
-  explicit Sheet(float seconds, bool loop = false);
-  void Add(std::size_t frame, float left, float right);
+  explicit Recording(float seconds, bool loop = false);
+  /// Adds a moment of a sound to what is already there. A frame is one sample for each side.
+  void AddFrame(std::size_t frame, float left, float right);
   std::size_t Frames() const { return samples.size() / 2; }
   void Reverberate(float amount);
   /// Cuts silence off the end, and fades the last moment so that nothing clicks.
   void Trim();
-  std::vector<std::int16_t> Finish(float peak) const;
+  /// Returns the samples as 16-bit numbers, scaled so that the loudest is `peak` times the highest number.
+  std::vector<std::int16_t> ToPcm16(float peak) const;
 
  private:
   std::vector<float> samples;  // left and right in turn
@@ -30,8 +33,8 @@ struct Tone {
   std::string_view wave = "sine";
 };
 /// Whether `wave` is sine, triangle, soft, bell, glass, marimba, pluck, flute, bass or pad.
-bool Knows(std::string_view wave);
-void Play(Sheet& sheet, const Tone& tone);
+bool IsWave(std::string_view wave);
+void AddTone(Recording& recording, const Tone& tone);
 
 struct Noise {
   float start = 0, length = 0.1f, gain = 0.3f, pan = 0;
@@ -39,6 +42,6 @@ struct Noise {
   float attack = 0.002f;
   std::uint32_t seed = 1;
 };
-void Play(Sheet& sheet, const Noise& noise);
+void AddNoise(Recording& recording, const Noise& noise);
 
 }  // namespace Pack

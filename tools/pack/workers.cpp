@@ -15,7 +15,7 @@ namespace Pack {
 void Mistakes::Add(const std::string& text) {
   const std::lock_guard lock(mutex);
   std::istringstream lines(text);
-  for (std::string line; std::getline(lines, line);) all.push_back(line);
+  for (std::string line; std::getline(lines, line);) messages.push_back(line);
 }
 
 void Mistakes::ThrowIfAny() const {
@@ -34,25 +34,27 @@ void Mistakes::Try(const std::function<void()>& call) {
 }
 
 std::vector<std::string> Mistakes::Sorted() const {
-  std::set<std::tuple<std::string, int, std::string>> sorted;  // file, line, the whole text
-  for (const std::string& text : all) {
-    const std::size_t end = std::min(text.find(':'), text.size());
-    sorted.emplace(text.substr(0, end), end < text.size() ? std::atoi(text.c_str() + end + 1) : 0, text);
+  std::set<std::tuple<std::string, int, std::string>> byPlace;  // file, line, the whole message
+  for (const std::string& message : messages) {
+    const std::size_t fileEnd = std::min(message.find(':'), message.size());
+    const int line = fileEnd < message.size() ? std::atoi(message.c_str() + fileEnd + 1) : 0;
+    byPlace.emplace(message.substr(0, fileEnd), line, message);
   }
-  std::vector<std::string> texts;
-  for (const auto& [file, line, text] : sorted) texts.push_back(text);
-  return texts;
+  std::vector<std::string> sorted;
+  for (const auto& [file, line, message] : byPlace) sorted.push_back(message);
+  return sorted;
 }
 
-void SideBySide(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work) {
+/// The calling thread works, too. Each thread takes the next number as soon as it is free.
+void RunInParallel(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work) {
   std::atomic<std::size_t> next = 0;
-  auto take = [&] {
+  auto runNextCalls = [&] {
     for (std::size_t i = next++; i < count; i = next++) mistakes.Try([&] { work(i); });
   };
-  std::vector<std::jthread> others;
+  std::vector<std::jthread> otherThreads;
   const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());
-  for (std::size_t i = 1; i < std::min(cores, count); ++i) others.emplace_back(take);
-  take();
+  for (std::size_t i = 1; i < std::min(cores, count); ++i) otherThreads.emplace_back(runNextCalls);
+  runNextCalls();
 }
 
 }  // namespace Pack

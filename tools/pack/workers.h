@@ -13,7 +13,7 @@ class Mistakes {
   void Add(const std::string& text);
   /// Runs the call. If it throws, adds each line of the exception's text as a mistake.
   void Try(const std::function<void()>& call);
-  bool Any() const { return !all.empty(); }
+  bool Any() const { return !messages.empty(); }
   /// If there are mistakes, throws one exception that lists them all.
   void ThrowIfAny() const;
   /// Returns the mistakes sorted by file and line, without duplicates.
@@ -21,11 +21,11 @@ class Mistakes {
 
  private:
   std::mutex mutex;
-  std::vector<std::string> all;
+  std::vector<std::string> messages;
 };
 
 /// Calls work(0) to work(count - 1) on all cores, the lowest numbers first. If a call throws, adds the error
 /// to `mistakes` and continues.
-void SideBySide(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work);
+void RunInParallel(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work);
 
 }  // namespace Pack

@@ -8,7 +8,7 @@ using Model::Line, Model::Mat4, Model::Vec2, Model::Vec3, Model::Vec4;
 
 struct Upgrade {
   std::string id, dependsOn;  // "major3", "major2"
-  bool major = true;
+  bool isMajor = true;
   int rarity = 0;
   int paint = -1;  // the upgrade's first colour, an index of Island::paints; -1: it can't be recoloured
   Line line;       // its child lines describe the upgrade's model, and places for pets
@@ -35,12 +35,16 @@ struct Island {
   std::vector<Upgrade> upgrades;    // majors, then minors
 
  private:
-  void Read(const Line& line);
+  void ReadLine(const Line& line);
   void ReadUpgrade(const Line& line);
+  void NumberUpgrades();
   void Check() const;
+  void CheckThreats() const;
+  void CheckPetPlaces() const;
+  void CheckIsComplete() const;
 };
 
 /// The number of the talking head who says the line.
-int Speaker(const Line& says);
+int SpeakerNumber(const Line& says);
 
 }  // namespace Pack::Islands

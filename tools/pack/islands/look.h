@@ -6,21 +6,23 @@
 namespace Pack::Islands {
 
 /// Returns an object's position and rotation as content writes them: "pos=… turn=…". Ignores the scale of
-/// `place`.
-std::string Standing(const Model::Mat4& place);
+/// `transform`.
+std::string PoseText(const Model::Mat4& transform);
 
 /// Transforms the whole piece, with its lights and moving parts.
-void Move(Model::Piece& piece, const Model::Mat4& by);
+void Transform(Model::Piece& piece, const Model::Mat4& transform);
 
-struct LookText {
-  std::string object;  // what the object's line begins with, such as "Add/Look"
-  std::string mesh;    // path of the new mesh
-  int depth = 1;       // indentation of the object's line, in steps of two blanks
-  bool flies = false;  // parts shrink near the camera, so that they don't hide the island
+/// The object of a scene file that shows a new mesh.
+struct MeshObject {
+  std::string opening;  // what the object's line begins with, such as "Add/Look"
+  std::string mesh;     // path of the new mesh
+  int depth = 1;        // indentation of the object's line, in steps of two blanks
+  bool flies = false;   // parts shrink near the camera, so that they don't hide the island
 };
 
 /// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this
 /// mesh. The object's template must have a SkinnedRenderer with materials.
-std::string AddLook(const Model::Piece& piece, const Model::Kit& kit, const LookText& text, Product& product);
+std::string AddMeshObject(const Model::Piece& piece, const Model::Kit& kit, const MeshObject& object,
+                          Product& product);
 
 }  // namespace Pack::Islands

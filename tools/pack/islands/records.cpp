@@ -13,57 +13,62 @@ namespace {
 
 constexpr std::string_view draftPostcard = "start/island";
 
-std::string Postcard(const Island& island, const Bundle& game) {
+/// Returns the path of the island's picture. A draft may lack one, and then shows a general picture.
+std::string PostcardPath(const Island& island, const Bundle& game) {
   const std::string path = "islands/postcards/" + island.name;
   if (std::ranges::count(game.sources, path, &Source::path)) return path;
   if (!island.draft) island.head.Fail("missing postcard: game/" + path + ".svg");
   return std::string(draftPostcard);
 }
 
-std::string Landmark(const Island& island, const Bundle& game) {
-  const std::string postcard = Postcard(island, game);
+/// Returns " landmark=PATH". The landmark is a layer of the postcard. The picture of a draft has no such
+/// layer.
+std::string LandmarkText(const Island& island, const Bundle& game) {
+  const std::string postcard = PostcardPath(island, game);
   return " landmark=" + (postcard == draftPostcard ? postcard : postcard + "#landmark");
 }
 
 /// Returns " Sprite=PATH". The picture must be in the bundle "game", as the island's bundle is opened later.
-std::string DrawnIcon(const Line& icon, const Bundle& game) {
+std::string SpriteText(const Line& icon, const Bundle& game) {
   const std::string sprite = icon.Text("sprite");
   if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))
     icon.Fail("missing picture: game/" + sprite);
   return " Sprite=" + sprite;
 }
 
+/// Checks that the catalog says what the island's chest contains.
 void CheckChest(const Island& island, const Bundle& game) {
   const auto catalog = std::ranges::find(game.sources, "backend/catalog", &Source::path);
   if (island.draft || catalog == game.sources.end()) return;
   const std::string chest = "TreasureChest" + std::to_string(island.id);
-  const auto isIt = [&](const Line& item) { return item.head == "chest" && item.Word() == chest; };
-  if (std::ranges::none_of(Model::ReadLines(*catalog).lines, isIt))
+  const auto isChest = [&](const Line& item) { return item.head == "chest" && item.FirstWord() == chest; };
+  if (std::ranges::none_of(Model::ReadLines(*catalog).children, isChest))
     island.head.Fail("missing contents of the chest in game/backend/catalog.tree: chest " + chest +
                      " gives=[…]");
 }
 
-std::string Record(const Island& island, const Island* next, const Bundle& game) {
+/// Returns the island's record for the game, as text of a .tree file. `next` is the island after it, or null.
+std::string RecordText(const Island& island, const Island* next, const Bundle& game) {
   const std::string id = std::to_string(island.id);
   CheckChest(island, game);
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
-                     " assetBundleName=" + island.bundle + " sprite=" + Postcard(island, game) +
-                     Landmark(island, game) +
-                     " defaultCameraDistance=" + Figure(island.head.Number("distance", -1)) +
-                     " defaultCameraRotation=" + Figure(-island.head.Number("turn", 0)) +
+                     " assetBundleName=" + island.bundle + " sprite=" + PostcardPath(island, game) +
+                     LandmarkText(island, game) +
+                     " defaultCameraDistance=" + ToText(island.head.Number("distance", -1)) +
+                     " defaultCameraRotation=" + ToText(-island.head.Number("turn", 0)) +
                      "\n  islandUpgrade TreasureChestBundleId=TreasureChest" + id +
                      " InitialSpawnPoints=" + std::to_string(island.pets.size()) + '\n';
   if (next) {
     if (!island.head.Has("next")) island.head.Fail("missing price of the next island: next=COINS");
     text += "    NextIslandUnlock Coins=" + std::to_string(int(island.head.Number("next", 0))) +
-            " Sprite=" + Postcard(*next, game) + '\n';
+            " Sprite=" + PostcardPath(*next, game) + '\n';
   }
   for (const Upgrade& upgrade : island.upgrades) {
     if (upgrade.id == "major1") text += "    Major\n";
     if (upgrade.id == "minor1") text += "    Minor\n";
     text += "      - Id=" + upgrade.id +
             (upgrade.dependsOn.empty() ? "" : " DependsOn=" + upgrade.dependsOn) +
-            (upgrade.icon.Has("sprite") ? DrawnIcon(upgrade.icon, game) : "") +
+            (upgrade.icon.Has("sprite") ? SpriteText(upgrade.icon, game) : "") +
             " UnlockSpawnPoints=" + std::to_string(upgrade.pets) +
             " DefaultColorIndex=" + std::to_string(std::max(upgrade.paint, 0)) + '\n';
   }
@@ -71,7 +76,7 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
 }
 
 /// Returns the languages in the first row of the game's table of terms.
-std::vector<std::string> Languages(const Bundle& game) {
+std::vector<std::string> ReadLanguages(const Bundle& game) {
   std::vector<std::string> languages;
   const auto terms = std::ranges::find(game.sources, "Localization/terms", &Source::path);
   if (terms == game.sources.end() || !Engine::CsvRows(terms->bytes).Next(languages))
@@ -82,7 +87,7 @@ std::vector<std::string> Languages(const Bundle& game) {
 
 /// Returns the island's table of terms. Languages other than German get the English texts, so that nothing
 /// stays blank.
-std::string TermRows(const Island& island, const std::vector<std::string>& languages) {
+std::string TermsCsv(const Island& island, const std::vector<std::string>& languages) {
   std::string text = "Key";
   for (const std::string& language : languages) text += ',' + language;
   text += '\n';
@@ -101,38 +106,44 @@ std::string TermRows(const Island& island, const std::vector<std::string>& langu
   return text;
 }
 
-void AddItem(std::string& list, const std::string& item) { list += (list.empty() ? "" : ",") + item; }
+void AppendItem(std::string& list, const std::string& item) { list += (list.empty() ? "" : ",") + item; }
 
-std::string Rarities(const std::vector<Island>& islands) {
-  std::string all;
+/// Returns the part of the title data that sets how rare each upgrade is.
+std::string RaritiesJson(const std::vector<Island>& islands) {
+  std::string islandItems;
   for (const Island& island : islands) {
-    std::string upgrades;
+    std::string upgradeItems;
     for (const Upgrade& upgrade : island.upgrades)
-      AddItem(upgrades, R"({"Id":")" + upgrade.id + R"(","Rarity":)" + std::to_string(upgrade.rarity) + '}');
-    AddItem(all, R"({"IslandId":)" + std::to_string(island.id) + R"(,"Upgrades":[)" + upgrades + "]}");
+      AppendItem(upgradeItems,
+                 R"({"Id":")" + upgrade.id + R"(","Rarity":)" + std::to_string(upgrade.rarity) + '}');
+    AppendItem(islandItems,
+               R"({"IslandId":)" + std::to_string(island.id) + R"(,"Upgrades":[)" + upgradeItems + "]}");
   }
-  return R"({"islands":[)" + all + "]}";
+  return R"({"islands":[)" + islandItems + "]}";
 }
 
-std::string TalkingHeads(const std::vector<Island>& islands) {
-  std::string all;
+/// Returns the part of the title data that sets who speaks after each upgrade.
+std::string TalkingHeadsJson(const std::vector<Island>& islands) {
+  std::string entries;
   for (const Island& island : islands) {
     const auto add = [&](const std::string& upgrade, const Line& says) {
       if (says.head.empty()) return;
-      AddItem(all, R"({"IslandId":)" + std::to_string(island.id) + R"(,"IslandUpgradeId":")" + upgrade +
-                       R"(","TalkingHeadCharacter":)" + std::to_string(Speaker(says)) + '}');
+      AppendItem(entries, R"({"IslandId":)" + std::to_string(island.id) + R"(,"IslandUpgradeId":")" +
+                              upgrade + R"(","TalkingHeadCharacter":)" + std::to_string(SpeakerNumber(says)) +
+                              '}');
     };
     add("unlock", island.greets);
     for (const Upgrade& upgrade : island.upgrades) add(upgrade.id, upgrade.says);
   }
-  return R"({"Entries":[)" + all + "]}";
+  return R"({"Entries":[)" + entries + "]}";
 }
 
-void CheckAmongOthers(const Island& island, const std::vector<Island>& before) {
-  for (const Island& other : before)
-    if (other.id == island.id || other.name == island.name || other.bundle == island.bundle)
-      island.head.Fail("same id, name or bundle as " + other.head.file);
-  if (!before.empty() && !island.draft && island.greets.head.empty())
+/// Checks that no two islands have the same id, name or bundle. All but the first need a speech on arrival.
+void CheckAgainstEarlier(const Island& island, const std::vector<Island>& earlierIslands) {
+  for (const Island& earlier : earlierIslands)
+    if (earlier.id == island.id || earlier.name == island.name || earlier.bundle == island.bundle)
+      island.head.Fail("same id, name or bundle as " + earlier.head.file);
+  if (!earlierIslands.empty() && !island.draft && island.greets.head.empty())
     island.head.Fail("missing speech on arrival: greets en=… de=…");
 }
 
@@ -149,31 +160,33 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
       if (source.file.ends_with(".island"))
         mistakes.Try([&] {
           Islands::Island island(source, bundle);
-          Islands::CheckAmongOthers(island, islands);
+          Islands::CheckAgainstEarlier(island, islands);
           islands.push_back(std::move(island));
         });
   if (islands.empty()) return;
 
   Bundle& game = content.bundles[0];
   mistakes.Try([&] { Islands::Templates(game).Check(); });
-  const auto add = [&](const std::string& path, const std::string& file, const std::string& text) {
+  const auto addSource = [&](const std::string& path, const std::string& file, const std::string& text) {
     game.sources.push_back({path, file, text, Engine::Crypto::Sha256(text)});
   };
-  const std::vector<std::string> languages = Islands::Languages(game);
-  std::string all;
+  const std::vector<std::string> languages = Islands::ReadLanguages(game);
+  std::string recordPaths;
   for (std::size_t i = 0; i < islands.size(); ++i) {
     const Islands::Island& island = islands[i];
     const Islands::Island* next = i + 1 < islands.size() ? &islands[i + 1] : nullptr;
     mistakes.Try([&] {
-      add("islands/" + island.name, island.head.file + " (record).tree", Islands::Record(island, next, game));
+      addSource("islands/" + island.name, island.head.file + " (record).tree",
+                Islands::RecordText(island, next, game));
     });
-    add("Localization/islands/" + island.name, island.head.file + " (terms).csv",
-        Islands::TermRows(island, languages));
-    all += " islands/" + island.name;
+    addSource("Localization/islands/" + island.name, island.head.file + " (terms).csv",
+              Islands::TermsCsv(island, languages));
+    recordPaths += (i > 0 ? " islands/" : "islands/") + island.name;
   }
-  add("islands/All", "(all islands).tree", "+AllIslandData islands=[" + all.substr(1) + "]\n");
-  add("islands/rarities", "(rarities of all islands).json", Islands::Rarities(islands));
-  add("islands/talking_heads", "(talking heads of all islands).json", Islands::TalkingHeads(islands));
+  addSource("islands/All", "(all islands).tree", "+AllIslandData islands=[" + recordPaths + "]\n");
+  addSource("islands/rarities", "(rarities of all islands).json", Islands::RaritiesJson(islands));
+  addSource("islands/talking_heads", "(talking heads of all islands).json",
+            Islands::TalkingHeadsJson(islands));
 }
 
 }  // namespace Pack

@@ -11,9 +11,9 @@
 
 namespace Pack::Islands {
 
-namespace {
-
 using Model::Line;
+
+namespace {
 
 constexpr std::string_view templateFolder = "islands/";
 
@@ -22,7 +22,7 @@ struct MachineNeeds {
   std::string_view object, machine, behaviour;
   std::string_view triggers;
   std::string_view clip, event;  // the camera watches this animation, which must have this event
-  bool leavesByItself;           // the camera leaves after the animation, not after a dialog
+  bool cameraLeavesByItself;     // after the animation, not after a dialog
 };
 constexpr MachineNeeds machineNeeds[] = {
     {"Upgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", true},
@@ -32,20 +32,46 @@ constexpr MachineNeeds machineNeeds[] = {
      false},
 };
 
-const Line* Search(const Line& line, const std::function<bool(const Line&)>& fits) {
+/// Returns the first line that `fits`, among this line and all lines below it, or null.
+const Line* FindLine(const Line& line, const std::function<bool(const Line&)>& fits) {
   if (fits(line)) return &line;
-  for (const Line& below : line.lines)
-    if (const Line* found = Search(below, fits)) return found;
+  for (const Line& below : line.children)
+    if (const Line* found = FindLine(below, fits)) return found;
   return nullptr;
 }
-const Line* SearchWord(const Line& file, std::string_view word) {
-  return Search(file, [&](const Line& line) { return line.head == word || line.Has(word); });
+/// Returns the first line that begins with this word, or contains it as a keyword.
+const Line* FindWord(const Line& file, std::string_view word) {
+  return FindLine(file, [&](const Line& line) { return line.head == word || line.Has(word); });
 }
-const Line& NeedNamed(const Line& file, std::string_view head, std::string_view name) {
+/// Returns the line with this head and name, such as "trigger Upgrade". Throws if there is none.
+const Line& RequireLine(const Line& file, std::string_view head, std::string_view name) {
   const Line* found =
-      Search(file, [&](const Line& line) { return line.head == head && line.Word() == name; });
+      FindLine(file, [&](const Line& line) { return line.head == head && line.FirstWord() == name; });
   if (!found) file.Fail("missing " + std::string(head) + ' ' + std::string(name));
   return *found;
+}
+
+/// Checks that the state machine has all that the code needs for this object.
+void CheckMachine(const Line& object, const Line& machine, const MachineNeeds& needs) {
+  if (needs.behaviour == "+IslandUpgrade") RequireLine(machine, "state", "Idle");
+  Engine::ForEachWord(needs.triggers, [&](std::string_view name) { RequireLine(machine, "trigger", name); });
+  const Line& clip = RequireLine(machine, "clip", needs.clip);
+  if (!needs.event.empty() && FindWord(object, needs.behaviour) && !FindWord(clip, needs.event))
+    clip.Fail("missing event " + std::string(needs.event));
+}
+
+/// Checks that the camera watches the object's whole animation. `base` is the template that the object
+/// copies.
+void CheckCamera(const Line& object, const Line& base, const Line& machine, const MachineNeeds& needs) {
+  if (!FindWord(object, "+CameraTarget") && !FindWord(base, "+CameraTarget")) return;
+  const Line* setting = FindWord(object, "autoLeaveAfterSeconds");
+  if (!setting) setting = FindWord(base, "autoLeaveAfterSeconds");
+  const float seconds = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
+  const Line& clip = RequireLine(machine, "clip", needs.clip);
+  if (needs.cameraLeavesByItself && seconds <= clip.Number("length", 0))
+    object.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
+  if (!needs.cameraLeavesByItself && seconds > 0)
+    object.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
 }
 
 }  // namespace
@@ -56,81 +82,73 @@ Templates::Templates(const Bundle& game) {
       files[source.path.substr(templateFolder.size())] = Model::ReadLines(source);
 }
 
-const Line& Templates::File(std::string_view name) const {
+const Line& Templates::FileOf(std::string_view name) const {
   const auto found = files.find(name);
   if (found == files.end())
     throw std::runtime_error("missing file game/islands/" + std::string(name) + ".tree");
   return found->second;
 }
 
-std::string Templates::Fill(std::string_view name, const std::string& behaviour,
-                            const std::string& fields) const {
-  return SearchWord(File(name), behaviour) ? ' ' + behaviour + ' ' + fields : "";
+std::string Templates::BehaviourText(std::string_view name, const std::string& behaviour,
+                                     const std::string& fields) const {
+  return FindWord(FileOf(name), behaviour) ? ' ' + behaviour + ' ' + fields : "";
 }
 
-std::string Templates::Original(const Line& file) {
-  const std::string from = file.lines.empty() ? "" : file.lines[0].Text("from");
+std::string Templates::BaseOf(const Line& file) {
+  const std::string from = file.children.empty() ? "" : file.children[0].Text("from");
   return from.starts_with(templateFolder) ? from.substr(templateFolder.size()) : "";
 }
 
-std::string Templates::OfUpgrade(const Upgrade& upgrade) const {
+/// An upgrade can name its own template, which must copy the usual one.
+std::string Templates::TemplateOf(const Upgrade& upgrade) const {
   const std::string usual = upgrade.paint < 0 ? "Upgrade" : "TintedUpgrade", folder(templateFolder);
   const std::string path = upgrade.line.Text("from", folder + usual);
+  if (path == folder + usual) return path;
   const auto own = files.find(path.starts_with(folder) ? path.substr(folder.size()) : "");
-  if (path != folder + usual && (own == files.end() || Original(own->second) != usual))
+  if (own == files.end() || BaseOf(own->second) != usual)
     upgrade.line.Fail("from=" + path +
                       " must be a template in game/islands/ that begins with from=" + folder + usual);
   return path;
 }
 
-std::string Templates::Key() const {
+std::string Templates::JobKey() const {
   std::string key;
   for (const char* name : {"Island", "Upgrade", "SpawnPoint", "Chest"})
     for (const char* behaviour : {"+IslandService", "+IslandUpgrade", "+CameraTarget"})
-      key += Fill(name, behaviour, name);
+      key += BehaviourText(name, behaviour, name);
   return key;
 }
 
+/// A template without needs of its own has those of the template that it copies.
 void Templates::Check() const {
-  const auto check = [this](const MachineNeeds& needs, const Line& object) {
-    const std::string own = object.lines.empty() ? "" : object.lines[0].Text("machine");
-    const Line& machine = File(own.starts_with(templateFolder) ? own.substr(templateFolder.size())
-                                                               : std::string(needs.machine));
-    if (needs.behaviour == "+IslandUpgrade") NeedNamed(machine, "state", "Idle");
-    Engine::ForEachWord(needs.triggers, [&](std::string_view name) { NeedNamed(machine, "trigger", name); });
-    const Line& clip = NeedNamed(machine, "clip", needs.clip);
-    if (!needs.event.empty() && SearchWord(object, needs.behaviour) && !SearchWord(clip, needs.event))
-      clip.Fail("missing event " + std::string(needs.event));
-
-    const std::string from = Original(object);
-    const Line& original = from.empty() ? object : File(from);
-    if (!SearchWord(object, "+CameraTarget") && !SearchWord(original, "+CameraTarget")) return;
-    const Line* leave = SearchWord(object, "autoLeaveAfterSeconds");
-    if (!leave) leave = SearchWord(original, "autoLeaveAfterSeconds");
-    const float seconds = leave ? leave->Number("autoLeaveAfterSeconds", -1) : -1;
-    if (needs.leavesByItself && seconds <= clip.Number("length", 0))
-      object.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
-    if (!needs.leavesByItself && seconds > 0)
-      object.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
+  const auto check = [this](const Line& object, const MachineNeeds& needs) {
+    const std::string ownMachine = object.children.empty() ? "" : object.children[0].Text("machine");
+    const Line& machine =
+        FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())
+                                                      : std::string(needs.machine));
+    CheckMachine(object, machine, needs);
+    const std::string base = BaseOf(object);
+    CheckCamera(object, base.empty() ? object : FileOf(base), machine, needs);
+  };
+  const auto hasOwnNeeds = [](const std::string& name) {
+    return std::ranges::count(machineNeeds, name, &MachineNeeds::object) > 0;
   };
   for (const MachineNeeds& needs : machineNeeds) {
-    check(needs, File(needs.object));
+    check(FileOf(needs.object), needs);
     for (const auto& [name, file] : files)
-      if (Original(file) == needs.object &&
-          std::ranges::count(machineNeeds, name, &MachineNeeds::object) == 0)
-        check(needs, file);
+      if (BaseOf(file) == needs.object && !hasOwnNeeds(name)) check(file, needs);
   }
 }
 
-std::string Figure(float number) {
+std::string ToText(float number) {
   char text[64];
   const float rounded = std::round(number * 1000) / 1000 + 0.f;  // + 0 turns -0 into 0
   return {text, std::to_chars(text, std::end(text), rounded, std::chars_format::fixed).ptr};
 }
 
-std::string Figures(Model::Vec3 v) { return Figure(v.x) + ',' + Figure(v.y) + ',' + Figure(v.z); }
+std::string ToText(Model::Vec3 v) { return ToText(v.x) + ',' + ToText(v.y) + ',' + ToText(v.z); }
 
-std::string Hex(Model::Vec3 colour) {
+std::string ToHex(Model::Vec3 colour) {
   const glm::ivec3 bytes(glm::clamp(colour, 0.f, 1.f) * 255.f + 0.5f);
   char text[8];
   std::snprintf(text, sizeof text, "#%02x%02x%02x", bytes.r & 255, bytes.g & 255, bytes.b & 255);

@@ -12,27 +12,28 @@ class Templates {
 
   /// Returns text for a scene file, such as " +IslandUpgrade islandUpgradeId=major3". The text sets fields of
   /// a behaviour in a copy of the template `name`. Empty if the template doesn't have this behaviour.
-  std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
+  std::string BehaviourText(std::string_view name, const std::string& behaviour,
+                            const std::string& fields) const;
   /// Returns the upgrade's own template, or else islands/Upgrade or islands/TintedUpgrade.
-  std::string OfUpgrade(const Upgrade& upgrade) const;
-  /// Returns a text that changes whenever a result of Fill() does. Job::key includes it, so that the islands
-  /// are then packed again.
-  std::string Key() const;
+  std::string TemplateOf(const Upgrade& upgrade) const;
+  /// Returns a text that changes whenever a result of BehaviourText() does. Job::key includes it, so that the
+  /// islands are then packed again.
+  std::string JobKey() const;
 
   /// Checks that the state machines have the triggers and events that the code needs. Also checks that the
   /// camera doesn't leave an object before the object's animation ends. Throws "file:line: what is wrong".
   void Check() const;
 
  private:
-  const Model::Line& File(std::string_view name) const;
+  const Model::Line& FileOf(std::string_view name) const;
   /// Returns the name of the template that `file` copies, such as "Upgrade".
-  static std::string Original(const Model::Line& file);
+  static std::string BaseOf(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };
 
 /// These functions format values for content files: numbers with at most three decimals, colours as #rrggbb.
-std::string Figure(float number);
-std::string Figures(Model::Vec3 vector);
-std::string Hex(Model::Vec3 colour);
+std::string ToText(float number);
+std::string ToText(Model::Vec3 vector);
+std::string ToHex(Model::Vec3 colour);
 
 }  // namespace Pack::Islands

@@ -14,172 +14,192 @@ constexpr std::string_view droppingWords = "drop on";
 
 bool IsOneOf(std::string_view word, std::string_view list) {
   bool found = false;
-  Engine::ForEachWord(list, [&](std::string_view one) { found = found || one == word; });
+  Engine::ForEachWord(list, [&](std::string_view candidate) { found = found || candidate == word; });
   return found;
 }
 
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
 /// Whether the line has a $name to fill in. For surfaces, also searches the child lines.
-bool AsksForValue(const Line& line) {
+bool HasPlaceholder(const Line& line) {
   return std::ranges::any_of(line.pairs,
                              [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
-         (IsSurface(line) && std::ranges::any_of(line.lines, AsksForValue));
+         (IsSurface(line) && std::ranges::any_of(line.children, HasPlaceholder));
 }
 
-Line Alone(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
+Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
 }  // namespace
 
-void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
-  if (AsksForValue(line)) return Build(Filled(line), place, piece);
+/// Adds what the line describes to the piece. The head of the line says what that is: a group, a surface and
+/// so on, or else the name of a thing from the kit.
+void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
+  if (HasPlaceholder(line)) return Build(WithValues(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
   if (line.head == "old" || line.head == "new") {
-    line.Allow({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
-    metOld = metOld || (!built && line.head == "old");
-    if (built == (line.head == "new")) BuildAll(line, place, piece);
+    line.AllowOnly({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
+    hasBuiltOld = hasBuiltOld || (!buildsNew && line.head == "old");
+    if (buildsNew == (line.head == "new")) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
-    if (!wear) BuildAll(line, place, piece);
+    if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a neglected place
   } else if (line.head == "group") {
-    for (const Mat4& copy : Places(line, place)) BuildAll(line, copy, piece);
+    for (const Mat4& copy : PlaceCopies(line, transform)) BuildChildren(line, copy, piece);
   } else if (IsSurface(line)) {
-    BuildSurface(line, place, piece);
+    BuildSurface(line, transform, piece);
   } else if (line.head == "cover") {
-    BuildCover(line, place, piece);
+    BuildCover(line, transform, piece);
   } else if (line.head == "clear") {
-    line.Allow({placingWords, "r"});
-    for (const Mat4& copy : Places(line, place))
-      taken.push_back({{copy[3].x, copy[3].z}, line.Number("r", 1)});
+    line.AllowOnly({placingWords, "r"});
+    for (const Mat4& copy : PlaceCopies(line, transform))
+      clearings.push_back({{copy[3].x, copy[3].z}, line.Number("r", 1)});
   } else if (line.head == "move") {
-    BuildMoving(line, place, piece);
+    BuildMoving(line, transform, piece);
   } else if (IsOneOf(line.head, "light shadow object")) {
-    BuildExtra(line, place, piece);
+    BuildExtra(line, transform, piece);
   } else {
-    BuildThing(line, place, piece);
+    BuildThing(line, transform, piece);
   }
   bone = outerBone;
   callers.pop_back();
 }
 
-void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
-  for (const Line& line : owner.lines) {
-    if (!built && line.head == "old" && line.Has("worn")) BuildWorn(line, owner, place, piece);
-    Build(line, place, piece);
+void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& piece) {
+  for (const Line& line : parent.children) {
+    if (!buildsNew && line.head == "old" && line.Has("worn")) BuildWorn(line, parent, transform, piece);
+    Build(line, transform, piece);
   }
 }
 
 /// Builds the neglected look that the line `old worn` asks for. It consists of the `new` blocks beside this
 /// line, but in dull colours, without lights and movement, and with parts missing.
-void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
-  built = true;
-  wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
+void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
+  buildsNew = true;
+  wear = Wear{.top = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
               .missing = old.Number("missing", 0.25f),
               .shake = old.Number("shake", 4)};
-  for (const Line& line : owner.lines)
-    if (line.head == "new") Build(line, place * Placement(old), piece);
+  for (const Line& line : parent.children)
+    if (line.head == "new") Build(line, transform * Placement(old), piece);
   wear.reset();
-  built = false;
+  buildsNew = false;
 }
 
-void Builder::BuildSurface(const Line& line, const Mat4& place, Piece& piece) {
-  Shape shape = Generate(line);
-  const Bounds box = shape.Box();
-  const std::vector<Mat4> copies = Places(line, place);
+/// Generates the surface once, and adds all copies of it that the line asks for.
+void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece) {
+  Shape shape = GenerateSurface(line);
+  const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
+    // The second half of the copies is mirrored, so other bones move them. Clay has set its bones by itself.
     if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
-      for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = BoneOf(line, true);
-    if (!wear) {
+      for (Vertex& vertex : shape.vertices)
+        vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
+    if (wear)
+      AddWorn(shape, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
+    else
       piece.shape.Add(shape, copies[i]);
-      continue;
-    }
-    const auto chance = [&] { return std::fmod(float(++wear->count) * 0.618034f, 1.f); };
-    const float askew = (2 * chance() - 1) * wear->shake / std::max(glm::length(box.Size()) / 2, 1.f);
-    Shape worn;
-    worn.Add(shape, copies[i] * Moved(box.Centre()) * Turned(askew, {0.4f, 0, 1}) * Moved(-box.Centre()));
-    const bool lost = copies.size() > 2 && chance() < wear->missing;
-    if (!lost && worn.Box().least.y < wear->top) piece.shape.Add(worn);
   }
 }
 
-Line Builder::Filled(const Line& line) const {
+/// Adds a copy of the shape as `wear` asks for it: askew, or not at all.
+void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
+  // Returns numbers from 0 to 1 that look random, but are the same each time.
+  const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
+  const Bounds box = shape.Box();
+  const float degrees = (2 * random() - 1) * wear->shake / std::max(glm::length(box.Size()) / 2, 1.f);
+  Shape askew;
+  askew.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
+                       Translation(-box.Centre()));
+  const bool isMissing = mayBeMissing && random() < wear->missing;
+  if (!isMissing && askew.Box().least.y < wear->top) piece.shape.Add(askew);
+}
+
+/// Returns the line with each $name replaced by the value that `callers` or `definitions` set.
+Line Builder::WithValues(const Line& line) const {
   Line filled = line;
   for (Line::Pair& pair : filled.pairs) {
     if (!pair.value.starts_with('$')) continue;
     const std::string name = pair.value.substr(1);
     for (const auto* lines : {&definitions, &callers})  // later lines override earlier ones
-      for (const Line* giver : *lines) pair.value = giver->Text(name, pair.value);
+      for (const Line* setter : *lines) pair.value = setter->Text(name, pair.value);
     if (pair.value.starts_with('$'))
       (callers.empty() ? line : *callers.back()).Fail("missing " + name + "=…");
   }
   if (IsSurface(line))
-    for (Line& below : filled.lines) below = Filled(below);
+    for (Line& below : filled.children) below = WithValues(below);
   return filled;
 }
 
 /// Builds a thing from the kit, and then what the child lines of `line` describe, at positions relative to
 /// the thing.
-void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
-  const std::string name =
-      Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
+void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) {
+  const std::string name = ResolveName(
+      line.head, [&](std::string_view other) { return other == "none" || kit.FindThing(other) != nullptr; });
   if (name == "none") return;
   const Line* thing = kit.FindThing(name);
   if (!thing) line.Fail("unknown thing \"" + name + '"');
   definitions.push_back(thing);
-  const std::vector<Mat4> copies = Places(line, place);
+  const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2) bone = BoneOf(line, true);
-    BuildAll(*thing, copies[i], piece);
-    BuildAll(line, copies[i], piece);
+    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)  // the mirrored copies begin
+      bone = BoneOf(line, /*mirrored=*/true);
+    BuildChildren(*thing, copies[i], piece);
+    BuildChildren(line, copies[i], piece);
   }
   definitions.pop_back();
 }
 
-void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
-  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
+/// Builds a group that moves by itself: a bone of its own for each copy, which `piece.movingParts` describes.
+/// A neglected group stands still, and is left out if it drifts or grows.
+void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
+  line.AllowOnly({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
   if (wear) {
     if (!line.Has("drift") && !line.Has("grow"))
-      for (const Mat4& copy : Places(line, place))
-        if (copy[3].y < wear->top) BuildAll(line, copy, piece);
+      for (const Mat4& copy : PlaceCopies(line, transform))
+        if (copy[3].y < wear->top) BuildChildren(line, copy, piece);
     return;
   }
-  const int carrier = bone;
-  const std::vector<Mat4> copies = Places(line, place);
+  const int parentBone = bone;
+  const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    piece.moving.push_back(
-        {.line = Alone(line), .place = copies[i], .bone = carrier, .phase = float(i) / float(copies.size())});
-    bone = int(piece.moving.size());
-    if (piece.moving.size() >= Engine::PackedMesh::mostBones)
+    piece.movingParts.push_back({.line = WithoutChildren(line),
+                                 .transform = copies[i],
+                                 .bone = parentBone,
+                                 .phase = float(i) / float(copies.size())});
+    bone = int(piece.movingParts.size());
+    if (piece.movingParts.size() >= Engine::PackedMesh::mostBones)
       line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
                 " moving groups");
-    BuildAll(line, copies[i], piece);
+    BuildChildren(line, copies[i], piece);
   }
 }
 
-void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
-  line.Allow({placingWords, droppingWords,
-              line.head == "light"    ? "c reach halo flicker"
-              : line.head == "shadow" ? "r"
-                                      : "from"});
+/// Adds a light, a shadow or an object to the piece. A neglected model only has shadows.
+void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
+  line.AllowOnly({placingWords, droppingWords,
+                  line.head == "light"    ? "c reach halo flicker"
+                  : line.head == "shadow" ? "r"
+                                          : "from"});
   if (wear && line.head != "shadow") return;
   const Vec3 colour =
       line.head == "light" ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
-  for (const Mat4& copy : Places(line, place))
-    piece.extras.push_back({.line = Alone(line), .place = copy, .bone = bone, .colour = colour});
+  for (const Mat4& copy : PlaceCopies(line, transform))
+    piece.extras.push_back(
+        {.line = WithoutChildren(line), .transform = copy, .bone = bone, .colour = colour});
 }
 
 /// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
 /// the same keywords as a `paint` line.
-void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
+void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) {
   if (!ground) line.Fail("cover: there is no ground here");
-  constexpr int covered = -1;
+  constexpr int covered = -1;  // marks the part to copy, in place of a tone
   Shape shape;
-  shape.Add(ground->Part([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }), glm::inverse(place));
-  Paint(line, covered, 0.25f, shape);
-  shape = shape.Part([](const Vertex& a, const Vertex& b, const Vertex& c) {
+  shape.Add(ground->TrianglesWhere([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }),
+            glm::inverse(transform));
+  PaintArea(line, covered, 0.25f, shape);
+  shape = shape.TrianglesWhere([](const Vertex& a, const Vertex& b, const Vertex& c) {
     return a.tone == covered && b.tone == covered && c.tone == covered;
   });
   const int tone = ToneOf(line);
@@ -189,58 +209,66 @@ void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
     vertex.tone = tone;
     vertex.bones[0] = vertex.bones[1] = bone;
   }
-  piece.shape.Add(shape, place);
+  piece.shape.Add(shape, transform);
 }
 
-std::optional<Vertex> Builder::Ground(Vec3 from) const {
-  return ground ? ground->Hit(from, {0, -1, 0}) : std::nullopt;
+std::optional<Vertex> Builder::GroundBelow(Vec3 from) const {
+  return ground ? ground->Raycast(from, {0, -1, 0}) : std::nullopt;
 }
 
-std::vector<Mat4> Builder::Places(const Line& line, const Mat4& place) const {
-  std::vector<Mat4> places;
+/// Returns the transforms of all copies that the line asks for. With `drop`, they stand on the ground, and
+/// scattered copies are left out where there is no free place.
+std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) const {
+  std::vector<Mat4> copies;
   for (const Mat4& copy : Copies(line)) {
-    Mat4 here = place * copy;
+    Mat4 placed = transform * copy;
     if (line.Has("drop")) {
-      const auto spot = Ground({here[3].x, line.Number("drop", 100), here[3].z});
-      if (line.Has("scatter") && !(spot && Free(line, *spot))) continue;
-      if (!spot) line.Fail("drop: there is no ground below this place");
-      here[3].y += spot->at.y - place[3].y;
+      const auto groundPoint = GroundBelow({placed[3].x, line.Number("drop", 100), placed[3].z});
+      if (line.Has("scatter") && !(groundPoint && IsFree(line, *groundPoint))) continue;
+      if (!groundPoint) line.Fail("drop: there is no ground below this place");
+      placed[3].y += groundPoint->at.y - transform[3].y;
     }
-    places.push_back(here);
+    copies.push_back(placed);
   }
-  return places;
+  return copies;
 }
 
-bool Builder::Free(const Line& line, const Vertex& spot) const {
-  constexpr float steepest = 0.8f;
-  bool fitting = !line.Has("on");
+/// Whether something may be scattered at this point of the ground: in no clearing, on no steep slope, and on
+/// a colour that `on` allows.
+bool Builder::IsFree(const Line& line, const Vertex& groundPoint) const {
+  constexpr float leastUp = 0.8f;
+  bool hasRightColour = !line.Has("on");
   Engine::ForEachWord(line.Text("on"), [&](std::string_view name) {
     if (kit.FindTone(name) < 0) line.Fail("unknown colour \"" + std::string(name) + '"');
-    fitting = fitting || kit.FindTone(name) == spot.tone;
+    hasRightColour = hasRightColour || kit.FindTone(name) == groundPoint.tone;
   });
-  return fitting && spot.normal.y > steepest && std::ranges::none_of(taken, [&](const Room& room) {
-           return glm::distance(room.at, Vec2(spot.at.x, spot.at.z)) < room.radius;
+  return hasRightColour && groundPoint.normal.y > leastUp &&
+         std::ranges::none_of(clearings, [&](const Clearing& clearing) {
+           return glm::distance(clearing.at, Vec2(groundPoint.at.x, groundPoint.at.z)) < clearing.radius;
          });
 }
 
-std::string Builder::Role(std::string name, const std::function<bool(std::string_view)>& exists) const {
-  const auto ask = [&](const std::vector<const Line*>& lines) {
-    for (std::size_t i = lines.size(); i-- > 0;) name = lines[i]->Text(name, name);
+/// Returns what a name such as "roof" stands for at this point of the text: "coral" if there is roof=coral.
+/// `exists` tells whether the kit has a colour, shape or thing with a name.
+std::string Builder::ResolveName(std::string name,
+                                 const std::function<bool(std::string_view)>& exists) const {
+  const auto replaceByCallers = [&] {  // the innermost first
+    for (std::size_t i = callers.size(); i-- > 0;) name = callers[i]->Text(name, name);
   };
-  const std::string role = name;
-  ask(callers);
-  if (name != role && exists(name)) return name;
-  const std::string given = name;
+  const std::string original = name;
+  replaceByCallers();
+  if (name != original && exists(name)) return name;
+  const std::string fromCallers = name;
   // The lines in `callers` name nothing that exists, so use the default from the kit. The default may be
   // another name, as in awning=roof. Then search `callers` for "roof".
   for (const Line* thing : definitions) name = thing->Text(name, name);
-  if (name != given) ask(callers);
+  if (name != fromCallers) replaceByCallers();
   return name;
 }
 
 int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
-  const std::string name =
-      Role(line.Text("c", otherwise), [&](std::string_view n) { return kit.FindTone(n) >= 0; });
+  const std::string name = ResolveName(line.Text("c", otherwise),
+                                       [&](std::string_view other) { return kit.FindTone(other) >= 0; });
   if (name.empty()) line.Fail("missing colour: c=…");
   const int tone = kit.FindTone(name);
   if (tone < 0) line.Fail("unknown colour \"" + name + '"');

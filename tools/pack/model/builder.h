@@ -10,18 +10,18 @@ struct Piece {
   /// A copy of what a `light`, `shadow`, `object` or `move` line describes.
   struct Extra {
     Line line;  // without its child lines
-    Mat4 place;
+    Mat4 transform;
     int bone = 0;     // the bone that moves this copy
     Vec3 colour{1};   // colour of a light; white for all others
     float phase = 0;  // where the motion starts, 0 to 1; differs between copies
   };
   Shape shape;
   std::vector<Extra> extras;
-  std::vector<Extra> moving;  // moving[0] is bone 1, as bone 0 is the whole model
+  std::vector<Extra> movingParts;  // movingParts[0] is bone 1, as bone 0 is the whole model
 };
 
 /// A circle on the ground in which nothing is scattered.
-struct Room {
+struct Clearing {
   Vec2 at;
   float radius;
 };
@@ -30,42 +30,43 @@ class Builder {
  public:
   explicit Builder(const Kit& kit) : kit(kit) {}
 
-  bool built = true;                 // true builds `new` blocks, false builds `old` ones
+  bool buildsNew = true;             // true builds `new` blocks, false builds `old` ones
   std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
   const Shape* ground = nullptr;     // the surface that the keywords `drop` and `cover` use
-  std::vector<Room> taken;
-  bool metOld = false;  // whether Build() has built an `old` block
+  std::vector<Clearing> clearings;
+  bool hasBuiltOld = false;  // whether Build() has built an `old` block
 
   /// Builds what a line and its child lines describe. With roof=coral in the line, the colour, shape or thing
   /// "coral" replaces "roof" everywhere in the result.
-  void Build(const Line& line, const Mat4& place, Piece& piece);
+  void Build(const Line& line, const Mat4& transform, Piece& piece);
   /// Returns the point of the ground directly below `from`.
-  std::optional<Vertex> Ground(Vec3 from) const;
+  std::optional<Vertex> GroundBelow(Vec3 from) const;
 
  private:
-  void BuildAll(const Line& owner, const Mat4& place, Piece& piece);
-  void BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece);
-  void BuildSurface(const Line& line, const Mat4& place, Piece& piece);
-  void BuildThing(const Line& line, const Mat4& place, Piece& piece);
-  void BuildMoving(const Line& line, const Mat4& place, Piece& piece);
-  void BuildExtra(const Line& line, const Mat4& place, Piece& piece);
-  void BuildCover(const Line& line, const Mat4& place, Piece& piece);
-  std::vector<Mat4> Places(const Line& line, const Mat4& place) const;
-  bool Free(const Line& line, const Vertex& spot) const;
+  void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece);
+  void AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
+  void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
+  void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
+  void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
+  void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
+  void BuildCover(const Line& line, const Mat4& transform, Piece& piece);
+  std::vector<Mat4> PlaceCopies(const Line& line, const Mat4& transform) const;
+  bool IsFree(const Line& line, const Vertex& groundPoint) const;
 
   // Defined in generators.cpp:
-  Shape Generate(const Line& line);
-  Shape SweepOf(const Line& line) const;
-  Clay ClayOf(const Line& line) const;
-  std::vector<Vec2> Outline(const Line& line) const;
+  Shape GenerateSurface(const Line& line);
+  Shape MakeSweep(const Line& line) const;
+  Shape MakeSlab(const Line& line) const;
+  Clay ReadClay(const Line& line) const;
+  std::vector<Vec2> ReadOutline(const Line& line) const;
   Vec2 OutlineCentre(const Line& line) const;
-  const Line& ShapeOf(const Line& line) const;
-  void Paint(const Line& line, int tone, float detail, Shape& shape) const;
-  void Lay(const Line& line, const Shape& shape, Shape& laid) const;
+  const Line& FindOutlineShape(const Line& line) const;
+  void PaintArea(const Line& line, int tone, float detail, Shape& shape) const;
+  void AddMarks(const Line& line, const Shape& shape, Shape& marks) const;
 
-  /// Returns the line with each $name replaced by the value that `callers` or `definitions` set.
-  Line Filled(const Line& line) const;
-  std::string Role(std::string name, const std::function<bool(std::string_view)>& exists) const;
+  Line WithValues(const Line& line) const;
+  std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
 
@@ -79,10 +80,10 @@ class Builder {
   int bone = 0;  // the bone that moves whatever Build() adds next
   /// How the neglected look differs from the built look: see `old worn` in content/README.md.
   struct Wear {
-    float top;      // parts that are completely above this height are left out
-    float missing;  // how many copies are left out: 0.25 is a quarter
-    float shake;    // the remaining copies are tilted by up to this many degrees
-    unsigned count = 0;
+    float top;                 // parts that are completely above this height are left out
+    float missing;             // how many copies are left out: 0.25 is a quarter
+    float shake;               // the remaining copies are tilted by up to this many degrees
+    unsigned randomCount = 0;  // how many random numbers were used
   };
   std::optional<Wear> wear;
 };

@@ -18,13 +18,13 @@ struct ClayGrid {
   ivec3 count;
   std::vector<float> values = std::vector<float>(std::size_t(count.x) * count.y * count.z);
 
-  std::size_t Place(ivec3 c) const { return (std::size_t(c.z) * count.y + c.y) * count.x + c.x; }
-  Vec3 Point(Vec3 c) const { return origin + c * cell; }
-  bool Inside(ivec3 c) const { return values[Place(c)] < 0; }
+  std::size_t IndexOf(ivec3 c) const { return (std::size_t(c.z) * count.y + c.y) * count.x + c.x; }
+  Vec3 PositionOf(Vec3 c) const { return origin + c * cell; }
+  bool IsInside(ivec3 c) const { return values[IndexOf(c)] < 0; }
 
   /// Returns the mean of the points where the clay's surface crosses the edges of a cell. `highest` is the
   /// cell's corner with the highest coordinates.
-  std::optional<Vec3> Crossing(ivec3 highest) const {
+  std::optional<Vec3> MeanCrossing(ivec3 highest) const {
     Vec3 sum(0);
     float crossings = 0;
     for (int edge = 0; edge < 12; ++edge) {
@@ -34,10 +34,11 @@ struct ClayGrid {
       a[(axis + 2) % 3] += edge >> 1 & 1;
       ivec3 b = a;
       ++b[axis];
-      const float atA = values[Place(a)], atB = values[Place(b)];
-      if ((atA < 0) != (atB < 0)) sum += glm::mix(Vec3(a), Vec3(b), atA / (atA - atB)), ++crossings;
+      const float distanceA = values[IndexOf(a)], distanceB = values[IndexOf(b)];
+      if ((distanceA < 0) != (distanceB < 0))
+        sum += glm::mix(Vec3(a), Vec3(b), distanceA / (distanceA - distanceB)), ++crossings;
     }
-    return crossings > 0 ? std::optional(Point(sum / crossings)) : std::nullopt;
+    return crossings > 0 ? std::optional(PositionOf(sum / crossings)) : std::nullopt;
   }
 };
 
@@ -48,60 +49,73 @@ void ForEachCell(ivec3 from, ivec3 to, int step, F&& visit) {
       for (int x = from.x; x < to.x; x += step) visit(ivec3(x, y, z));
 }
 
+/// A part of the grid near the surface: its first cell, and the lumps that matter there.
+struct Block {
+  ivec3 first;
+  Clay clay;
+};
+
 }  // namespace
 
+/// Returns roughly how far the point is from the lump's surface; negative inside.
 float Lump::Distance(Vec3 point) const {
   const Vec3 p = Vec3(inverse * Vec4(point, 1));
   switch (form) {
-    case Form::Ball: {
-      const float near = glm::length(p / radius), far = glm::length(p / (radius * radius));
-      return scale * (far < 1e-6f ? -radius.x : near * (near - 1) / far);
+    case Form::Ball: {  // an estimate, as the exact distance to an ellipsoid takes long
+      const float relative = glm::length(p / radius), slope = glm::length(p / (radius * radius));
+      return scale * (slope < 1e-6f ? -radius.x : relative * (relative - 1) / slope);
     }
     case Form::Limb: {
-      const float part = std::clamp(glm::dot(p, to) / std::max(glm::dot(to, to), 1e-12f), 0.f, 1.f);
-      return scale * (glm::length(p - to * part) - glm::mix(radius.x, radius.y, part));
+      const float fraction = std::clamp(glm::dot(p, to) / std::max(glm::dot(to, to), 1e-12f), 0.f, 1.f);
+      return scale * (glm::length(p - to * fraction) - glm::mix(radius.x, radius.y, fraction));
     }
     case Form::Disc: {
-      const Vec2 d(glm::length(Vec2(p.x, p.z)) - radius.x + round, std::abs(p.y) - radius.y + round);
-      return scale * (std::min(std::max(d.x, d.y), 0.f) + glm::length(glm::max(d, Vec2(0))) - round);
+      const Vec2 outside(glm::length(Vec2(p.x, p.z)) - radius.x + round, std::abs(p.y) - radius.y + round);
+      return scale * (std::min(std::max(outside.x, outside.y), 0.f) +
+                      glm::length(glm::max(outside, Vec2(0))) - round);
     }
-    default: {
-      const Vec3 d = glm::abs(p) - radius + round;
-      return scale * (std::min(std::max({d.x, d.y, d.z}), 0.f) + glm::length(glm::max(d, Vec3(0))) - round);
+    default: {  // Form::Box
+      const Vec3 outside = glm::abs(p) - radius + round;
+      return scale * (std::min(std::max({outside.x, outside.y, outside.z}), 0.f) +
+                      glm::length(glm::max(outside, Vec3(0))) - round);
     }
   }
 }
 
+/// Adds the lumps one after the other, and takes away those that carve. A soft minimum of two distances makes
+/// the lumps flow into each other.
 float Clay::Distance(Vec3 point) const {
-  float all = 1e3f;
+  float distance = 1e3f;
   for (const Lump& lump : lumps) {
-    const float one = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
-    const float overlap = std::max(lump.blend - std::abs(all * sign - one), 0.f) / lump.blend;
-    all = sign * (std::min(all * sign, one) - overlap * overlap * lump.blend / 4);
+    const float lumpDistance = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
+    const float overlap = std::max(lump.blend - std::abs(distance * sign - lumpDistance), 0.f) / lump.blend;
+    distance = sign * (std::min(distance * sign, lumpDistance) - overlap * overlap * lump.blend / 4);
   }
-  return all;
+  return distance;
 }
 
-Clay Clay::Near(Vec3 point, float reach) const {
-  float widest = 0;
-  for (const Lump& lump : lumps) widest = std::max(widest, lump.blend);
+Clay Clay::LumpsNear(Vec3 point, float reach) const {
+  float widestBlend = 0;
+  for (const Lump& lump : lumps) widestBlend = std::max(widestBlend, lump.blend);
   Clay near;
   for (const Lump& lump : lumps)
-    if (lump.Distance(point) < reach + 2 * widest) near.lumps.push_back(lump);
+    if (lump.Distance(point) < reach + 2 * widestBlend) near.lumps.push_back(lump);
   return near;
 }
 
-Vertex Clay::Settle(Vec3 point, float cell) const {
+/// Follows the slope of the distance. Its values at four points around the vertex give the slope, and so the
+/// normal.
+Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   constexpr float probe = 2e-3f;
   Vertex vertex;
   vertex.at = point;
-  for (int round = 0; round < 2; ++round) {
+  for (int approach = 0; approach < 2; ++approach) {
     Vec3 slope(0, 1e-6f, 0);
     float distance = 0;
     for (const Vec3 corner : {Vec3(1, -1, -1), Vec3(-1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 1)}) {
-      const float there = Distance(vertex.at + corner * probe);
-      slope += corner * there / (4 * probe);
-      distance += there / 4;
+      const float distanceThere = Distance(vertex.at + corner * probe);
+      slope += corner * distanceThere / (4 * probe);
+      distance += distanceThere / 4;
     }
     const Vec3 step = slope * (distance / glm::dot(slope, slope));
     vertex.normal = glm::normalize(slope);
@@ -110,19 +124,21 @@ Vertex Clay::Settle(Vec3 point, float cell) const {
   return vertex;
 }
 
-void Clay::Follow(Vertex& vertex) const {
+/// Finds the nearest lump, and the nearest one of another bone. Halfway between them, both bones have the
+/// same share.
+void Clay::AttachToBones(Vertex& vertex) const {
   constexpr float softness = 0.035f;  // width of the blend between two bones
-  float distance[2] = {1e9f, 1e9f};
+  float nearest[2] = {1e9f, 1e9f};
   for (const Lump& lump : lumps) {
-    const float here = lump.carve ? 1e9f : lump.Distance(vertex.at);
-    if (here < distance[0]) {
-      if (lump.bone != vertex.bones[0]) distance[1] = distance[0], vertex.bones[1] = vertex.bones[0];
-      distance[0] = here, vertex.bones[0] = lump.bone;
-    } else if (here < distance[1] && lump.bone != vertex.bones[0]) {
-      distance[1] = here, vertex.bones[1] = lump.bone;
+    const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
+    if (distance < nearest[0]) {
+      if (lump.bone != vertex.bones[0]) nearest[1] = nearest[0], vertex.bones[1] = vertex.bones[0];
+      nearest[0] = distance, vertex.bones[0] = lump.bone;
+    } else if (distance < nearest[1] && lump.bone != vertex.bones[0]) {
+      nearest[1] = distance, vertex.bones[1] = lump.bone;
     }
   }
-  vertex.share = 1 / (1 + std::exp((distance[0] - distance[1]) / softness));
+  vertex.share = 1 / (1 + std::exp((nearest[0] - nearest[1]) / softness));
 }
 
 Bounds Clay::Box() const {
@@ -134,53 +150,54 @@ Bounds Clay::Box() const {
                       : lump.form == Lump::Form::Disc ? Vec3(r.x, r.y, r.x)
                                                       : r;
     Vec3 reach(lump.blend / 2);
-    for (int axis = 0; axis < 3; ++axis) reach += glm::abs(Vec3(lump.place[axis])) * half[axis];
+    for (int axis = 0; axis < 3; ++axis) reach += glm::abs(Vec3(lump.transform[axis])) * half[axis];
     for (const Vec3 end : {Vec3(0), lump.to})
-      for (const float side : {-1.f, 1.f}) box.Add(Vec3(lump.place * Vec4(end, 1)) + reach * side);
+      for (const float side : {-1.f, 1.f}) box.Add(Vec3(lump.transform * Vec4(end, 1)) + reach * side);
   }
   return box;
 }
 
-Shape Clay::Skin(float cell) const {
+/// Makes a "surface net": one vertex for each cell of a grid that the surface crosses.
+Shape Clay::MakeSurface(float cell) const {
   const Bounds box = Box();
   if (box.Empty()) return {};
   ClayGrid grid{box.least - cell * 1.5f, cell,
                 (ivec3(box.Size() / cell) + 4 + blockSide) / blockSide * blockSide};
 
   // Only blocks near the surface need a distance for each cell. The others get the distance of their middle.
-  std::vector<std::pair<ivec3, Clay>> blocks;
+  std::vector<Block> blocks;
   ForEachCell(ivec3(0), grid.count, blockSide, [&](ivec3 block) {
-    const Vec3 middle = grid.Point(Vec3(block) + 1.5f);
+    const Vec3 middle = grid.PositionOf(Vec3(block) + 1.5f);
     const float distance = Distance(middle);
-    const bool far = std::abs(distance) > cell * 5;
-    if (!far) blocks.emplace_back(block, Near(middle, cell * 9));
+    const bool isFar = std::abs(distance) > cell * 5;
+    if (!isFar) blocks.push_back({block, LumpsNear(middle, cell * 9)});
     ForEachCell(block, block + blockSide, 1, [&](ivec3 c) {
-      grid.values[grid.Place(c)] = far ? distance : blocks.back().second.Distance(grid.Point(c));
+      grid.values[grid.IndexOf(c)] = isFar ? distance : blocks.back().clay.Distance(grid.PositionOf(c));
     });
   });
 
-  // Add a vertex for each cell that the surface crosses. `points` has the index of each cell's vertex.
+  // Add a vertex for each cell that the surface crosses. `vertexOfCell` has its index.
   constexpr Index none = ~0u;
   Shape shape;
-  std::vector<Index> points(grid.values.size(), none);
-  for (const auto& block : blocks)
+  std::vector<Index> vertexOfCell(grid.values.size(), none);
+  for (const Block& block : blocks)
     ForEachCell(glm::max(block.first, 1), block.first + blockSide, 1, [&](ivec3 c) {
-      const auto crossing = grid.Crossing(c);
+      const auto crossing = grid.MeanCrossing(c);
       if (!crossing) return;
-      points[grid.Place(c)] = Index(shape.vertices.size());
-      shape.vertices.push_back(block.second.Settle(*crossing, cell));
+      vertexOfCell[grid.IndexOf(c)] = Index(shape.vertices.size());
+      shape.vertices.push_back(block.clay.MoveToSurface(*crossing, cell));
     });
 
   // For each edge that crosses the surface, a face joins the vertices of the four cells around the edge.
-  for (const auto& block : blocks)
+  for (const Block& block : blocks)
     ForEachCell(block.first, glm::min(block.first + blockSide, grid.count - 1), 1, [&](ivec3 c) {
       for (int axis = 0; axis < 3; ++axis) {
         ivec3 next = c, u(0), v(0);
         ++next[axis];
         u[(axis + 1) % 3] = v[(axis + 2) % 3] = 1;
-        if (grid.Inside(c) == grid.Inside(next)) continue;
-        const Index face[] = {points[grid.Place(next)], points[grid.Place(next + u)],
-                              points[grid.Place(next + u + v)], points[grid.Place(next + v)]};
+        if (grid.IsInside(c) == grid.IsInside(next)) continue;
+        const Index face[] = {vertexOfCell[grid.IndexOf(next)], vertexOfCell[grid.IndexOf(next + u)],
+                              vertexOfCell[grid.IndexOf(next + u + v)], vertexOfCell[grid.IndexOf(next + v)]};
         if (std::ranges::count(face, none) == 0)
           shape.indices.insert(shape.indices.end(), {face[0], face[1], face[2], face[0], face[2], face[3]});
       }

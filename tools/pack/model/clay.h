@@ -9,8 +9,8 @@ struct Lump {
   enum class Form { Ball, Limb, Disc, Box };
 
   Form form = Form::Ball;
-  Mat4 place{1}, inverse{1};
-  float scale = 1;     // the smallest scale factor in `place`
+  Mat4 transform{1}, inverse{1};
+  float scale = 1;     // the smallest scale factor in `transform`
   Vec3 radius{1};      // disc: radius and half its height; limb: radius at both ends; box: half its sides
   Vec3 to{0};          // limb: its other end, relative to the first
   float round = 0.2f;  // disc and box: radius of the rounded edges
@@ -28,16 +28,16 @@ class Clay {
   /// Returns a box around all lumps, except those that remove clay.
   Bounds Box() const;
   /// Makes the surface from triangles whose sides are about as long as `cell`.
-  Shape Skin(float cell) const;
+  Shape MakeSurface(float cell) const;
   /// Attaches a vertex to two bones: those that move the nearest lumps.
-  void Follow(Vertex& vertex) const;
+  void AttachToBones(Vertex& vertex) const;
 
  private:
   float Distance(Vec3 point) const;
   /// Moves a point to the surface, by `cell` at most, and returns it as a vertex.
-  Vertex Settle(Vec3 point, float cell) const;
+  Vertex MoveToSurface(Vec3 point, float cell) const;
   /// A copy with only the lumps that matter within `reach` of the point.
-  Clay Near(Vec3 point, float reach) const;
+  Clay LumpsNear(Vec3 point, float reach) const;
 };
 
 }  // namespace Pack::Model

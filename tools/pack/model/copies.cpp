@@ -12,87 +12,103 @@ namespace {
 
 constexpr Vec3 upAxis(0, 1, 0);
 
-int CountOf(const Line& line, float count) {
-  if (count < 1 || count > 2000) line.Fail("the number of copies must be from 1 to 2000");
-  return int(count);
+int ToCount(const Line& line, float number) {
+  if (number < 1 || number > 2000) line.Fail("the number of copies must be from 1 to 2000");
+  return int(number);
 }
 
-std::vector<Mat4> InRing(const Line& line, const Mat4& own) {
+// Each of these functions returns the transforms of the copies that one keyword asks for. `placement` is
+// where a single thing would be.
+
+std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
   const std::vector<float> ring = line.Numbers("ring");
   if (ring.size() != 2 && ring.size() != 4)
     line.Fail("expected ring=count,radius or ring=count,radius,from,to");
+  const float count = ring[0], radius = ring[1];
+  const bool isWholeCircle = ring.size() == 2;
   std::vector<Mat4> copies;
-  for (int i = 0; i < CountOf(line, ring[0]); ++i) {
-    const float turn = ring.size() == 4 ? glm::mix(ring[2], ring[3], float(i) / std::max(ring[0] - 1, 1.f))
-                                        : 360 * float(i) / ring[0];
-    copies.push_back(own * Turned(turn, upAxis) * Moved({0, 0, ring[1]}));
+  for (int i = 0; i < ToCount(line, count); ++i) {
+    const float degrees = isWholeCircle ? 360 * float(i) / count
+                                        : glm::mix(ring[2], ring[3], float(i) / std::max(count - 1, 1.f));
+    copies.push_back(placement * Rotation(degrees, upAxis) * Translation({0, 0, radius}));
   }
   return copies;
 }
 
-std::vector<Mat4> InRow(const Line& line, const Mat4& own) {
+std::vector<Mat4> CopiesInRow(const Line& line, const Mat4& placement) {
   const std::vector<float> row = line.Numbers("row");
   if (row.size() != 4) line.Fail("expected row=count,x,y,z");
+  const Vec3 step(row[1], row[2], row[3]);
   std::vector<Mat4> copies;
-  for (int i = 0; i < CountOf(line, row[0]); ++i)
-    copies.push_back(Moved(Vec3(row[1], row[2], row[3]) * float(i)) * own);
+  for (int i = 0; i < ToCount(line, row[0]); ++i) copies.push_back(Translation(step * float(i)) * placement);
   return copies;
 }
 
-/// Returns a place at each point of along=. With count=, returns that many places at equal distances on a
-/// curve through the points, facing along the curve.
-std::vector<Mat4> Along(const Line& line, const Mat4& own) {
-  const std::string text = line.Text("along"), first = text.substr(0, text.find(' '));
+/// Reads the points of along=. A point without a height is on the ground.
+std::vector<Vec3> PointsAlong(const Line& line) {
+  const std::string text = line.Text("along"), firstPoint = text.substr(0, text.find(' '));
+  if (std::ranges::count(firstPoint, ',') == 2) return line.Points3("along", 1);
   std::vector<Vec3> points;
-  if (std::ranges::count(first, ',') == 2)
-    points = line.Points3("along", 1);
-  else
-    for (const Vec2 point : line.Points2("along", 1)) points.emplace_back(point.x, 0, point.y);
+  for (const Vec2 point : line.Points2("along", 1)) points.emplace_back(point.x, 0, point.y);
+  return points;
+}
+
+/// Returns `count` transforms at equal distances on a curve through the points, facing along the curve.
+std::vector<Mat4> CopiesOnCurve(const std::vector<Vec3>& points, int count, const Mat4& placement) {
+  const std::vector<Vec3> curve = SmoothCurve(points, /*steps=*/12, /*closed=*/false);
+  std::vector<float> distances{0};  // from the start to each point, along the curve
+  for (std::size_t i = 1; i < curve.size(); ++i)
+    distances.push_back(distances.back() + glm::distance(curve[i - 1], curve[i]));
   std::vector<Mat4> copies;
-  if (!line.Has("count")) {
-    for (const Vec3 point : points) copies.push_back(Moved(point) * own);
-    return copies;
-  }
-  if (points.size() < 2) line.Fail("count= needs at least 2 points in along=");
-  points = Soften(points, 12, false);
-  std::vector<float> ways{0};
-  for (std::size_t i = 1; i < points.size(); ++i)
-    ways.push_back(ways.back() + glm::distance(points[i - 1], points[i]));
-  const int count = CountOf(line, line.Number("count", 1));
   std::size_t next = 1;
   for (int i = 0; i < count; ++i) {
-    const float way = ways.back() * float(i) / float(std::max(count - 1, 1));
-    while (next + 1 < points.size() && ways[next] < way) ++next;
-    const Vec3 step = points[next] - points[next - 1];
-    const float part = (way - ways[next - 1]) / std::max(ways[next] - ways[next - 1], 1e-6f);
-    copies.push_back(Moved(points[next - 1] + step * part) *
-                     Turned(glm::degrees(std::atan2(step.x, step.z)), upAxis) * own);
+    const float distance = distances.back() * float(i) / float(std::max(count - 1, 1));
+    while (next + 1 < curve.size() && distances[next] < distance) ++next;
+    const Vec3 step = curve[next] - curve[next - 1];
+    const float fraction =
+        (distance - distances[next - 1]) / std::max(distances[next] - distances[next - 1], 1e-6f);
+    copies.push_back(Translation(curve[next - 1] + step * fraction) *
+                     Rotation(glm::degrees(std::atan2(step.x, step.z)), upAxis) * placement);
   }
   return copies;
 }
 
-std::vector<Mat4> Scattered(const Line& line, const Mat4& own) {
+/// Puts a copy at each point of along=. With count=, puts that many copies on a curve through the points.
+std::vector<Mat4> CopiesAlong(const Line& line, const Mat4& placement) {
+  const std::vector<Vec3> points = PointsAlong(line);
+  if (line.Has("count")) {
+    if (points.size() < 2) line.Fail("count= needs at least 2 points in along=");
+    return CopiesOnCurve(points, ToCount(line, line.Number("count", 1)), placement);
+  }
+  std::vector<Mat4> copies;
+  for (const Vec3 point : points) copies.push_back(Translation(point) * placement);
+  return copies;
+}
+
+std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
   const std::vector<float> scatter = line.Numbers("scatter");
   if (scatter.size() != 4) line.Fail("expected scatter=count,x,z,seed");
-  std::mt19937 dice{unsigned(std::abs(scatter[3]))};
-  const auto next = [&](float least, float most) {
-    return glm::mix(least, most, float(dice() >> 8) / 16777216.f);
+  std::mt19937 generator{unsigned(std::abs(scatter[3]))};
+  const auto random = [&](float least, float most) {
+    return glm::mix(least, most, float(generator() >> 8) / 16777216.f);
   };
-  const Vec3 at(own[3]);
+  const Vec3 centre(placement[3]);
   std::vector<Mat4> copies;
-  for (int i = 0; i < CountOf(line, scatter[0]); ++i) {
-    const float angle = next(0, 6.28f), out = std::sqrt(next(0, 1)), turn = next(0, 360),
-                size = next(0.75f, 1.25f);
-    const Vec3 spot(std::cos(angle) * out * scatter[1], 0, std::sin(angle) * out * scatter[2]);
-    copies.push_back(Moved(at + spot) * Turned(turn, upAxis) * glm::scale(Moved(-at) * own, Vec3(size)));
+  for (int i = 0; i < ToCount(line, scatter[0]); ++i) {
+    const float angle = random(0, 6.28f);
+    const float distance = std::sqrt(random(0, 1));  // the root spreads the copies evenly over the area
+    const float degrees = random(0, 360), size = random(0.75f, 1.25f);
+    const Vec3 offset(std::cos(angle) * distance * scatter[1], 0, std::sin(angle) * distance * scatter[2]);
+    copies.push_back(Translation(centre + offset) * Rotation(degrees, upAxis) *
+                     glm::scale(Translation(-centre) * placement, Vec3(size)));
   }
   return copies;
 }
 
 }  // namespace
 
-Mat4 Turned(float degrees, Vec3 axis) { return glm::rotate(Mat4(1), glm::radians(degrees), axis); }
-Mat4 Moved(Vec3 way) { return glm::translate(Mat4(1), way); }
+Mat4 Rotation(float degrees, Vec3 axis) { return glm::rotate(Mat4(1), glm::radians(degrees), axis); }
+Mat4 Translation(Vec3 offset) { return glm::translate(Mat4(1), offset); }
 
 Mat4 Placement(const Line& line) {
   std::vector<float> at = line.Numbers("at");
@@ -100,9 +116,10 @@ Mat4 Placement(const Line& line) {
   if (!at.empty() && at.size() != 3) line.Fail("expected at=x,y,z or at=x,z");
   const Vec3 size = line.Vector("size", Vec3(1));
   if (size.x * size.y * size.z == 0) line.Fail("size can't be 0");
-  return glm::scale(Moved(at.empty() ? Vec3(0) : Vec3(at[0], at[1], at[2])) *
-                        Turned(line.Number("turn", 0), upAxis) * Turned(line.Number("tilt", 0), {1, 0, 0}) *
-                        Turned(line.Number("lean", 0), {0, 0, 1}),
+  return glm::scale(Translation(at.empty() ? Vec3(0) : Vec3(at[0], at[1], at[2])) *
+                        Rotation(line.Number("turn", 0), upAxis) *
+                        Rotation(line.Number("tilt", 0), {1, 0, 0}) *
+                        Rotation(line.Number("lean", 0), {0, 0, 1}),
                     size);
 }
 
@@ -110,13 +127,13 @@ std::vector<Mat4> Copies(const Line& line) {
   if (line.Has("ring") + line.Has("row") + line.Has("along") + line.Has("scatter") > 1)
     line.Fail(
         "ring, row, along and scatter can't be combined: put the line into a group that has the other one");
-  const Mat4 own = Placement(line);
-  std::vector<Mat4> copies = line.Has("ring")      ? InRing(line, own)
-                             : line.Has("row")     ? InRow(line, own)
-                             : line.Has("along")   ? Along(line, own)
-                             : line.Has("scatter") ? Scattered(line, own)
-                                                   : std::vector{own};
-  if (line.Has("mirror"))
+  const Mat4 placement = Placement(line);
+  std::vector<Mat4> copies = line.Has("ring")      ? CopiesInRing(line, placement)
+                             : line.Has("row")     ? CopiesInRow(line, placement)
+                             : line.Has("along")   ? CopiesAlong(line, placement)
+                             : line.Has("scatter") ? ScatteredCopies(line, placement)
+                                                   : std::vector{placement};
+  if (line.Has("mirror"))  // adds a mirrored copy of each, the last one first
     for (std::size_t i = copies.size(); i-- > 0;)
       copies.push_back(glm::scale(Mat4(1), {-1, 1, 1}) * copies[i]);
   return copies;

@@ -15,7 +15,7 @@ Mat4 Placement(const Line& line);
 /// the second half is mirrored.
 std::vector<Mat4> Copies(const Line& line);
 
-Mat4 Turned(float degrees, Vec3 axis);
-Mat4 Moved(Vec3 way);
+Mat4 Rotation(float degrees, Vec3 axis);
+Mat4 Translation(Vec3 offset);
 
 }  // namespace Pack::Model

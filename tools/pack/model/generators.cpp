@@ -20,15 +20,22 @@ int WholeNumber(const Line& line, std::string_view key, int otherwise, int least
   return int(number);
 }
 
-std::vector<float> Radii(const Line& line) {
+/// How many points a curve gets for each point that the line gives.
+int CurveSteps(const Line& line) { return WholeNumber(line, "soft", 3, /*least=*/1); }
+/// How many corners the cross-section of a round shape has.
+int SideCount(const Line& line, int otherwise) { return WholeNumber(line, "sides", otherwise, /*least=*/3); }
+
+std::vector<float> ReadRadii(const Line& line) {
   std::vector<float> radii = line.Numbers("r");
   if (radii.empty()) line.Fail("missing radius: r=…");
   return radii;
 }
 
-std::vector<Ring> Upright(const std::vector<Vec2>& profile) {
+/// Returns rings around the y axis. The points of the profile say how wide and how high each is.
+std::vector<Ring> UprightRings(const std::vector<Vec2>& profile) {
   std::vector<Ring> rings;
-  for (const Vec2 p : profile) rings.push_back({{0, p.y, 0}, {1, 0, 0}, {0, 0, 1}, p.x});
+  for (const Vec2 point : profile)
+    rings.push_back({.at = {0, point.y, 0}, .x = {1, 0, 0}, .y = {0, 0, 1}, .size = point.x});
   return rings;
 }
 
@@ -36,7 +43,9 @@ std::vector<Ring> Upright(const std::vector<Vec2>& profile) {
 Shape SoftBox(Vec3 half, float round) {
   round = std::min({round, half.x, half.y, half.z});
   Shape shape;
-  const auto vertex = [](int corner, int axis) { return Index(corner * 3 + axis); };
+  // Bit 0 of a corner's number says on which side of the x axis it is, and so on. Each corner has three
+  // vertices, one for each side of the box that meets there.
+  const auto vertexAt = [](int corner, int axis) { return Index(corner * 3 + axis); };
   for (int corner = 0; corner < 8; ++corner)
     for (int axis = 0; axis < 3; ++axis) {
       const Vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
@@ -44,123 +53,201 @@ Shape SoftBox(Vec3 half, float round) {
       normal[axis] = side[axis];
       shape.vertices.push_back({.at = (half - round) * side + normal * round, .normal = normal});
     }
-  const auto quad = [&](Index a, Index b, Index c, Index d) {
+  const auto addQuad = [&](Index a, Index b, Index c, Index d) {
     shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
   };
   for (int corner = 0; corner < 8; ++corner) {
-    shape.indices.insert(shape.indices.end(), {vertex(corner, 0), vertex(corner, 1), vertex(corner, 2)});
+    shape.indices.insert(shape.indices.end(),
+                         {vertexAt(corner, 0), vertexAt(corner, 1), vertexAt(corner, 2)});
     for (int axis = 0; axis < 3; ++axis) {
-      const int u = (axis + 1) % 3, v = (axis + 2) % 3, next = corner | 1 << axis;
-      if (next != corner) quad(vertex(corner, u), vertex(next, u), vertex(next, v), vertex(corner, v));
-      if (!(corner & (1 << u | 1 << v)))
-        quad(vertex(corner, axis), vertex(corner | 1 << u, axis), vertex(corner | 1 << u | 1 << v, axis),
-             vertex(corner | 1 << v, axis));
+      const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+      const int uBit = 1 << u, vBit = 1 << v, neighbour = corner | 1 << axis;
+      if (neighbour != corner)  // the facet along the edge to the neighbour
+        addQuad(vertexAt(corner, u), vertexAt(neighbour, u), vertexAt(neighbour, v), vertexAt(corner, v));
+      if (!(corner & (uBit | vBit)))  // the whole side of the box, which begins at this corner
+        addQuad(vertexAt(corner, axis), vertexAt(corner | uBit, axis), vertexAt(corner | uBit | vBit, axis),
+                vertexAt(corner | vBit, axis));
     }
   }
   return shape;
 }
 
-float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
-  float nearest = 1e9f;
-  for (std::size_t i = 0; i + 1 < path.size(); ++i) {
-    const Vec2 way = path[i + 1] - path[i], from = point - path[i];
-    const Vec2 aside =
-        from - way * std::clamp(glm::dot(from, way) / std::max(glm::dot(way, way), 1e-9f), 0.f, 1.f);
-    nearest = std::min(nearest, glm::dot(aside, aside));
+/// Makes a round shape from the outline of its right half, as if it was turned on a lathe.
+Shape MakeLathe(const Line& line) {
+  line.AllowOnly({placingWords, surfaceWords, "profile wide square sides soft cell"});
+  return Sweep(UprightRings(SmoothCurve(line.Points2("profile"), CurveSteps(line), /*closed=*/false)),
+               Superellipse(SideCount(line, 16), line.Number("square", 2), line.Vector("wide", Vec3(1))));
+}
+
+/// Makes a tube along a path. Its ends are round.
+Shape MakeTube(const Line& line) {
+  line.AllowOnly({placingWords, surfaceWords, "path r flat sides soft cell"});
+  const std::vector<Vec3> path = line.Points3("path");
+  const std::vector<float> radii = ReadRadii(line);
+  const bool isStraight = path.size() == 2 && radii.size() <= 2;
+  const int steps = isStraight ? 1 : CurveSteps(line);
+  const int sides = SideCount(line, std::ranges::max(radii) > 0.06f ? 8 : 5);
+  return Sweep(RingsAlong(SmoothCurve(path, steps, /*closed=*/false), radii),
+               Superellipse(sides, /*square=*/2, {line.Number("flat", 1), 1}));
+}
+
+/// Makes a ball, and stretches it if it has several radii. Small balls have fewer triangles.
+Shape MakeSphere(const Line& line) {
+  line.AllowOnly({placingWords, surfaceWords, "r sides cell"});
+  const Vec3 radius = line.Vector("r", Vec3(1));
+  const float largest = std::max({radius.x, radius.y, radius.z});
+  const int sides = SideCount(line, largest > 0.3f ? 16 : largest > 0.12f ? 10 : 7);
+  std::vector<Vec2> profile;
+  for (int i = 0, rows = sides / 2 + 1; i <= rows; ++i) {
+    const float angle = std::numbers::pi_v<float> * float(i) / float(rows);
+    profile.emplace_back(i % rows ? std::sin(angle) : 0, -std::cos(angle));
   }
-  return std::sqrt(nearest);
+  Shape ball = Sweep(UprightRings(profile), Superellipse(sides, /*square=*/2, Vec2(1)));
+  for (Vertex& vertex : ball.vertices) vertex.normal = vertex.at;
+  Shape stretched;
+  stretched.Add(ball, Mat4(Vec4(radius.x, 0, 0, 0), Vec4(0, radius.y, 0, 0), Vec4(0, 0, radius.z, 0),
+                           Vec4(0, 0, 0, 1)));
+  return stretched;
+}
+
+Shape MakeBox(const Line& line) {
+  line.AllowOnly({placingWords, surfaceWords, "r round cell"});
+  return SoftBox(line.Vector("r", Vec3(0.5f)), line.Number("round", 0.04f));
+}
+
+float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
+  float leastSquared = 1e9f;
+  for (std::size_t i = 0; i + 1 < path.size(); ++i) {
+    const Vec2 segment = path[i + 1] - path[i], fromStart = point - path[i];
+    const float fraction =
+        std::clamp(glm::dot(fromStart, segment) / std::max(glm::dot(segment, segment), 1e-9f), 0.f, 1.f);
+    const Vec2 toPoint = fromStart - segment * fraction;
+    leastSquared = std::min(leastSquared, glm::dot(toPoint, toPoint));
+  }
+  return std::sqrt(leastSquared);
+}
+
+/// The outline of a flat mark, and its spine: the middle of a dab, or the line that a stroke follows.
+/// Triangles fill the space between them. Both have the same number of points.
+struct Mark {
+  std::vector<Vec2> outline, spine;
+};
+
+Mark ReadStroke(const Line& line) {
+  const std::vector<Ring> rings =
+      RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
+  Mark mark;
+  const auto add = [&](const Ring& ring, float side) {
+    mark.outline.emplace_back(ring.at + ring.x * (ring.size * side));
+    mark.spine.emplace_back(ring.at);
+  };
+  // Along one side of the path, and back along the other.
+  for (const Ring& ring : rings) add(ring, 1);
+  for (auto ring = rings.rbegin(); ring != rings.rend(); ++ring) add(*ring, -1);
+  return mark;
+}
+
+/// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
+/// triangles if the mark would hang over an edge. `rings` is the number of rows of triangles between the
+/// mark's spine and its outline.
+Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float lift, const Shape& surface) {
+  const Vec3 direction = -glm::normalize(Vec3(transform[2]));
+  float radius = 0;
+  for (const Vec2 point : mark.outline)
+    radius = std::max(radius, glm::length(Vec3(transform * Vec4(point, 0, 0))));
+  // Search only the triangles near the mark, to save time.
+  const Shape near = surface.TrianglesWhere([&](const Vertex& a, const Vertex& b, const Vertex& c) {
+    const Vec3 fromMiddle = a.at - Vec3(transform[3]);
+    return glm::length(fromMiddle - direction * glm::dot(fromMiddle, direction)) <=
+           radius + std::max(glm::distance(a.at, b.at), glm::distance(a.at, c.at));
+  });
+  Shape projected;
+  const auto count = Index(mark.outline.size());
+  for (Index i = 0; i < count * (rings + 1); ++i) {
+    const Vec2 point =
+        glm::mix(mark.spine[i % count], mark.outline[i % count], float(i / count) / float(rings));
+    auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
+    if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
+    // If this point is far from the first one, the mark would hang over an edge.
+    if (i > 0 && glm::distance(vertex->at, projected.vertices[0].at) > radius * 4) return {};
+    vertex->at += vertex->normal * lift;
+    projected.vertices.push_back(*vertex);
+    const Index next = i / count * count + (i + 1) % count;
+    if (i < count * rings)
+      projected.indices.insert(projected.indices.end(), {i, i + count, next + count, i, next + count, next});
+  }
+  return projected;
 }
 
 }  // namespace
 
-Shape Builder::Generate(const Line& line) {
-  Shape shape;
-  Clay clay;
+/// Makes the surface that the line describes, with what its child lines paint and lay on it.
+Shape Builder::GenerateSurface(const Line& line) {
+  const bool isClay = line.head == "clay";
   const float cell = line.Number("cell", 0.2f);
-  if (line.head == "clay") {
-    line.Allow({placingWords, surfaceWords, "cell blend"});
-    clay = ClayOf(line);
+  Clay clay;
+  if (isClay) {
+    line.AllowOnly({placingWords, surfaceWords, "cell blend"});
+    clay = ReadClay(line);
     if (clay.Box().Empty()) line.Fail("clay needs a ball, limb, disc or block below it");
     const Vec3 cells = clay.Box().Size() / cell;
     if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
       line.Fail("cell is too small for the size of this shape");
-    shape = clay.Skin(cell);
-  } else {
-    shape = SweepOf(line);
   }
+  Shape shape = isClay ? clay.MakeSurface(cell) : MakeSweep(line);
   shape.Finish();
   Simplify(shape, line.Number("error", 0));
   if (line.Has("facet")) shape.Facet(line.Number("facet", 0));
 
   const int tone = ToneOf(line);
   for (Vertex& vertex : shape.vertices) vertex.tone = tone, vertex.bones[0] = vertex.bones[1] = bone;
-  for (const Line& below : line.lines)
-    if (below.head == "paint") Paint(below, ToneOf(below), cell * 0.6f, shape);
+  for (const Line& below : line.children)
+    if (below.head == "paint") PaintArea(below, ToneOf(below), cell * 0.6f, shape);
   if (std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != bone; }))
-    for (Vertex& vertex : shape.vertices) clay.Follow(vertex);
+    for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 
-  Shape laid;
-  for (const Line& below : line.lines) {
-    const bool lump =
+  Shape marks;
+  for (const Line& below : line.children) {
+    const bool isLump =
         below.head == "ball" || below.head == "limb" || below.head == "disc" || below.head == "block";
     if (below.head == "dab" || below.head == "stroke")
-      Lay(below, shape, laid);
-    else if (below.head != "paint" && !(lump && line.head == "clay"))
+      AddMarks(below, shape, marks);
+    else if (below.head != "paint" && !(isLump && isClay))
       below.Fail("unexpected \"" + below.head + "\" below " + line.head);
   }
-  shape.Add(laid);
+  shape.Add(marks);
   return shape;
 }
 
-Shape Builder::SweepOf(const Line& line) const {
-  const int steps = WholeNumber(line, "soft", 3, 1);
-  if (line.head == "lathe") {
-    line.Allow({placingWords, surfaceWords, "profile wide square sides soft cell"});
-    return Sweep(
-        Upright(Soften(line.Points2("profile"), steps, false)),
-        Section(WholeNumber(line, "sides", 16, 3), line.Number("square", 2), line.Vector("wide", Vec3(1))));
-  }
-  if (line.head == "tube") {
-    line.Allow({placingWords, surfaceWords, "path r flat sides soft cell"});
-    const std::vector<Vec3> path = line.Points3("path");
-    const std::vector<float> radii = Radii(line);
-    const bool straight = path.size() == 2 && radii.size() <= 2;
-    const int sides = WholeNumber(line, "sides", std::ranges::max(radii) > 0.06f ? 8 : 5, 3);
-    return Sweep(RingsAlong(Soften(path, straight ? 1 : steps, false), radii),
-                 Section(sides, 2, {line.Number("flat", 1), 1}));
-  }
-  if (line.head == "sphere") {
-    line.Allow({placingWords, surfaceWords, "r sides cell"});
-    const Vec3 radius = line.Vector("r", Vec3(1));
-    const float largest = std::max({radius.x, radius.y, radius.z});
-    const int sides = WholeNumber(line, "sides", largest > 0.3f ? 16 : largest > 0.12f ? 10 : 7, 3);
-    std::vector<Vec2> profile;
-    for (int i = 0, rows = sides / 2 + 1; i <= rows; ++i) {
-      const float angle = std::numbers::pi_v<float> * float(i) / float(rows);
-      profile.emplace_back(i % rows ? std::sin(angle) : 0, -std::cos(angle));
-    }
-    Shape round = Sweep(Upright(profile), Section(sides, 2, Vec2(1))), egg;
-    for (Vertex& vertex : round.vertices) vertex.normal = vertex.at;
-    egg.Add(round, Mat4(Vec4(radius.x, 0, 0, 0), Vec4(0, radius.y, 0, 0), Vec4(0, 0, radius.z, 0),
-                        Vec4(0, 0, 0, 1)));
-    return egg;
-  }
-  if (line.head == "box") {
-    line.Allow({placingWords, surfaceWords, "r round cell"});
-    return SoftBox(line.Vector("r", Vec3(0.5f)), line.Number("round", 0.04f));
-  }
-  line.Allow({placingWords, surfaceWords, "outline shape r thick soft cell"});
+Shape Builder::MakeSweep(const Line& line) const {
+  if (line.head == "lathe") return MakeLathe(line);
+  if (line.head == "tube") return MakeTube(line);
+  if (line.head == "sphere") return MakeSphere(line);
+  if (line.head == "box") return MakeBox(line);
+  return MakeSlab(line);
+}
+
+/// Makes a flat board with the outline that the line sets.
+Shape Builder::MakeSlab(const Line& line) const {
+  line.AllowOnly({placingWords, surfaceWords, "outline shape r thick soft cell"});
   const float half = line.Number("thick", 0.1f) / 2;
+  // From the middle of one side, over the rounded rim, to the middle of the other side: the part of the
+  // outline's size, and the height. Points that appear twice make sharp edges.
   const Vec2 rim[] = {{0, 1}, {0.9, 1}, {0.9, 1}, {1, 0.6}, {1, -0.6}, {0.9, -1}, {0.9, -1}, {0, -1}};
   std::vector<Ring> rings;
   const Vec2 centre = OutlineCentre(line);
-  for (const Vec2 p : rim) rings.push_back({Vec3(centre * (1 - p.x), half * p.y), {1, 0, 0}, {0, 1, 0}, p.x});
-  return Sweep(rings, Outline(line));
+  for (const Vec2 point : rim)
+    rings.push_back({.at = Vec3(centre * (1 - point.x), half * point.y),
+                     .x = {1, 0, 0},
+                     .y = {0, 1, 0},
+                     .size = point.x});
+  return Sweep(rings, ReadOutline(line));
 }
 
-Clay Builder::ClayOf(const Line& line) const {
+/// Returns the balls, limbs, discs and blocks that the child lines describe.
+Clay Builder::ReadClay(const Line& line) const {
   Clay clay;
-  for (const Line& below : line.lines) {
+  for (const Line& below : line.children) {
     Lump lump;
     if (below.head == "limb")
       lump.form = Lump::Form::Limb, lump.to = below.Vector("to", {0, 1, 0});
@@ -170,7 +257,7 @@ Clay Builder::ClayOf(const Line& line) const {
       lump.form = Lump::Form::Box;
     else if (below.head != "ball")
       continue;
-    below.Allow({placingWords, "r to round blend carve bone"});
+    below.AllowOnly({placingWords, "r to round blend carve bone"});
     lump.radius = below.Vector("r", Vec3(1));
     const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
     if (thinnest <= 0) below.Fail("r must be above 0");
@@ -179,7 +266,7 @@ Clay Builder::ClayOf(const Line& line) const {
     lump.carve = below.Has("carve");
     const std::vector<Mat4> copies = Copies(below);
     for (std::size_t i = 0; i < copies.size(); ++i) {
-      lump.place = copies[i];
+      lump.transform = copies[i];
       lump.inverse = glm::inverse(copies[i]);
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
@@ -191,110 +278,91 @@ Clay Builder::ClayOf(const Line& line) const {
 }
 
 /// A closed shape: a soft curve through points, one of the kit's shapes, or an oval.
-std::vector<Vec2> Builder::Outline(const Line& line) const {
-  if (line.Has("outline")) return Soften(line.Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
+std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
+  if (line.Has("outline")) return SmoothCurve(line.Points2("outline", 3), CurveSteps(line), /*closed=*/true);
   if (!line.Has("shape")) {
     const Vec2 radius = line.Vector("r", Vec3(0.1f));
-    return Section(WholeNumber(line, "sides", 16, 3), 2, radius);
+    return Superellipse(SideCount(line, 16), /*square=*/2, radius);
   }
-  return Soften(ShapeOf(line).Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
+  return SmoothCurve(FindOutlineShape(line).Points2("outline", 3), CurveSteps(line), /*closed=*/true);
 }
 
 /// Returns the common corner of the triangles that fill an outline. All of the outline must be visible from
 /// there.
 Vec2 Builder::OutlineCentre(const Line& line) const {
-  return line.Has("outline") || !line.Has("shape") ? Vec2(0) : Vec2(ShapeOf(line).Vector("centre", Vec3(0)));
+  return line.Has("outline") || !line.Has("shape") ? Vec2(0)
+                                                   : Vec2(FindOutlineShape(line).Vector("centre", Vec3(0)));
 }
 
-const Line& Builder::ShapeOf(const Line& line) const {
-  const std::string name =
-      Role(line.Text("shape"), [&](std::string_view n) { return kit.FindShape(n) != nullptr; });
+const Line& Builder::FindOutlineShape(const Line& line) const {
+  const std::string name = ResolveName(
+      line.Text("shape"), [&](std::string_view other) { return kit.FindShape(other) != nullptr; });
   const Line* shape = kit.FindShape(name);
   if (!shape) line.Fail("unknown shape \"" + name + '"');
   return *shape;
 }
 
-/// Each keyword of the line limits the painted area: `r` to an ellipsoid, `above` and `below` to a range of
-/// heights, `path` to a path on the ground, `stripes` and `bands` to every second stripe or band.
-void Builder::Paint(const Line& line, int tone, float detail, Shape& shape) const {
-  line.Allow({placingWords, "c r above below path width stripes bands detail lift"});
-  std::vector<Mat4> spaces = Copies(line);
-  for (Mat4& space : spaces) space = glm::inverse(space);
+/// Gives a part of the shape another colour. Each keyword of the line limits the painted area: `r` to an
+/// ellipsoid, `lowest` and `highest` to a range of heights, `path` to a path on the ground, `stripes` and
+/// `bands` to every second stripe or band.
+void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
+  line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
+  std::vector<Mat4> toAreas = Copies(line);
+  for (Mat4& toArea : toAreas) toArea = glm::inverse(toArea);
   const Vec3 radius = line.Vector("r", Vec3(1e4f));
   const float thinnest = std::min({radius.x, radius.y, radius.z});
-  const float above = line.Number("above", -1e9f), below = line.Number("below", 1e9f);
+  const float lowest = line.Number("above", -1e9f), highest = line.Number("below", 1e9f);
   const float stripes = line.Number("stripes", 0), bands = line.Number("bands", 0),
               width = line.Number("width", 1);
-  const std::vector<Vec2> path =
-      line.Has("path") ? Soften(line.Points2("path"), 5, false) : std::vector<Vec2>();
-  const auto field = [&](Vec3 p) {
-    float value = std::max({(glm::length(p / radius) - 1) * thinnest, above - p.y, p.y - below});
-    if (stripes > 0) value = std::max(value, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
-    if (bands > 0) value = std::max(value, std::sin(p.y / bands * std::numbers::pi_v<float>) * bands / 3);
-    if (path.empty()) return value;
-    return std::max(
-        value, DistanceToPath({p.x, p.z}, path) - width * (1 + 0.12f * std::sin(p.x * 2.3f + p.z * 3.1f)));
+  const std::vector<Vec2> path = line.Has("path")
+                                     ? SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false)
+                                     : std::vector<Vec2>();
+  const auto distanceToArea = [&](Vec3 p) {
+    float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
+    if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
+    if (bands > 0)
+      distance = std::max(distance, std::sin(p.y / bands * std::numbers::pi_v<float>) * bands / 3);
+    if (path.empty()) return distance;
+    const float unevenWidth = width * (1 + 0.12f * std::sin(p.x * 2.3f + p.z * 3.1f));
+    return std::max(distance, DistanceToPath({p.x, p.z}, path) - unevenWidth);
   };
   shape.Paint(
       [&](Vec3 point) {
-        float nearest = 1e9f;
-        for (const Mat4& space : spaces) nearest = std::min(nearest, field(Vec3(space * Vec4(point, 1))));
-        return nearest;
+        float distance = 1e9f;
+        for (const Mat4& toArea : toAreas)
+          distance = std::min(distance, distanceToArea(Vec3(toArea * Vec4(point, 1))));
+        return distance;
       },
       tone, line.Number("detail", detail));
 }
 
-/// Projects a mark onto the shape. The mark is a flat outline (`dab`) or a line (`stroke`). Leaves out marks
-/// that would hang over an edge.
-void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
-  line.Allow({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  std::vector<Vec2> outline, spine;  // triangles fill the space between them
-  if (line.head == "stroke") {
-    const std::vector<Ring> path =
-        RingsAlong(Soften(line.Points3("path"), WholeNumber(line, "soft", 3, 1), false), Radii(line));
-    for (std::size_t i = 0; i < path.size() * 2; ++i) {
-      const Ring& ring = path[i < path.size() ? i : path.size() * 2 - 1 - i];
-      outline.emplace_back(ring.at + ring.x * (i < path.size() ? ring.size : -ring.size));
-      spine.emplace_back(ring.at);
-    }
+/// Lays a mark onto the shape: a flat outline (`dab`) or a line (`stroke`). Leaves out copies that would hang
+/// over an edge.
+void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const {
+  line.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
+  const bool isStroke = line.head == "stroke";
+  Mark mark;
+  if (isStroke) {
+    mark = ReadStroke(line);
   } else {
-    outline = Outline(line);
-    spine.assign(outline.size(), OutlineCentre(line));
+    mark.outline = ReadOutline(line);
+    mark.spine.assign(mark.outline.size(), OutlineCentre(line));
   }
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.01f);
-  const auto count = Index(outline.size());
-  const auto rings = Index(WholeNumber(line, "rings", line.head == "stroke" ? 1 : 2, 1));
+  const auto rings = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
   const std::vector<Mat4> copies = Copies(line);
-  for (std::size_t copy = 0; copy < copies.size(); ++copy) {
-    const Mat4 place = line.Has("down") ? copies[copy] * Turned(-90, {1, 0, 0}) : copies[copy];
-    const Vec3 direction = -glm::normalize(Vec3(place[2]));
-    float reach = 0;
-    for (const Vec2 point : outline) reach = std::max(reach, glm::length(Vec3(place * Vec4(point, 0, 0))));
-    const Shape near = shape.Part([&](const Vertex& a, const Vertex& b, const Vertex& c) {
-      const Vec3 from = a.at - Vec3(place[3]);
-      return glm::length(from - direction * glm::dot(from, direction)) <=
-             reach + std::max(glm::distance(a.at, b.at), glm::distance(a.at, c.at));
-    });
-    Shape flat;
-    for (Index i = 0; i < count * (rings + 1); ++i) {
-      const Vec2 point = glm::mix(spine[i % count], outline[i % count], float(i / count) / float(rings));
-      auto vertex = near.Hit(Vec3(place * Vec4(point, 0, 1)), direction);
-      if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) break;
-      // If this point is far from the first one, the mark would hang over an edge.
-      if (i > 0 && glm::distance(vertex->at, flat.vertices[0].at) > reach * 4) break;
-      vertex->at += vertex->normal * lift;
-      vertex->tone = tone;
-      if (line.Has("bone"))
-        vertex->bones[0] = vertex->bones[1] = BoneOf(line, line.Has("mirror") && copy >= copies.size() / 2);
-      flat.vertices.push_back(*vertex);
-      const Index next = i / count * count + (i + 1) % count;
-      if (i < count * rings)
-        flat.indices.insert(flat.indices.end(), {i, i + count, next + count, i, next + count, next});
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
+    const int markBone = BoneOf(line, line.Has("mirror") && i >= copies.size() / 2);
+    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
+    for (Vertex& vertex : projected.vertices) {
+      vertex.tone = tone;
+      // Without this keyword, the mark moves with what it lies on.
+      if (line.Has("bone")) vertex.bones[0] = vertex.bones[1] = markBone;
     }
-    if (flat.vertices.size() < count * (rings + 1)) continue;
-    flat.Finish();
-    laid.Add(flat);
+    projected.Finish();
+    marks.Add(projected);
   }
 }
 

@@ -11,15 +11,15 @@ namespace {
 /// If the line lacks `light`, `deep` or `ink`, computes them from `body`. The model shader does the same for
 /// colours that players choose.
 Tone ReadTone(const Line& line) {
-  line.Allow({"light body deep ink gloss glow line tinted"});
+  line.AllowOnly({"light body deep ink gloss glow line tinted"});
   const Vec3 body = line.Colour(line.Text("body"));
-  const auto given = [&](std::string_view key, Vec3 otherwise) {
+  const auto colourOr = [&](std::string_view key, Vec3 otherwise) {
     return line.Has(key) ? line.Colour(line.Text(key)) : otherwise;
   };
-  Tone tone{.light = given("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
+  Tone tone{.light = colourOr("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
             .body = body,
-            .deep = given("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
-            .ink = given("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
+            .deep = colourOr("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
+            .ink = colourOr("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
             .gloss = line.Number("gloss", 0),
             .glow = line.Number("glow", 0),
             .line = line.Number("line", 1)};
@@ -28,23 +28,26 @@ Tone ReadTone(const Line& line) {
   return tone;
 }
 
-Tone WornTone(const Tone& tone) {
+/// Returns the colour after years outside: dull, and without gloss and glow. What shines by itself looks like
+/// an unlit lamp.
+Tone MakeWornTone(const Tone& tone) {
   constexpr Vec3 dust(0.72f, 0.67f, 0.74f), unlit(0.3f, 0.25f, 0.43f);
-  if (tone.glow > 0.85f) return {unlit * 1.25f, unlit, unlit * 0.75f, unlit * 0.4f, 0, 0, tone.line};
+  if (tone.glow > 0.85f)
+    return {
+        .light = unlit * 1.25f, .body = unlit, .deep = unlit * 0.75f, .ink = unlit * 0.4f, .line = tone.line};
   const auto dull = [&](Vec3 colour, float brightness) {
-    return glm::mix(glm::mix(colour, Vec3(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f))), 0.25f),
-                    dust * brightness, 0.34f);
+    const Vec3 grey(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f)));
+    return glm::mix(glm::mix(colour, grey, 0.25f), dust * brightness, 0.34f);
   };
-  return {dull(tone.light, 1.2f),
-          dull(tone.body, 1),
-          dull(tone.deep, 0.75f),
-          dull(tone.ink, 0.35f),
-          0,
-          0,
-          tone.line};
+  return {.light = dull(tone.light, 1.2f),
+          .body = dull(tone.body, 1),
+          .deep = dull(tone.deep, 0.75f),
+          .ink = dull(tone.ink, 0.35f),
+          .line = tone.line};
 }
 
-bool HoldsSeveral(const Line& line) { return line.head == "colours" || line.head == "shapes"; }
+/// Whether the line has colours or shapes below it. Any other line defines a thing.
+bool IsTable(const Line& line) { return line.head == "colours" || line.head == "shapes"; }
 
 template <class Map>
 const Line* FindIn(const Map& lines, std::string_view name) {
@@ -55,37 +58,40 @@ const Line* FindIn(const Map& lines, std::string_view name) {
 }  // namespace
 
 Kit::Kit(const Content& content) { AddFiles(content.bundles[0]); }
-void Kit::AddOwn(const Bundle& bundle) { AddFiles(bundle); }
 
+/// Fails if the bundle defines a name twice. It may replace what other bundles define.
 void Kit::AddFiles(const Bundle& bundle) {
-  std::map<std::string, std::string> places;
-  const auto once = [&](const std::string& kind, const Line& line) {
-    const auto [first, isNew] = places.try_emplace(kind + ' ' + line.head, line.Place());
+  std::map<std::string, std::string> locations;  // by kind and name: where it is defined
+  const auto checkIsNew = [&](const std::string& kind, const Line& line) {
+    const auto [first, isNew] = locations.try_emplace(kind + ' ' + line.head, line.Location());
     if (!isNew) line.Fail("duplicate \"" + line.head + "\", already defined in " + first->second);
   };
   for (const Source& source : bundle.sources) {
     if (!source.file.ends_with(".kit")) continue;
     const Line file = ReadLines(source);
-    for (const Line& line : file.lines) {
-      if (!HoldsSeveral(line)) once("things", line);
-      for (std::size_t i = 0; HoldsSeveral(line) && i < line.lines.size(); ++i)
-        once(line.head, line.lines[i]);
+    for (const Line& line : file.children) {
+      if (IsTable(line)) {
+        for (const Line& entry : line.children) checkIsNew(line.head, entry);
+      } else {
+        checkIsNew("things", line);
+      }
     }
     Add(file);
   }
 }
 
+/// Each colour has two places in the palette. The second is for its worn variant, see Worn().
 void Kit::Add(const Line& file) {
-  for (const Line& line : file.lines) {
+  for (const Line& line : file.children) {
     if (line.head == "colours") {
-      for (const Line& colour : line.lines) {
+      for (const Line& colour : line.children) {
         colours[colour.head] = colour;
         tones[colour.head] = int(palette.size());
         const Tone tone = ReadTone(colour);
-        palette.insert(palette.end(), {tone, WornTone(tone)});
+        palette.insert(palette.end(), {tone, MakeWornTone(tone)});
       }
     } else if (line.head == "shapes") {
-      for (const Line& shape : line.lines) shapes[shape.head] = shape;
+      for (const Line& shape : line.children) shapes[shape.head] = shape;
     } else {
       things[line.head] = line;
     }
@@ -99,26 +105,31 @@ int Kit::FindTone(std::string_view name) const {
 const Line* Kit::FindShape(std::string_view name) const { return FindIn(shapes, name); }
 const Line* Kit::FindThing(std::string_view name) const { return FindIn(things, name); }
 
-void Kit::Collect(const Line& line, std::set<const Line*>& seen, std::string& text) const {
-  const auto use = [&](std::string_view name) {
+/// Adds the text of all colours, shapes and things that the line and its child lines use, and of those that
+/// they use in turn. Any value may be such a name.
+void Kit::AddUsed(const Line& line, std::set<const Line*>& seen, std::string& definitions) const {
+  const auto addIfDefined = [&](std::string_view name) {
     for (const Lines* lines : {&colours, &shapes, &things}) {
-      const Line* used = FindIn(*lines, name);
-      if (!used || !seen.insert(used).second) continue;
-      text += used->Written();
-      Collect(*used, seen, text);
+      const Line* definition = FindIn(*lines, name);
+      if (!definition || !seen.insert(definition).second) continue;
+      definitions += definition->ToText();
+      AddUsed(*definition, seen, definitions);
     }
   };
-  use(line.head);
-  if (line.head == "light") use("lamplight");  // the default colour of lights
+  addIfDefined(line.head);
+  if (line.head == "light") addIfDefined("lamplight");  // the default colour of lights
   for (const Line::Pair& pair : line.pairs)
-    if (!pair.value.empty() && std::isalpha(static_cast<unsigned char>(pair.value[0]))) use(pair.value);
-  for (const Line& below : line.lines) Collect(below, seen, text);
+    if (!pair.value.empty() && std::isalpha(static_cast<unsigned char>(pair.value[0])))
+      addIfDefined(pair.value);
+  for (const Line& below : line.children) AddUsed(below, seen, definitions);
 }
 
-std::string Kit::Key(const Line& line) const {
+/// Returns a digest of the line and of everything that it uses, so that a job runs again if any of it
+/// changes.
+std::string Kit::JobKey(const Line& line) const {
   std::set<const Line*> seen;
-  std::string text = line.Written();
-  Collect(line, seen, text);
+  std::string text = line.ToText();
+  AddUsed(line, seen, text);
   return Digest({text});
 }
 

@@ -24,7 +24,7 @@ class Kit {
   explicit Kit(const Content& content);
 
   /// Adds all that the bundle's .kit files define. This replaces entries with the same names.
-  void AddOwn(const Bundle& bundle);
+  void AddFiles(const Bundle& bundle);
   /// Adds all that one file defines. This replaces entries with the same names.
   void Add(const Line& file);
 
@@ -37,12 +37,11 @@ class Kit {
   const Line* FindThing(std::string_view name) const;
 
   /// Returns a digest of the line and of everything that it uses from the kit, for Job::key.
-  std::string Key(const Line& line) const;
+  std::string JobKey(const Line& line) const;
 
  private:
   using Lines = std::map<std::string, Line, std::less<>>;
-  void AddFiles(const Bundle& bundle);
-  void Collect(const Line& line, std::set<const Line*>& seen, std::string& text) const;
+  void AddUsed(const Line& line, std::set<const Line*>& seen, std::string& definitions) const;
 
   Lines colours, shapes, things;
   std::map<std::string, int, std::less<>> tones;

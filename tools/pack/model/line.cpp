@@ -9,31 +9,35 @@ namespace Pack::Model {
 
 namespace {
 
-Line Owned(const Engine::Tree::Line& from, const std::string& file) {
-  Line line{std::string(from.head), {}, {}, file, from.number};
-  for (const auto& [key, value] : from.pairs) line.pairs.push_back({std::string(key), std::string(value)});
-  for (const auto& child : from.children) line.lines.push_back(Owned(child, file));
+Line CopyLine(const Engine::Tree::Line& source, const std::string& file) {
+  Line line{std::string(source.head), {}, {}, file, source.number};
+  for (const auto& [key, value] : source.pairs) line.pairs.push_back({std::string(key), std::string(value)});
+  for (const auto& child : source.children) line.children.push_back(CopyLine(child, file));
   return line;
 }
 
+/// Reads a list of points such as "[1,2 3,4]".
 template <class Point>
-std::vector<Point> PointsOf(const Line& line, std::string_view key, std::size_t least) {
-  const auto parts = std::size_t(Point::length());
+std::vector<Point> ReadPoints(const Line& line, std::string_view key, std::size_t least) {
+  const auto coordinates = std::size_t(Point::length());
   const std::vector<float> numbers = line.Numbers(key);
   std::size_t count = 0;
   Engine::ForEachWord(line.Text(key), [&](std::string_view) { ++count; });
-  if (count < least || numbers.size() != count * parts)
+  if (count < least || numbers.size() != count * coordinates)
     line.Fail(std::string(key) + ": expected at least " + std::to_string(least) + " points with " +
-              std::to_string(parts) + " numbers each");
+              std::to_string(coordinates) + " numbers each");
   std::vector<Point> points(count);
-  for (std::size_t i = 0; i < numbers.size(); ++i) points[i / parts][int(i % parts)] = numbers[i];
+  for (std::size_t i = 0; i < numbers.size(); ++i) points[i / coordinates][int(i % coordinates)] = numbers[i];
   return points;
 }
+
+/// Returns the key, or the plain word.
+const std::string& KeywordOf(const Line::Pair& pair) { return pair.key.empty() ? pair.value : pair.key; }
 
 }  // namespace
 
 bool Line::Has(std::string_view key) const {
-  return std::ranges::any_of(pairs, [&](const Pair& p) { return (p.key.empty() ? p.value : p.key) == key; });
+  return std::ranges::any_of(pairs, [&](const Pair& pair) { return KeywordOf(pair) == key; });
 }
 
 std::string Line::Text(std::string_view key, std::string_view otherwise) const {
@@ -42,7 +46,7 @@ std::string Line::Text(std::string_view key, std::string_view otherwise) const {
   return std::string(otherwise);
 }
 
-std::string Line::Word() const {
+std::string Line::FirstWord() const {
   for (const Pair& pair : pairs)
     if (pair.key.empty()) return pair.value;
   return {};
@@ -56,8 +60,8 @@ std::vector<float> Line::Numbers(std::string_view key) const {
       ++at;
       continue;
     }
-    const auto [next, fault] = std::from_chars(at, end, numbers.emplace_back());
-    if (fault != std::errc() || !std::isfinite(numbers.back()) ||
+    const auto [next, error] = std::from_chars(at, end, numbers.emplace_back());
+    if (error != std::errc() || !std::isfinite(numbers.back()) ||
         (next < end && *next != ' ' && *next != ','))
       Fail(std::string(key) + ": expected numbers, got \"" + text + '"');
     at = next;
@@ -77,14 +81,15 @@ Vec3 Line::Vector(std::string_view key, Vec3 otherwise) const {
   if (numbers.size() > 3)
     Fail(std::string(key) + ": expected at most 3 numbers, got " + std::to_string(numbers.size()));
   if (numbers.empty()) return otherwise;
+  // Of fewer than three numbers, use the first ones again.
   return {numbers[0], numbers[1 % numbers.size()], numbers[2 % numbers.size()]};
 }
 
 std::vector<Vec2> Line::Points2(std::string_view key, std::size_t least) const {
-  return PointsOf<Vec2>(*this, key, least);
+  return ReadPoints<Vec2>(*this, key, least);
 }
 std::vector<Vec3> Line::Points3(std::string_view key, std::size_t least) const {
-  return PointsOf<Vec3>(*this, key, least);
+  return ReadPoints<Vec3>(*this, key, least);
 }
 
 Vec3 Line::Colour(std::string_view text) const {
@@ -95,14 +100,14 @@ Vec3 Line::Colour(std::string_view text) const {
   return Vec3(value >> 16 & 255, value >> 8 & 255, value & 255) / 255.f;
 }
 
-const Line* Line::Find(std::string_view wanted) const {
-  const auto found = std::ranges::find(lines, wanted, &Line::head);
-  return found == lines.end() ? nullptr : &*found;
+const Line* Line::FindChild(std::string_view wanted) const {
+  const auto found = std::ranges::find(children, wanted, &Line::head);
+  return found == children.end() ? nullptr : &*found;
 }
 
-void Line::Allow(std::initializer_list<std::string_view> lists) const {
+void Line::AllowOnly(std::initializer_list<std::string_view> lists) const {
   for (const Pair& pair : pairs) {
-    const std::string& name = pair.key.empty() ? pair.value : pair.key;
+    const std::string& name = KeywordOf(pair);
     bool known = false;
     for (const std::string_view list : lists)
       Engine::ForEachWord(list, [&](std::string_view word) { known = known || word == name; });
@@ -110,23 +115,23 @@ void Line::Allow(std::initializer_list<std::string_view> lists) const {
   }
 }
 
-std::string Line::Written() const {
+std::string Line::ToText() const {
   std::string text = head;
   for (const Pair& pair : pairs) text += '\t' + pair.key + '=' + pair.value;
   text += "\n{";
-  for (const Line& line : lines) text += line.Written();
+  for (const Line& child : children) text += child.ToText();
   return text + '}';
 }
 
 void Line::Fail(std::string_view what) const {
-  throw Engine::ContentError(Place() + ": " + std::string(what));
+  throw Engine::ContentError(Location() + ": " + std::string(what));
 }
 
 Line ReadLines(const Source& source) {
   const Engine::Tree tree(source.file, source.bytes);
-  Line all{{}, {}, {}, source.file, 1};
-  for (const auto& line : tree.Lines()) all.lines.push_back(Owned(line, source.file));
-  return all;
+  Line file{{}, {}, {}, source.file, 1};
+  for (const auto& line : tree.Lines()) file.children.push_back(CopyLine(line, source.file));
+  return file;
 }
 
 }  // namespace Pack::Model

@@ -11,14 +11,15 @@ namespace Pack::Model {
 
 using Engine::Mat4, Engine::Vec2, Engine::Vec3, Engine::Vec4;
 
-/// Its functions throw errors with the text "file:line: what is wrong".
+/// Its functions throw errors with the text "file:line: what is wrong". If the line lacks a key, they return
+/// `otherwise`.
 struct Line {
   struct Pair {
     std::string key, value;  // a plain word has an empty key
   };
   std::string head;
   std::vector<Pair> pairs;  // of two with the same key, the first counts
-  std::vector<Line> lines;
+  std::vector<Line> children;
   std::string file;
   int number = 0;
 
@@ -26,7 +27,7 @@ struct Line {
   bool Has(std::string_view key) const;
   std::string Text(std::string_view key, std::string_view otherwise = {}) const;
   /// Returns the first plain word, such as "worn" in `old worn top=2`. Empty if there is none.
-  std::string Word() const;
+  std::string FirstWord() const;
   /// Numbers separated by commas or blanks; empty without the key.
   std::vector<float> Numbers(std::string_view key) const;
   float Number(std::string_view key, float otherwise) const;
@@ -39,13 +40,14 @@ struct Line {
   Vec3 Colour(std::string_view text) const;
 
   /// Returns the first child line with this head, or null.
-  const Line* Find(std::string_view head) const;
+  const Line* FindChild(std::string_view head) const;
   /// Throws if the line has a key or plain word that is in none of these lists.
-  void Allow(std::initializer_list<std::string_view> lists) const;
+  void AllowOnly(std::initializer_list<std::string_view> lists) const;
   /// Returns the line and all lines below it as text. Leaves out line numbers, so that the text stays the
   /// same when the line only moves within its file.
-  std::string Written() const;
-  std::string Place() const { return file + ':' + std::to_string(number); }
+  std::string ToText() const;
+  /// Returns "file:line", for errors.
+  std::string Location() const { return file + ':' + std::to_string(number); }
   [[noreturn]] void Fail(std::string_view what) const;
 };
 

@@ -19,18 +19,20 @@ PackedTone PackTone(const Tone& t) {
           {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
 }
 
-/// Removes duplicate vertices, and sorts the others for the GPU's caches. The first `outlined` indices belong
-/// to triangles with an outline, which stay at the start.
-void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices, std::size_t outlined) {
-  std::vector<Index> numbers(vertices.size());
-  const std::size_t count = meshopt_generateVertexRemap(
-      numbers.data(), indices.data(), indices.size(), vertices.data(), vertices.size(), sizeof(ModelVertex));
-  meshopt_remapIndexBuffer(indices.data(), indices.data(), indices.size(), numbers.data());
+/// Removes duplicate vertices, and sorts the others for the GPU's caches. The first `outlinedIndices` indices
+/// belong to triangles with an outline, which stay at the start.
+void OptimizeForGpu(std::vector<ModelVertex>& vertices, std::vector<Index>& indices,
+                    std::size_t outlinedIndices) {
+  std::vector<Index> newIndices(vertices.size());
+  const std::size_t count =
+      meshopt_generateVertexRemap(newIndices.data(), indices.data(), indices.size(), vertices.data(),
+                                  vertices.size(), sizeof(ModelVertex));
+  meshopt_remapIndexBuffer(indices.data(), indices.data(), indices.size(), newIndices.data());
   meshopt_remapVertexBuffer(vertices.data(), vertices.data(), vertices.size(), sizeof(ModelVertex),
-                            numbers.data());
-  for (const std::span<Index> part :
-       {std::span(indices).first(outlined), std::span(indices).subspan(outlined)})
-    meshopt_optimizeVertexCache(part.data(), part.data(), part.size(), count);
+                            newIndices.data());
+  for (const std::span<Index> triangles :
+       {std::span(indices).first(outlinedIndices), std::span(indices).subspan(outlinedIndices)})
+    meshopt_optimizeVertexCache(triangles.data(), triangles.data(), triangles.size(), count);
   vertices.resize(meshopt_optimizeVertexFetch(vertices.data(), indices.data(), indices.size(),
                                               vertices.data(), count, sizeof(ModelVertex)));
 }
@@ -39,50 +41,58 @@ void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices, std::
 
 Vec3 ToEngine(Vec3 point) { return {point.x, point.y, -point.z}; }
 
-Mat4 ToEngine(const Mat4& place) {
+Mat4 ToEngine(const Mat4& transform) {
   Mat4 flip(1);
-  flip[2][2] = -1;
-  return flip * place * flip;
+  flip[2][2] = -1;  // z points the other way
+  return flip * transform * flip;
 }
 
 std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& tones,
                                 const PackOptions& options) {
   if (shape.indices.empty()) throw std::runtime_error("the model has no triangles");
-  std::map<int, std::size_t> rows;
+  std::map<int, std::size_t> paletteIndices;
   std::vector<PackedTone> palette;
   std::vector<ModelVertex> vertices;
-  for (const Vertex& from : shape.vertices) {
-    const auto [row, isNew] = rows.try_emplace(from.tone, palette.size());
-    if (isNew) palette.push_back(PackTone(tones.at(std::size_t(from.tone))));
-    vertices.push_back({.at = ToEngine(from.at),
-                        .normal = ModelVertex::PackDirection(ToEngine(from.normal)),
-                        .hull = ModelVertex::PackDirection(ToEngine(from.hull)),
-                        .tone = std::uint8_t(row->second),
-                        .bones = {std::uint8_t(from.bones[0]), std::uint8_t(from.bones[1])},
-                        .sky = ToByte(from.sky),
-                        .share = ToByte(from.share)});
+  for (const Vertex& vertex : shape.vertices) {
+    const auto [paletteIndex, isNew] = paletteIndices.try_emplace(vertex.tone, palette.size());
+    if (isNew) palette.push_back(PackTone(tones.at(std::size_t(vertex.tone))));
+    vertices.push_back({.at = ToEngine(vertex.at),
+                        .normal = ModelVertex::PackDirection(ToEngine(vertex.normal)),
+                        .hull = ModelVertex::PackDirection(ToEngine(vertex.hull)),
+                        .tone = std::uint8_t(paletteIndex->second),
+                        .bones = {std::uint8_t(vertex.bones[0]), std::uint8_t(vertex.bones[1])},
+                        .sky = ToByte(vertex.sky),
+                        .share = ToByte(vertex.share)});
   }
   if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)
     throw std::runtime_error("a model can have at most " + std::to_string(PackedMesh::mostTones) +
                              " colours and " + std::to_string(PackedMesh::mostBones) + " bones");
-  std::vector<Index> indices, plain;
+  std::vector<Index> indices, withoutOutline;
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
+    // ToEngine() mirrors the triangles, so they need the opposite order of corners.
     const auto corners = {shape.indices[i], shape.indices[i + 2], shape.indices[i + 1]};
-    auto& list = palette[vertices[shape.indices[i]].tone].line > 0 ? indices : plain;
+    auto& list = palette[vertices[shape.indices[i]].tone].line > 0 ? indices : withoutOutline;
     list.insert(list.end(), corners);
   }
-  const std::size_t outlined = indices.size();
-  indices.insert(indices.end(), plain.begin(), plain.end());
-  Tidy(vertices, indices, outlined);
+  const std::size_t outlinedIndices = indices.size();
+  indices.insert(indices.end(), withoutOutline.begin(), withoutOutline.end());
+  OptimizeForGpu(vertices, indices, outlinedIndices);
 
   std::vector<Mat4> bones;
   for (const Mat4& rest : options.bones) bones.push_back(glm::inverse(ToEngine(rest)));
   Bounds box;
-  for (const ModelVertex& vertex : vertices) box.Add(vertex.at);
-  PackedMesh mesh{
-      box.least, box.greatest, options.margin, bones, palette, vertices, {}, std::uint32_t(outlined / 3)};
-  const std::vector<std::uint16_t> narrow(indices.begin(), indices.end());
-  mesh.indices = mesh.IndexSize() == 2 ? std::as_bytes(std::span(narrow)) : std::as_bytes(std::span(indices));
+  for (const ModelVertex& packed : vertices) box.Add(packed.at);
+  PackedMesh mesh{.least = box.least,
+                  .greatest = box.greatest,
+                  .margin = options.margin,
+                  .bones = bones,
+                  .palette = palette,
+                  .vertices = vertices,
+                  .indices = {},
+                  .outlined = std::uint32_t(outlinedIndices / 3)};
+  const std::vector<std::uint16_t> shortIndices(indices.begin(), indices.end());
+  mesh.indices =
+      mesh.IndexSize() == 2 ? std::as_bytes(std::span(shortIndices)) : std::as_bytes(std::span(indices));
   return PackedMesh::Write(mesh);
 }
 

@@ -6,7 +6,7 @@
 namespace Pack::Model {
 
 Vec3 ToEngine(Vec3 point);
-Mat4 ToEngine(const Mat4& place);
+Mat4 ToEngine(const Mat4& transform);
 
 struct PackOptions {
   std::vector<Mat4> bones = {};  // where each stands at rest, in the shape's space

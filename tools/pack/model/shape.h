@@ -34,32 +34,34 @@ struct Shape {
   std::vector<Vertex> vertices;
   std::vector<Index> indices;
 
-  std::size_t Triangles() const { return indices.size() / 3; }
+  std::size_t TriangleCount() const { return indices.size() / 3; }
   Bounds Box() const;
-  void Add(const Shape& other, const Mat4& place = Mat4(1));
+  void Add(const Shape& other, const Mat4& transform = Mat4(1));
   /// Completes a generated shape: turns its triangles outward, and sets Vertex::hull.
   void Finish();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
-  /// Gives the surface the colour `tone` where `field` is negative. `field` returns the approximate distance
-  /// to the border. A smaller `detail` makes the border smoother.
-  void Paint(const std::function<float(Vec3)>& field, int tone, float detail);
+  /// Gives the surface the colour `tone` where `distanceToArea` is negative. `distanceToArea` returns the
+  /// approximate distance to the border. A smaller `detail` makes the border smoother.
+  void Paint(const std::function<float(Vec3)>& distanceToArea, int tone, float detail);
   /// Returns the first point at which a ray hits the front of a triangle.
-  std::optional<Vertex> Hit(Vec3 from, Vec3 direction) const;
-  /// The triangles that `keep` wants, with the vertices that they use.
-  Shape Part(const std::function<bool(const Vertex&, const Vertex&, const Vertex&)>& keep) const;
+  std::optional<Vertex> Raycast(Vec3 from, Vec3 direction) const;
+  /// Returns the triangles for whose corners `keep` returns true, with the vertices that they use.
+  Shape TrianglesWhere(const std::function<bool(const Vertex&, const Vertex&, const Vertex&)>& keep) const;
 
  private:
-  void Split(const std::function<float(Index, Index)>& place);
+  void SplitEdges(const std::function<float(Index, Index)>& cutAt);
+  void TurnOutward();
+  void SetHulls();
 };
 
-/// Removes triangles until only `enough` are left, but moves no point further than `error`. Borders between
-/// tones stay.
-void Simplify(Shape& shape, float error, std::size_t enough = 0);
+/// Removes triangles until only `targetCount` are left, but moves no point further than `maxError`. Borders
+/// between tones stay.
+void Simplify(Shape& shape, float maxError, std::size_t targetCount = 0);
 
 /// Equal for points that differ only by rounding.
 std::uint64_t PointKey(Vec3 point);
 /// Returns the direction with length 1, or `otherwise` if its length is 0.
-Vec3 Unit(Vec3 direction, Vec3 otherwise);
+Vec3 NormalisedOr(Vec3 direction, Vec3 otherwise);
 
 }  // namespace Pack::Model

@@ -4,32 +4,50 @@
 
 namespace Pack::Model {
 
+namespace {
+
+/// How the surface leans from one ring to the next: x is the change of size, y the way ahead. The length is
+/// 1, or 0 if the rings are the same.
+Vec2 SlopeBetween(const Ring& a, const Ring& b, Vec3 ahead) {
+  const Vec2 change(b.size - a.size, glm::dot(b.at - a.at, ahead));
+  return glm::length(change) > 1e-6f ? glm::normalize(change) : Vec2(0);
+}
+
+/// Returns twice the area of the section. It is positive if the corners are in anticlockwise order.
+float DoubleArea(const std::vector<Vec2>& section) {
+  float area = 0;
+  for (std::size_t i = 0; i < section.size(); ++i) {
+    const Vec2 corner = section[i], next = section[(i + 1) % section.size()];
+    area += corner.x * next.y - corner.y * next.x;
+  }
+  return area;
+}
+
+}  // namespace
+
+/// Makes a vertex for each ring and each corner of the section.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   Shape shape;
   const std::size_t sides = section.size();
-  float area = 0;  // positive if the section's corners are in anticlockwise order
-  for (std::size_t j = 0; j < sides; ++j)
-    area += section[j].x * section[(j + 1) % sides].y - section[j].y * section[(j + 1) % sides].x;
+  const float outwardSign = DoubleArea(section) < 0 ? -1.f : 1.f;
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
     const Vec3 ahead = glm::cross(ring.y, ring.x);
-    const auto step = [&](const Ring& a, const Ring& b) {  // normalised change of size and position
-      const Vec2 way(b.size - a.size, glm::dot(b.at - a.at, ahead));
-      return glm::length(way) > 1e-6f ? glm::normalize(way) : Vec2(0);
-    };
-    const Vec2 along = step(before, ring) + step(ring, after);
-    for (std::size_t j = 0; j < sides; ++j) {
-      const Vec2 edge = section[(j + 1) % sides] - section[(j + sides - 1) % sides];
-      const Vec2 out = Vec2(Unit({edge.y, -edge.x, 0}, {1, 0, 0})) * (area < 0 ? -1.f : 1.f);
+    const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
+    for (std::size_t side = 0; side < sides; ++side) {
+      const Vec2 corner = section[side];
+      const Vec2 edge = section[(side + 1) % sides] - section[(side + sides - 1) % sides];
+      const Vec2 outward = Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * outwardSign;
       Vertex vertex;
-      vertex.at = ring.at + (ring.x * section[j].x + ring.y * section[j].y) * ring.size;
-      vertex.normal = Unit(
-          (ring.x * out.x + ring.y * out.y) * along.y - ahead * along.x * std::abs(glm::dot(out, section[j])),
-          ahead);
+      vertex.at = ring.at + (ring.x * corner.x + ring.y * corner.y) * ring.size;
+      vertex.normal = NormalisedOr((ring.x * outward.x + ring.y * outward.y) * slope.y -
+                                       ahead * slope.x * std::abs(glm::dot(outward, corner)),
+                                   ahead);
       shape.vertices.push_back(vertex);
       if (i + 1 == rings.size()) continue;
-      const auto a = Index(i * sides + j), b = Index(i * sides + (j + 1) % sides);
+      // Two triangles connect this side to the next ring.
+      const auto a = Index(i * sides + side), b = Index(i * sides + (side + 1) % sides);
       const Index c = a + Index(sides), d = b + Index(sides);
       shape.indices.insert(shape.indices.end(), {a, c, d, a, d, b});
     }
@@ -37,39 +55,42 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   return shape;
 }
 
-std::vector<Vec2> Section(int sides, float square, Vec2 radius) {
+std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius) {
   std::vector<Vec2> section;
   for (int i = 0; i < sides; ++i) {
     const float angle = glm::radians(360 * (float(i) + 0.5f) / float(sides));
-    const Vec2 round(std::cos(angle), std::sin(angle));
-    section.push_back(glm::sign(round) * glm::pow(glm::abs(round), Vec2(2 / square)) * radius);
+    const Vec2 circle(std::cos(angle), std::sin(angle));
+    section.push_back(glm::sign(circle) * glm::pow(glm::abs(circle), Vec2(2 / square)) * radius);
   }
   return section;
 }
 
+/// Makes a ring for each point of the path, and one or two more at each end for its cap.
 std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii) {
   path.erase(std::unique(path.begin(), path.end()), path.end());
   if (path.size() < 2) return {};
   std::vector<Ring> rings;
   const std::size_t last = path.size() - 1;
-  const Vec3 whole = Unit(path[last] - path[0], Unit(path[1] - path[0], {0, 1, 0}));
-  Vec3 x = std::abs(whole.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
+  const Vec3 overall = NormalisedOr(path[last] - path[0], NormalisedOr(path[1] - path[0], {0, 1, 0}));
+  Vec3 x = std::abs(overall.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
   for (std::size_t i = 0; i <= last; ++i) {
-    const Vec3 ahead = Unit(path[std::min(i + 1, last)] - path[i ? i - 1 : 0], whole);
-    x = Unit(x - ahead * glm::dot(x, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
-    const float spot = float(i) / float(last) * float(radii.size() - 1);
-    const auto from = std::size_t(spot), to = std::min(from + 1, radii.size() - 1);
-    const float radius = glm::mix(radii[from], radii[to], spot - float(from));
-    const auto add = [&](float cap) {
-      rings.push_back(
-          {path[i] + ahead * radius * cap, x, glm::cross(x, ahead), radius * std::sqrt(1 - cap * cap)});
+    const Vec3 ahead = NormalisedOr(path[std::min(i + 1, last)] - path[i ? i - 1 : 0], overall);
+    // Start from the last ring's axis, so that the tube doesn't twist.
+    x = NormalisedOr(x - ahead * glm::dot(x, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
+    const float radiusIndex = float(i) / float(last) * float(radii.size() - 1);
+    const auto lower = std::size_t(radiusIndex), upper = std::min(lower + 1, radii.size() - 1);
+    const float radius = glm::mix(radii[lower], radii[upper], radiusIndex - float(lower));
+    // Adds a ring of a ball around this point. `height` is -1 at the ball's back, and 1 at its front.
+    const auto addRing = [&](float height) {
+      rings.push_back({path[i] + ahead * radius * height, x, glm::cross(x, ahead),
+                       radius * std::sqrt(1 - height * height)});
     };
-    const bool roundCap = radius > 0.06f;  // a thin end looks pointed anyway
-    if (i == 0) add(-1);
-    if (i == 0 && roundCap) add(-0.7f);
-    add(0);
-    if (i == last && roundCap) add(0.7f);
-    if (i == last) add(1);
+    const bool hasRoundCap = radius > 0.06f;  // a thin end looks pointed anyway
+    if (i == 0) addRing(-1);
+    if (i == 0 && hasRoundCap) addRing(-0.7f);
+    addRing(0);
+    if (i == last && hasRoundCap) addRing(0.7f);
+    if (i == last) addRing(1);
   }
   return rings;
 }

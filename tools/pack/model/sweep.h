@@ -15,21 +15,23 @@ struct Ring {
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
 /// Returns a superellipse with the exponent `square`: 2 makes an oval, 8 a box with round corners.
-std::vector<Vec2> Section(int sides, float square, Vec2 radius);
+std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius);
 
 /// Returns rings along a path, with round caps at both ends. The `radii` are spread evenly over the points of
 /// the path.
 std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii);
 
-/// Returns points on a smooth curve through the given points. A point that is given twice becomes a corner.
+/// Returns points on a smooth curve through the given points, with `steps` points for each of them. A point
+/// that is given twice becomes a corner.
 template <class Point>
-std::vector<Point> Soften(const std::vector<Point>& points, int steps, bool closed) {
+std::vector<Point> SmoothCurve(const std::vector<Point>& points, int steps, bool closed) {
   std::vector<Point> curve;
   const int count = int(points.size());
   const auto at = [&](int i) {
     return points[std::size_t(closed ? (i + count) % count : std::clamp(i, 0, count - 1))];
   };
   for (int i = 0; i < (closed ? count : count - 1); ++i) {
+    // A Catmull-Rom spline from b to c.
     const Point a = at(i - 1), b = at(i), c = at(i + 1), d = at(i + 2);
     for (int step = 0; step < (b == c ? 1 : steps); ++step) {
       const float t = float(step) / float(steps);

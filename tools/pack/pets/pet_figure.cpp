@@ -29,23 +29,24 @@ Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model
     : skeleton(skeleton),
       headWidths{chin, crown, {}},
       bodyWidths{bellyBottom, chin, {}},
-      headTall(head.Number("tall", 1)),
-      headSquare(head.Number("square", 0)),
+      headHeight(head.Number("tall", 1)),
+      headSquareness(head.Number("square", 0)),
       headSize(body.Number("headSize", 1)),
-      bodyTall(body.Number("tall", 1)),
-      limbs(body.Number("limbs", 1)) {
+      bodyHeight(body.Number("tall", 1)),
+      limbSize(body.Number("limbs", 1)) {
   ReadWidths(head, headWidths.values);
   ReadWidths(body, bodyWidths.values);
-  const std::pair<std::string_view, Bending> named[] = {
+  const std::pair<std::string_view, Bending> bendingsByName[] = {
       {"body", Bending::Body}, {"head", Bending::Head}, {"hat", Bending::Hat},
       {"limb", Bending::Limb}, {"leg", Bending::Leg},   {"floating", Bending::Floating}};
-  for (const Model::Line& line : skeleton.lines) {
-    line.Allow({"on at bends"});
+  for (const Model::Line& line : skeleton.children) {
+    line.AllowOnly({"on at bends"});
     const int number = int(bones.size()), parent = line.Has("on") ? BoneNamed(line.Text("on")) : -1;
     Bending bending = parent < 0 ? Bending::Not : bendings[std::size_t(parent)];
     if (line.Has("bends")) {
-      const auto found = std::ranges::find(named, line.Text("bends"), [](auto& pair) { return pair.first; });
-      if (found == std::end(named))
+      const auto found =
+          std::ranges::find(bendingsByName, line.Text("bends"), [](auto& pair) { return pair.first; });
+      if (found == std::end(bendingsByName))
         line.Fail("bends: expected body, head, hat, limb, leg or floating, got \"" + line.Text("bends") +
                   '"');
       bending = found->second;
@@ -55,8 +56,9 @@ Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model
     bendings.push_back(bending);
     anchors.push_back(line.Has("bends") || parent < 0 ? number : anchors[std::size_t(parent)]);
   }
+  // The right arm is named "armR". It and the bone "arm" get each other's index.
   for (Bone& bone : bones)
-    if (skeleton.Find(bone.name + 'R'))
+    if (skeleton.FindChild(bone.name + 'R'))
       std::swap(bone.mirror, bones[std::size_t(BoneNamed(bone.name + 'R'))].mirror);
   neck = bones[std::size_t(BoneNamed("Head"))].pivot;
 }
@@ -68,20 +70,23 @@ int Figure::BoneNamed(std::string_view name) const {
   return int(found - bones.begin());
 }
 
+/// Makes the body as wide and tall as this pet's, but keeps the hips at their height.
 Vec3 Figure::BentBody(Vec3 p) const {
   const float wide = bodyWidths.At(p.y);
-  return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyTall : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
+  return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyHeight : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
 }
 
+/// Makes the head as wide, tall and square as this pet's, and moves it with the neck.
 Vec3 Figure::BentHead(Vec3 p) const {
   const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
   const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face
-  const float push = 1 + headSquare * diagonal * diagonal;
-  const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headTall,
+  const float push = 1 + headSquareness * diagonal * diagonal;
+  const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headHeight,
                       p.z * glm::mix(1.f, wide, 0.4f));
   return BentBody(neck) + fromNeck * headSize;
 }
 
+/// Returns where a point of the standard pet is on this pet. This depends on what the bone belongs to.
 Vec3 Figure::Bent(Vec3 point, int bone) const {
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
   switch (bendings[std::size_t(bone)]) {
@@ -90,38 +95,40 @@ Vec3 Figure::Bent(Vec3 point, int bone) const {
     case Bending::Hat: return BentHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
     case Bending::Limb: {  // moves outwards with the belly
       const Vec3 belly = BentBody({anchor.x, std::min(anchor.y, waist), anchor.z});
-      return Vec3(belly.x, BentBody(anchor).y, belly.z) + (point - anchor) * limbs;
+      return Vec3(belly.x, BentBody(anchor).y, belly.z) + (point - anchor) * limbSize;
     }
-    case Bending::Leg: return {BentBody(anchor).x + (point.x - anchor.x) * limbs, point.y, point.z * limbs};
+    case Bending::Leg:
+      return {BentBody(anchor).x + (point.x - anchor.x) * limbSize, point.y, point.z * limbSize};
     case Bending::Floating: return point + BentBody(neck) - neck;
     default: return point;
   }
 }
 
+/// Moves all vertices to their places on this pet, and turns their normals along.
 void Figure::Bend(Model::Shape& shape) const {
   constexpr float step = 0.02f;
   for (Model::Vertex& vertex : shape.vertices) {
     const int bone = vertex.bones[0];
-    const Vec3 at = Bent(vertex.at, bone);
-    glm::mat3 stretch;
+    const Vec3 bentPoint = Bent(vertex.at, bone);
+    glm::mat3 stretch;  // how the space around this point is bent, from three points nearby
     for (int axis = 0; axis < 3; ++axis) {
-      Vec3 beside = vertex.at;
-      beside[axis] += step;
-      stretch[axis] = (Bent(beside, bone) - at) / step;
+      Vec3 nearby = vertex.at;
+      nearby[axis] += step;
+      stretch[axis] = (Bent(nearby, bone) - bentPoint) / step;
     }
-    const glm::mat3 turned = glm::transpose(glm::inverse(stretch));
-    vertex.at = at;
-    vertex.normal = Model::Unit(turned * vertex.normal, vertex.normal);
-    vertex.hull = Model::Unit(turned * vertex.hull, vertex.hull);
+    const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
+    vertex.at = bentPoint;
+    vertex.normal = Model::NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
+    vertex.hull = Model::NormalisedOr(normalMatrix * vertex.hull, vertex.hull);
   }
 }
 
 Model::Shape Figure::Mirrored(const Model::Shape& shape) const {
-  Model::Shape other;
-  other.Add(shape, glm::scale(Model::Mat4(1), {-1, 1, 1}));
-  for (Model::Vertex& vertex : other.vertices)
+  Model::Shape mirrored;
+  mirrored.Add(shape, glm::scale(Model::Mat4(1), {-1, 1, 1}));
+  for (Model::Vertex& vertex : mirrored.vertices)
     for (int& bone : vertex.bones) bone = bones[std::size_t(bone)].mirror;
-  return other;
+  return mirrored;
 }
 
 }  // namespace Pack::Pets

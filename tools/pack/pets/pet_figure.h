@@ -42,7 +42,7 @@ class Figure {
   std::vector<Bending> bendings;
   std::vector<int> anchors;  // for each bone, the index of the bone that joins its limb to the body
   Widths headWidths, bodyWidths;
-  float headTall, headSquare, headSize, bodyTall, limbs;
+  float headHeight, headSquareness, headSize, bodyHeight, limbSize;
   Model::Vec3 neck;
 };
 

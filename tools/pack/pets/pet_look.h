@@ -36,31 +36,31 @@ class Look {
   const Facts& GetFacts() const { return facts; }
   /// Returns one of the pet's settings. Looks for it in this order: the pet's own line, breed, rarity,
   /// family, parts, kind, and the line `every`.
-  std::string Word(std::string_view key) const { return words.Text(key); }
-  float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
+  std::string Setting(std::string_view key) const { return settings.Text(key); }
+  float Number(std::string_view key, float otherwise) const { return settings.Number(key, otherwise); }
   /// Returns the pet's "ears", "tail" or another part. Returns null if it has no such part.
   const Line* Part(std::string_view block) const;
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
   /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
-  Line Model() const;
+  Line ModelLines() const;
   /// Where the standard pet has its hat and its hand. Figure::Bent() tells where they are on this pet.
   Model::Vec3 HatPlace() const;
   Model::Vec3 HandPlace() const;
 
  private:
-  void TakeWords(const Line& from) {
-    words.pairs.insert(words.pairs.end(), from.pairs.begin(), from.pairs.end());
+  void AddSettings(const Line& from) {
+    settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
-  void AddPart(const Line& part, Line& skins, Line& pieces) const;
+  void AddPart(const Line& part, Line& skins, Line& model) const;
 
   const Line& line;
   const Facts& facts;
   const Parts& parts;
-  Line words;
+  Line settings;
   /// The pet's parts in the order of painting, each with the name of its block, such as "ears".
-  std::vector<std::pair<std::string, const Line*>> chosen;
+  std::vector<std::pair<std::string, const Line*>> chosenParts;
 };
 
 /// Adds a mistake for each pair of pets that look too much alike.

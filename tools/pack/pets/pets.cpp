@@ -51,20 +51,23 @@ constexpr Fineness coarseModel{.mostTriangles = 2500,
                                .liftFactor = 1.8f,
                                .fine = false};
 
+/// Sets a keyword of the line, in place of the value that the line may have.
 void SetNumber(Line& line, const std::string& key, float value) {
-  line.pairs.insert(line.pairs.begin(), {key, std::to_string(value)});
+  line.pairs.insert(line.pairs.begin(), {key, std::to_string(value)});  // the first value counts
 }
 
-bool TakeWord(Line& line, std::string_view word) {
+/// Removes a plain word from the line. Returns whether the line had it.
+bool RemoveWord(Line& line, std::string_view word) {
   return std::erase_if(line.pairs,
                        [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
 }
 
-void Refine(Line& line, const Fineness& fineness) {
-  std::erase_if(line.lines, [&](const Line& below) { return !fineness.fine && below.Has("fine"); });
-  TakeWord(line, "fine");
+/// Changes the lines of a model so that it gets as many triangles as `fineness` asks for.
+void ApplyFineness(Line& line, const Fineness& fineness) {
+  std::erase_if(line.children, [&](const Line& below) { return !fineness.fine && below.Has("fine"); });
+  RemoveWord(line, "fine");
   const std::string& head = line.head;
-  const bool mark = head == "dab" || head == "stroke";
+  const bool isMark = head == "dab" || head == "stroke";
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cellFactor);
@@ -73,19 +76,19 @@ void Refine(Line& line, const Fineness& fineness) {
   }
   if (head == "paint") {
     // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
-    const bool level = !line.Has("r") && !line.Has("stripes");
+    const bool hasStraightBorders = !line.Has("r") && !line.Has("stripes");
     SetNumber(line, "detail",
-              level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+              hasStraightBorders ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
   if (head == "lathe" || head == "sphere" || head == "dab")
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
-  if (head == "lathe" || head == "tube" || head == "slab" || mark)
+  if (head == "lathe" || head == "tube" || head == "slab" || isMark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
-  if (mark && !fineness.fine) SetNumber(line, "rings", 1);
-  if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
-  for (Line& below : line.lines) Refine(below, fineness);
+  if (isMark && !fineness.fine) SetNumber(line, "rings", 1);
+  if (isMark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
+  for (Line& below : line.children) ApplyFineness(below, fineness);
 }
 
 /// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
@@ -93,8 +96,8 @@ struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
     for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
       Line things = parts.Block("things");
-      Refine(things, fineness);
-      things.lines.push_back(parts.Block("colours"));
+      ApplyFineness(things, fineness);
+      things.children.push_back(parts.Block("colours"));
       kit->Add(things);
     }
   }
@@ -103,15 +106,17 @@ struct PetWorkshop {
   Model::Kit fineKit, coarseKit;
 };
 
+/// Turns the normals away from `middle`, so that light falls on the shape as on a ball. This hides the bumps
+/// of wool and the like.
 void RoundNormals(Shape& shape, Vec3 middle) {
-  constexpr float share = 0.65f;
+  constexpr float roundness = 0.65f;
   for (Model::Vertex& vertex : shape.vertices)
-    vertex.normal =
-        Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
+    vertex.normal = Model::NormalisedOr(
+        glm::mix(vertex.normal, glm::normalize(vertex.at - middle), roundness), vertex.normal);
 }
 
 /// Corrects triangles that Simplify() has turned inside out, as they would look like parts of the outline.
-void Unfold(Shape& shape) {
+void TurnOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
@@ -124,15 +129,15 @@ void Unfold(Shape& shape) {
 /// keep their form.
 void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
   const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
-  Shape marks = shape.Part([&](auto& a, auto&, auto&) { return isMark(a); });
-  shape = shape.Part([&](auto& a, auto&, auto&) { return !isMark(a); });
+  Shape marks = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return isMark(a); });
+  shape = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return !isMark(a); });
   Model::Simplify(marks, fineness.error / 4);
   Model::Simplify(shape, fineness.error / 4);
   Model::Simplify(shape, fineness.error * 4,
-                  fineness.mostTriangles - std::min(marks.Triangles(), fineness.mostTriangles));
-  Unfold(shape);
+                  fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles));
+  TurnOutward(shape);
   shape.Add(marks);
-  if (shape.Triangles() <= fineness.mostTriangles) return;
+  if (shape.TriangleCount() <= fineness.mostTriangles) return;
   blamed.Fail("the pet has more than " + std::to_string(fineness.mostTriangles) +
               (fineness.fine ? " triangles: remove small parts"
                              : " triangles when it is far away: mark small parts as fine"));
@@ -144,20 +149,22 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
                const Fineness& fineness) {
   Model::Builder builder(kit);
   for (std::size_t i = 0; i < figure.Bones().size(); ++i) builder.bones[figure.Bones()[i].name] = int(i);
-  Line refined = model, one{model.head, model.pairs, {}, model.file, model.number};
-  Refine(refined, fineness);
+  Line refined = model;
+  ApplyFineness(refined, fineness);
+  Line group{model.head, model.pairs, {}, model.file, model.number};  // one line at a time, with all settings
   Shape whole;
-  for (Line& line : refined.lines) {
-    const bool pair = TakeWord(line, "pair");
+  for (Line& line : refined.children) {
+    // The builder doesn't know the keywords `pair` and `litFrom`, so take them out.
+    const bool isPair = RemoveWord(line, "pair");
     const bool hasLitFrom = line.Has("litFrom");
     const Vec3 litFrom = line.Vector("litFrom", {});
     std::erase_if(line.pairs, [](const Line::Pair& word) { return word.key == "litFrom"; });
-    one.lines = {std::move(line)};
+    group.children = {std::move(line)};
     Model::Piece piece;
-    builder.Build(one, Model::Mat4(1), piece);
+    builder.Build(group, Model::Mat4(1), piece);
     if (hasLitFrom) RoundNormals(piece.shape, litFrom);
     whole.Add(piece.shape);
-    if (pair) whole.Add(figure.Mirrored(piece.shape));
+    if (isPair) whole.Add(figure.Mirrored(piece.shape));
   }
   figure.Bend(whole);
   FitIntoBudget(whole, kit, fineness, model);
@@ -177,27 +184,28 @@ std::vector<Model::Tone> PaletteOf(const Pets::Look& look, const Model::Kit& kit
   return palette;
 }
 
-std::string TemplateOf(const Pets::Look& look, const Pets::Figure& figure, const Pets::Parts& parts,
-                       float height) {
+/// Returns the pet's template: its mesh and bones, its size in menus, and its lights.
+std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, const Pets::Parts& parts,
+                         float height) {
   const std::string& id = look.OwnLine().head;
   std::string bones, parents;
   for (const Pets::Figure::Bone& bone : figure.Bones()) {
     bones += " Bones/" + bone.name;
     parents += ' ' + std::to_string(bone.parent);
   }
-  std::string text = id + " from=pets/" + look.Word("effects") +
+  std::string text = id + " from=pets/" + look.Setting("effects") +
                      "\n  +PetGraphicsTemplate animalType=" + look.GetFacts().kind +
                      " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
                      "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
                      "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
-  const std::string shine = look.Word("shine");
+  const std::string shine = look.Setting("shine");
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
         figure.Bent(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
-  if (!shine.empty()) {
+  if (!shine.empty()) {  // a colour, or a role such as "fur"
     const std::string colour =
         shine[0] == '#' ? shine : parts.Part("colours", look.Colour(shine), look.OwnLine()).Text("body");
     text += "  Halo +ParticleSystem colour=" + colour + '\n';
@@ -212,40 +220,41 @@ struct PetOrder {
   Pets::Facts facts;
 };
 
+/// Makes the pet's template, its mesh, and a coarse mesh for pets that are far away.
 void MakePet(const PetOrder& order, Product& product) {
-  const PetWorkshop& shop = *order.workshop;
-  const Pets::Look look(order.line, order.facts, shop.parts);
-  const Pets::Figure figure(shop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
+  const PetWorkshop& workshop = *order.workshop;
+  const Pets::Look look(order.line, order.facts, workshop.parts);
+  const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
                             look.Number("lift", 0));
   Model::PackOptions options{.margin = motionMargin};
   for (std::size_t i = 0; i < figure.Bones().size(); ++i)
-    options.bones.push_back(Model::Moved(figure.Bent(figure.Bones()[i].pivot, int(i))));
-  const Line model = look.Model();
-  const std::vector<Model::Tone> palette = PaletteOf(look, shop.fineKit);
+    options.bones.push_back(Model::Translation(figure.Bent(figure.Bones()[i].pivot, int(i))));
+  const Line model = look.ModelLines();
+  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
   const std::string path = modelFolder + order.line.head;
-  const Shape fine = BuildPet(model, figure, shop.fineKit, fineModel);
+  const Shape fine = BuildPet(model, figure, workshop.fineKit, fineModel);
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
   product.Add(path + "-coarse", Engine::AssetKind::Mesh,
-              Model::PackMesh(BuildPet(model, figure, shop.coarseKit, coarseModel), palette, options));
-  const std::string text = TemplateOf(look, figure, shop.parts, fine.Box().greatest.y);
+              Model::PackMesh(BuildPet(model, figure, workshop.coarseKit, coarseModel), palette, options));
+  const std::string text = TemplateText(look, figure, workshop.parts, fine.Box().greatest.y);
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
               order.line.file + '/' + order.line.head + ".tree");
 }
 
 /// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
-std::string KeyOf(const Pets::Look& look, const PetWorkshop& shop) {
-  std::string key = shop.fineKit.Key(look.Model()) + shop.parts.Block("skeleton").Written() +
-                    look.Part("head")->Written() + look.Part("body")->Written();
+std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
+  std::string key = workshop.fineKit.JobKey(look.ModelLines()) + workshop.parts.Block("skeleton").ToText() +
+                    look.Part("head")->ToText() + look.Part("body")->ToText();
   for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
-    key += look.Word(word) + '\n';
+    key += look.Setting(word) + '\n';
   return Digest({"pet", look.OwnLine().head, look.GetFacts().kind, key});
 }
 
 Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
   bowl.head = "group";
-  return {Digest({"bowl", workshop->fineKit.Key(bowl)}), [workshop, bowl](Product& product) {
+  return {Digest({"bowl", workshop->fineKit.JobKey(bowl)}), [workshop, bowl](Product& product) {
             Model::Piece piece;
             Model::Builder(workshop->fineKit).Build(bowl, Model::Mat4(1), piece);
             product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh,
@@ -253,44 +262,46 @@ Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
           }};
 }
 
+/// Reads the table of all pets. Adds a mistake for each pet that has no look.
 std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line& looks, Mistakes& mistakes) {
   const auto source = std::ranges::find(bundle.sources, tablePath, &Source::path);
   if (source == bundle.sources.end()) looks.Fail("missing table of pets: " + std::string(tablePath));
-  std::map<std::string, Pets::Facts> all;
-  for (const Line& asset : Model::ReadLines(*source).lines)
-    for (const Line& table : asset.lines)
-      for (const Line& pet : table.lines) {
-        if (table.head != "table") break;
-        if (!all.try_emplace(pet.head,
-                             Pets::Facts{pet.Text("kind"), pet.Text("rarity"), table.Text("island"), pet})
-                 .second)
-          mistakes.Add(pet.Place() + ": duplicate pet " + pet.head);
-        if (!looks.Find(pet.head) && pet.Text("hasModel") != "no")
-          mistakes.Add(pet.Place() + ": " + pet.head + " has no line in " + looks.file);
-      }
-  return all;
+  std::map<std::string, Pets::Facts> factsByPet;
+  const auto add = [&](const Line& pet, const std::string& island) {
+    const Pets::Facts facts{pet.Text("kind"), pet.Text("rarity"), island, pet};
+    const bool isNew = factsByPet.try_emplace(pet.head, facts).second;
+    if (!isNew) mistakes.Add(pet.Location() + ": duplicate pet " + pet.head);
+    if (!looks.FindChild(pet.head) && pet.Text("hasModel") != "no")
+      mistakes.Add(pet.Location() + ": " + pet.head + " has no line in " + looks.file);
+  };
+  for (const Line& asset : Model::ReadLines(*source).children)
+    for (const Line& table : asset.children)
+      if (table.head == "table")
+        for (const Line& pet : table.children) add(pet, table.Text("island"));
+  return factsByPet;
 }
 
 }  // namespace
 
-std::vector<Job> PlanPets(const Source& source, const Content& content) {
+std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   Mistakes mistakes;
-  const Line lines = Model::ReadLines(source);
-  const auto home = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
-    return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
+  const Line looksFile = Model::ReadLines(looksSource);
+  const auto homeBundle = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
+    return std::ranges::count(bundle.sources, looksSource.file, &Source::file) > 0;
   });
-  const auto workshop = std::make_shared<const PetWorkshop>(*home);
-  const auto table = ReadPetTable(content.bundles[0], lines, mistakes);
+  const auto workshop = std::make_shared<const PetWorkshop>(*homeBundle);
+  const auto petTable = ReadPetTable(content.bundles[0], looksFile, mistakes);
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};
-  for (const Line& line : lines.lines)
+  for (const Line& line : looksFile.children)
     mistakes.Try([&] {
-      const auto facts = table.find(line.head);
-      if (facts == table.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
-      if (lines.Find(line.head) != &line) line.Fail("duplicate pet " + line.head);
+      const auto facts = petTable.find(line.head);
+      if (facts == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
+      const bool isFirst = looksFile.FindChild(line.head) == &line;
+      if (!isFirst) line.Fail("duplicate pet " + line.head);
       const Pets::Look& look = looks.emplace_back(line, facts->second, workshop->parts);
-      jobs.push_back({KeyOf(look, *workshop), [order = PetOrder{workshop, line, facts->second}](
-                                                  Product& product) { MakePet(order, product); }});
+      jobs.push_back({PetKey(look, *workshop), [order = PetOrder{workshop, line, facts->second}](
+                                                   Product& product) { MakePet(order, product); }});
     });
   Pets::CheckLooksDiffer(looks, mistakes);
   mistakes.ThrowIfAny();
