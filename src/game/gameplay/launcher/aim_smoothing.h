@@ -12,13 +12,13 @@ class AimSmoothing {
  public:
   explicit AimSmoothing(int capacity = 100) { samples.reserve(static_cast<std::size_t>(capacity)); }
 
-  void Add(Engine::Vec3 direction, float timespan);
-  Engine::Vec3 Mean(Engine::Vec3 fallback) const { return Mean(fallback, 0); }
-  Engine::Vec3 MeanForLaunch(Engine::Vec3 fallback, float timespanToIgnore);
+  void Add(Engine::Vec3 direction, float secondsToKeep);
+  Engine::Vec3 Mean(Engine::Vec3 fallback) const { return Mean(fallback, /*secondsToIgnore=*/0); }
+  Engine::Vec3 TakeMeanForLaunch(Engine::Vec3 fallback, float secondsToIgnore);
   void Clear() { samples.clear(); }
 
  private:
-  Engine::Vec3 Mean(Engine::Vec3 fallback, float timespanToIgnore) const;
+  Engine::Vec3 Mean(Engine::Vec3 fallback, float secondsToIgnore) const;
   struct Sample {
     std::uint64_t frame;
     double time;

@@ -7,52 +7,56 @@ namespace QIV::Gameplay {
 using Engine::Vec2, Engine::Vec3;
 
 namespace {
-constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds; with a longer touch, the player aims
-constexpr float reachOfDoubleTap = 1.25f;  // units between its two taps
+constexpr float minPullDistance = 0.4f;        // world units; a finger that only taps moves less
+constexpr double maxTapSeconds = 0.2;          // with a longer touch, the player aims
+constexpr float maxDoubleTapDistance = 1.25f;  // world units between the two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 }  // namespace
 
 // ---- gestures
 
-AimingTouch::Answer AimingTouch::Began(const Finger& finger, bool launcherIsReady) {
-  number = finger.number;
+/// A hurried tap was probably meant for something that was there a moment ago, so FingerLifted ignores it.
+AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherIsReady) {
+  fingerNumber = finger.number;
   beganAt = finger.at;
   hasMoved = lostFocus = false;
-  // A hurried tap was probably meant for something that was there a moment ago. After a screen has closed,
-  // only taps near the last touch on that screen are hurried.
-  isHurried = afterBanner.Running() || afterSpecialBubble.Running() ||
-              (afterScreen.Running() && Distance(beganAt, screenTouchedAt) < reachOfDoubleTap);
-  if (finger.onHud) return finger.onSwapButton ? Answer::Nothing : Answer::Cancel;
+  // After a screen has closed, only taps near the last touch on that screen are hurried.
+  isHurried = hurryAfterBanner.Running() || hurryAfterSpecialBubble.Running() ||
+              (hurryAfterScreen.Running() && Distance(beganAt, screenTouchedAt) < maxDoubleTapDistance);
+  const bool swapButtonHandlesTouch = finger.onHud && finger.onSwapButton;
+  if (swapButtonHandlesTouch) return Answer::Nothing;
+  if (finger.onHud) return Answer::Cancel;
   if (!launcherIsReady) return Answer::Nothing;
   state = finger.onSwapButton ? State::OnSwapButton : State::Aiming;
   return Answer::Aim;
 }
 
-AimingTouch::Answer AimingTouch::Moved(const Finger& finger) {
+AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
   if (lostFocus) return Answer::Nothing;
   // Only the finger that began this touch may aim and shoot.
-  if (finger.number != number) return Answer::Cancel;
+  if (finger.number != fingerNumber) return Answer::Cancel;
   if (state == State::Aiming) {
-    FollowTo(finger.at);
+    UpdateHasMoved(finger.at);
     return Answer::Aim;
   }
+  // A finger that leaves the swap button for the rack begins to aim.
   const bool staysOnSwapButton = state == State::OnSwapButton && finger.onSwapButton;
   if (!finger.onHud && !staysOnSwapButton) state = State::Aiming;
   return Answer::Nothing;
 }
 
-AimingTouch::Answer AimingTouch::Lifted(const Finger& finger, bool isTap) {
-  const State before = std::exchange(state, State::Idle);
-  if (std::exchange(lostFocus, false)) return Answer::Nothing;
-  if (before == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
+AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
+  const State lastState = std::exchange(state, State::Idle);
+  const bool wasCancelled = std::exchange(lostFocus, false);
+  if (wasCancelled) return Answer::Nothing;
+  if (lastState == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
-  FollowTo(finger.at);
-  return before == State::Aiming ? Answer::Shoot : Answer::Nothing;
+  UpdateHasMoved(finger.at);
+  return lastState == State::Aiming ? Answer::Shoot : Answer::Nothing;
 }
 
-void AimingTouch::FollowTo(Vec3 at) { hasMoved |= Distance(at, beganAt) > shortestPull; }
+void AimingTouch::UpdateHasMoved(Vec3 at) { hasMoved |= Distance(at, beganAt) > minPullDistance; }
 
 void AimingTouch::Cancel() {
   state = State::Idle;
@@ -61,54 +65,58 @@ void AimingTouch::Cancel() {
 
 void AimingTouch::End() {
   state = State::Idle;
-  early.reset();
+  earlyFinger.reset();
 }
 
 /// `fingersDown` doesn't include the animated finger of a tutorial, whose number is negative. So this finger
 /// may still be down when `fingersDown` is 0. But a pause always ends its touch.
 bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
-  return state != State::Idle && fingersDown == 0 && (isPaused || number >= 0);
+  return state != State::Idle && fingersDown == 0 && (isPaused || fingerNumber >= 0);
 }
 
-// ---- early fingers
+// ---- early fingers: they come down while the launcher can't be used
 
-void AimingTouch::CameEarly(const Finger& finger) {
-  if (finger.onHud && !finger.onSwapButton) return;
-  early = finger;
-  earlySince = Vexo::Time::Now();
+void AimingTouch::RememberEarlyFinger(const Finger& finger) {
+  const bool isOnOtherButton = finger.onHud && !finger.onSwapButton;
+  if (isOnOtherButton) return;
+  earlyFinger = finger;
+  earlyFingerCameAt = Vexo::Time::Now();
 }
 
-AimingTouch::Answer AimingTouch::FollowEarly(Vec3 at, bool isLifted, bool launcherIsReady) {
-  if (!early) return Answer::Nothing;
-  const bool moved = Distance(at, early->at) > shortestPull;
+/// Returns Aim when the launcher is ready and the player isn't just tapping. Returns LoadBubble when the
+/// player has tapped the swap button.
+AimingTouch::Answer AimingTouch::FollowEarlyFinger(Vec3 at, bool isLifted, bool launcherIsReady) {
+  if (!earlyFinger) return Answer::Nothing;
+  const bool hasLeftItsPlace = Distance(at, earlyFinger->at) > minPullDistance;
   if (isLifted) {
-    const bool wasOnSwapButton = early->onSwapButton;
-    early.reset();
-    return wasOnSwapButton && !moved ? Answer::LoadBubble : Answer::Nothing;
+    const bool wasOnSwapButton = earlyFinger->onSwapButton;
+    earlyFinger.reset();
+    return wasOnSwapButton && !hasLeftItsPlace ? Answer::LoadBubble : Answer::Nothing;
   }
-  const bool mayBeTap = !moved && Vexo::Time::Now() - earlySince <= longestTap;
-  return launcherIsReady && !early->onSwapButton && !mayBeTap ? Answer::Aim : Answer::Nothing;
+  const bool mayBeTap = !hasLeftItsPlace && Vexo::Time::Now() - earlyFingerCameAt <= maxTapSeconds;
+  return launcherIsReady && !earlyFinger->onSwapButton && !mayBeTap ? Answer::Aim : Answer::Nothing;
 }
 
-void AimingTouch::EarlyHasBegun() {
+void AimingTouch::AimWithEarlyFinger() {
   // The finger came down outside the swap button. So it aims, even if it is on the button now.
-  beganAt = early->at;
+  beganAt = earlyFinger->at;
   if (state == State::OnSwapButton) state = State::Aiming;
-  early.reset();
+  earlyFinger.reset();
 }
 
 // ---- hurried taps
 
-void AimingTouch::ScreenIsOpen(std::optional<Vec3> touchedAt) {
+/// Called in each frame while a screen is open. `touchedAt` is where a finger touches the screen now.
+void AimingTouch::NoteOpenScreen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
-  // Called in each frame while a screen is open. After a touch on this screen, keeps the timer running until
-  // the screen has closed.
-  if (touchedAt || afterScreen.Running()) afterScreen.Restart();
+  // After a touch on this screen, restarts the timer in each frame, so that it ends after the screen has
+  // closed.
+  if (touchedAt || hurryAfterScreen.Running()) hurryAfterScreen.Restart();
 }
 
-void AimingTouch::BannerHasGone() {
-  // Not needed if the player has tapped the banner away. In that case, `afterScreen` is already running.
-  if (!afterScreen.Running()) afterBanner.Start();
+void AimingTouch::NoteClosedBanner() {
+  // Not needed if the player has tapped the banner away. In that case, `hurryAfterScreen` is already running.
+  if (!hurryAfterScreen.Running()) hurryAfterBanner.Start();
 }
 
 }  // namespace QIV::Gameplay

@@ -25,9 +25,9 @@ class AimingTouch {
   bool HasMoved() const { return hasMoved; }  // too far for a tap
 
   // ---- gestures
-  Answer Began(const Finger& finger, bool launcherIsReady);
-  Answer Moved(const Finger& finger);
-  Answer Lifted(const Finger& finger, bool isTap);
+  Answer FingerDown(const Finger& finger, bool launcherIsReady);
+  Answer FingerMoved(const Finger& finger);
+  Answer FingerLifted(const Finger& finger, bool isTap);
   /// Ignores the rest of the current touch.
   void Cancel();
   /// Call this when the launcher is disabled, and at the end of a level.
@@ -36,30 +36,29 @@ class AimingTouch {
   bool WasLiftedUnseen(int fingersDown, bool isPaused) const;
 
   // ---- a finger that comes down while the launcher can't be used
-  void CameEarly(const Finger& finger);
-  void ForgetEarly() { early.reset(); }
-  /// Returns Aim when the launcher is ready and the player isn't just tapping. Returns LoadBubble when the
-  /// player has tapped the swap button.
-  Answer FollowEarly(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
-  /// Call this after FollowEarly has returned Aim, when the finger's gesture has begun.
-  void EarlyHasBegun();
+  void RememberEarlyFinger(const Finger& finger);
+  void ForgetEarlyFinger() { earlyFinger.reset(); }
+  Answer FollowEarlyFinger(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
+  /// Call this after FollowEarlyFinger has returned Aim, when the finger's gesture has begun.
+  void AimWithEarlyFinger();
 
   // ---- a quick tap after these events may have been meant for something else
-  void ScreenIsOpen(std::optional<Engine::Vec3> touchedAt);
-  void BannerHasGone();
-  void SpecialBubbleHasCome() { afterSpecialBubble.Restart(); }
+  void NoteOpenScreen(std::optional<Engine::Vec3> touchedAt);
+  void NoteClosedBanner();
+  void NoteSpecialBubble() { hurryAfterSpecialBubble.Restart(); }
 
  private:
-  void FollowTo(Engine::Vec3 at);
+  void UpdateHasMoved(Engine::Vec3 at);
 
   State state = State::Idle;
-  int number = 0;
+  int fingerNumber = 0;
   Engine::Vec3 beganAt{0};
   bool hasMoved = false, isHurried = false;
-  bool lostFocus = false;  // the touch was cancelled, so the rest of it is ignored
-  std::optional<Finger> early;
-  double earlySince = 0;
-  Vexo::Duration afterScreen{0.5f}, afterBanner{0.8f}, afterSpecialBubble{0.6f};
+  bool lostFocus = false;  // the rest of the touch is ignored
+  std::optional<Finger> earlyFinger;
+  double earlyFingerCameAt = 0;  // seconds
+  // While one of these timers runs, a tap is hurried.
+  Vexo::Duration hurryAfterScreen{0.5f}, hurryAfterBanner{0.8f}, hurryAfterSpecialBubble{0.6f};
   Engine::Vec3 screenTouchedAt{0};
 };
 

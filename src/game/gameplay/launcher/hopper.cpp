@@ -42,8 +42,9 @@ void Hopper::Initialize(const LevelStart& level) {
   launcher = &level.launcher;
   gameplayService = &level.gameplayService;
   converter = &level.converter;
-  const bool tuned = level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
-  hopperTuning = tuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
+  const bool isTuned =
+      level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
+  hopperTuning = isTuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
   hopperAdditionExperiment = level.hopperAdditionExperiment;
   pendingAdditionalHopperBubbles = 0;
   currentState = State::Idle;
@@ -53,7 +54,8 @@ void Hopper::Initialize(const LevelStart& level) {
     if (additionalBubblesSwarm)
       additionalBubblesSwarm->OnTransformReachedTarget.RegisterListener(
           Engine::Listen<&Hopper::AdditionalBubbleArrived>(this));
-    gameplayService->OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Hopper::AddAnnounced>(this));
+    gameplayService->OnObjectiveUIClosed().RegisterListener(
+        Engine::Listen<&Hopper::AddBubblesThatAwaitedBanner>(this));
   }
 }
 
@@ -62,15 +64,15 @@ void Hopper::Clear() {
     for (BubbleData& entry : hopperData->Bubbles()) entry.Clear();
   hopperData = nullptr;
   currentIndex = additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;
-  toBeAdded = spawned = arrived = 0;
+  totalToAdd = spawned = arrived = 0;
   stackedBubbles.clear();
-  announced.clear();
-  boostsAnnounced.clear();
-  ownBubbleDataInUse = 0;
+  purchasesAwaitingBanner.clear();
+  boostsAwaitingBanner.clear();
+  extraBubbleDataInUse = 0;
   onLerpingIsDone.Clear();
-  if (additionalBubblesSwarm) additionalBubblesSwarm->Deactivate(false);
+  if (additionalBubblesSwarm) additionalBubblesSwarm->Deactivate(/*fireReachedTargetEvent=*/false);
   if (additionalBubblesPool) additionalBubblesPool->Clear();
-  ShowAdding(false);
+  ShowBoosterIcon(false);
   StopRoutines();
   currentState = State::Idle;
 }
@@ -81,10 +83,12 @@ int Hopper::RealHopperSize() const {
              : 0;
 }
 
+/// The bubbles on the launcher count, too: they have left the hopper, but aren't shot yet.
 int Hopper::FinalRemainingBubbles() const {
   return RealHopperSize() + (launcher ? launcher->FilledSlots() : 0) - currentIndex;
 }
 
+/// The number that the player sees. After a won level, it runs down to 0.
 int Hopper::RemainingBubbles() const {
   if (currentState != State::CountingDownHopperCountForLevelEnd) return FinalRemainingBubbles();
   return std::max(0, static_cast<int>(float(countDownValueForLevelEnd) *
@@ -93,62 +97,82 @@ int Hopper::RemainingBubbles() const {
 
 void Hopper::UpdateHopperCount() {
   if (remainingBubblesText) remainingBubblesText->Set(text.Overwrite(RemainingBubbles()).ToString());
-  DrawBasket();
+  UpdateBasket();
 }
 
 /// Shows the bubbles that aren't on the launcher yet, in the colours of the level.
-void Hopper::DrawBasket() {
+void Hopper::UpdateBasket() {
   if (!converter || !launcher) return;
-  const int inBasket = RemainingBubbles() - launcher->FilledSlots();
+  // The colours take turns. Those without a picture are skipped, so a bubble may need several turns.
   const auto& colors = converter->AvailableBubbleColorsInThisLevel();
-  std::size_t drawn = 0;
-  for (std::size_t i = 0; i < basketBubbles.size() * colors.size() && drawn < basketBubbles.size(); ++i)
-    if (Engine::Asset<Engine::Sprite> picture; basketPictures.TryGetValue(colors[i % colors.size()], picture))
-      basketBubbles[drawn++]->SetSprite(picture);
+  const std::size_t maxTurns = basketBubbles.size() * colors.size();
+  std::size_t bubblesWithPicture = 0;
+  for (std::size_t turn = 0; turn < maxTurns && bubblesWithPicture < basketBubbles.size(); ++turn) {
+    Engine::Asset<Engine::Sprite> picture;
+    if (!basketPictures.TryGetValue(colors[turn % colors.size()], picture)) continue;
+    basketBubbles[bubblesWithPicture]->SetSprite(picture);
+    ++bubblesWithPicture;
+  }
+  const int inBasket = RemainingBubbles() - launcher->FilledSlots();
   for (std::size_t i = 0; i < basketBubbles.size(); ++i)
     basketBubbles[i]->Object().SetActive(static_cast<int>(i) < inBasket);
 }
 
 // ---- bubble after bubble
 
+/// Returns data for a bubble that isn't in the level's list. It stays valid until Clear.
 BubbleData& Hopper::MakeBubbleData(BubbleType type) {
-  if (ownBubbleDataInUse == ownBubbleData.size()) ownBubbleData.emplace_back();
-  return ownBubbleData[ownBubbleDataInUse++] = BubbleData(type);
-}
-
-BubbleData* Hopper::GetNextBubbleData() {
-  if (IsEmpty()) return nullptr;
-  BubbleData* data = nullptr;
-  if (!stackedBubbles.empty()) {
-    data = stackedBubbles.back();
-    stackedBubbles.pop_back();
-  } else if (currentIndex < static_cast<int>(hopperData->Bubbles().size())) {
-    data = &EntryAt(currentIndex);
-    if (data->BubbleType() == BubbleType::None) data->SetBubbleType(BubbleType::RandomColor);
-  } else {
-    data = &MakeBubbleData(BubbleType::RandomColor);
-  }
-  ++currentIndex;
-  const BubbleType type = data->BubbleType();
-  if (!BubbleTypeExtension::IsRandom(type) && rack->BubbleColorStillAvailable(type)) return data;
-
-  const BubbleType fixed = converter->Convert(std::exchange(fixedNextBubbleColor, BubbleColor::None));
-  data->SetBubbleType(fixed != BubbleType::None ? fixed : AssignRandomBubbleColorToBubbleType(type));
+  if (extraBubbleDataInUse == extraBubbleData.size()) extraBubbleData.emplace_back();
+  BubbleData& data = extraBubbleData[extraBubbleDataInUse];
+  ++extraBubbleDataInUse;
+  data = BubbleData(type);
   return data;
 }
 
+/// Takes the next bubble out of the hopper, and chooses its colour if it has none that is on the rack.
+BubbleData* Hopper::GetNextBubbleData() {
+  if (IsEmpty()) return nullptr;
+  BubbleData& data = TakeNextBubble();
+  const BubbleType type = data.BubbleType();
+  if (!BubbleTypeExtension::IsRandom(type) && rack->BubbleColorStillAvailable(type)) return &data;
+
+  const BubbleType fixedType = converter->Convert(fixedNextBubbleColor);
+  fixedNextBubbleColor = BubbleColor::None;
+  data.SetBubbleType(fixedType != BubbleType::None ? fixedType : AssignRandomBubbleColorToBubbleType(type));
+  return &data;
+}
+
+/// Takes a bubble that was put back, or else the next one of the level's list. After the end of this list,
+/// all bubbles have a random colour.
+BubbleData& Hopper::TakeNextBubble() {
+  const int index = currentIndex;
+  ++currentIndex;
+  if (!stackedBubbles.empty()) {
+    BubbleData* putBack = stackedBubbles.back();
+    stackedBubbles.pop_back();
+    return *putBack;
+  }
+  if (index >= static_cast<int>(hopperData->Bubbles().size())) return MakeBubbleData(BubbleType::RandomColor);
+  BubbleData& data = LevelBubbleAt(index);
+  if (data.BubbleType() == BubbleType::None) data.SetBubbleType(BubbleType::RandomColor);
+  return data;
+}
+
+/// Puts a bubble back that the launcher didn't shoot. It will be the next one to come out.
 void Hopper::ReaddBubbleData(BubbleData* data) {
   if (currentIndex <= 0 || !data) return;
   --currentIndex;
   stackedBubbles.push_back(data);
 }
 
+/// Returns the same kind of bubble in a random colour of the rack. If the rack shows no colours, the bubble
+/// keeps its own, or gets the first one of the level.
 BubbleType Hopper::AssignRandomBubbleColorToBubbleType(BubbleType type) {
   BubbleColor fallback = converter->Convert(type);
   if (!BubbleColorExtension::IsColor(fallback)) {
     const auto& colors = converter->AvailableBubbleColorsInThisLevel();
-    const auto first = std::find_if(colors.begin(), colors.end(), BubbleColorExtension::IsColor);
-    if (first != colors.end()) fallback = *first;
+    const auto firstColor = std::find_if(colors.begin(), colors.end(), BubbleColorExtension::IsColor);
+    if (firstColor != colors.end()) fallback = *firstColor;
   }
   return probabilities->AssignRandomBubbleColorToBubbleType(type, rack->GetAvailableBubbleColors(), fallback);
 }
@@ -157,42 +181,46 @@ BubbleType Hopper::AssignRandomBubbleColorToBubbleType(BubbleType type) {
 void Hopper::DetermineNextBubbleColorAfterDesperateBuy() {
   if (gameplayService->ObjectiveTracker().GameMode() != GameMode::BeatTheBoss) return;
   if (const IBubble* boss = rack->GetLowestBossBubble())
-    if (const auto* shown = boss->GetBubbleComponent<IShowsAnotherColor>())
-      fixedNextBubbleColor = shown->CurrentColor();
+    if (const auto* colorOfBoss = boss->GetBubbleComponent<IShowsAnotherColor>())
+      fixedNextBubbleColor = colorOfBoss->CurrentColor();
 }
 
 // ---- extra bubbles
 
+/// Called when the player has bought bubbles. They are added immediately, or when the objective banner
+/// closes.
 void Hopper::DesperateBuyHandler(const BoughtBubbles& bought) {
   if (bought.amount == 0) return;
   pendingAdditionalHopperBubbles += bought.amount;
   if (!bought.immediate) {
-    announced.push_back({bought.amount, bought.onArrived});
+    purchasesAwaitingBanner.push_back({bought.amount, bought.onArrived});
     return;
   }
   DetermineNextBubbleColorAfterDesperateBuy();
   StartLerpingAdditionalBubbles(bought.amount, bought.onArrived);
 }
 
+/// Called when the player starts a level with a boost.
 void Hopper::ProcessPreGameBoostPurchase(ItemType type, int) {
   if (type != ItemType::AdditionalHopperBubbles) return;
-  if (const int amount = preGameBoosts->GrantedInGamePlus(type); amount != 0)
-    boostsAnnounced.push_back(amount);
+  const int bubbles = preGameBoosts->GrantedInGamePlus(type);
+  if (bubbles != 0) boostsAwaitingBanner.push_back(bubbles);
 }
 
 /// Called when the objective banner has closed.
-void Hopper::AddAnnounced() {
-  for (const auto& [amount, action] : std::exchange(announced, {})) {
+void Hopper::AddBubblesThatAwaitedBanner() {
+  for (const auto& [amount, onArrived] : std::exchange(purchasesAwaitingBanner, {})) {
     DetermineNextBubbleColorAfterDesperateBuy();
-    StartLerpingAdditionalBubbles(amount, action);
+    StartLerpingAdditionalBubbles(amount, onArrived);
   }
-  for (int amount : std::exchange(boostsAnnounced, {})) {
+  for (int amount : std::exchange(boostsAwaitingBanner, {})) {
     pendingAdditionalHopperBubbles += amount;
     StartRoutine(AddBoostWhenTutorialsAllow(amount));
   }
 }
 
 Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
+  // Gives the tutorials time to react to the closed banner, too.
   co_await Engine::Seconds(0.15f);
   co_await Engine::Until([this] {
     const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
@@ -201,31 +229,34 @@ Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
   StartLerpingAdditionalBubbles(amount, {});
 }
 
-void Hopper::ShowAdding(bool show) {
+void Hopper::ShowBoosterIcon(bool show) {
   if (boosterIcon) boosterIcon->SetActive(show);
 }
 
+/// Lets extra bubbles fly into the hopper. If some are flying already, the new ones follow them.
 void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone) {
-  toBeAdded += amount;
+  totalToAdd += amount;
   if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
   if (currentState == State::LerpingAdditionalBubbles) {
     if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
     return;
   }
-  ShowAdding(true);
+  ShowBoosterIcon(true);
   currentState = State::LerpingAdditionalBubbles;
   additionalBubblesSpawnTimeFrame.Start();
   if (additionalBubblesSwarm) additionalBubblesSwarm->Activate();
 }
 
+/// Spreads the start of the extra bubbles over the length of additionalBubblesSpawnTimeFrame.
 void Hopper::SpawnAdditionalBubbles() {
   const bool justEnded = additionalBubblesSpawnTimeFrame.JustEnded();
   if (!justEnded && !additionalBubblesSpawnTimeFrame.Running()) return;
-  const float part = justEnded ? 1 : additionalBubblesSpawnTimeFrame.PercentagePassed();
-  for (int due = static_cast<int>(float(toBeAdded) * part) - spawned; due > 0; --due) {
+  const float fractionDue = justEnded ? 1 : additionalBubblesSpawnTimeFrame.PercentagePassed();
+  const int bubblesDue = static_cast<int>(float(totalToAdd) * fractionDue) - spawned;
+  for (int i = 0; i < bubblesDue; ++i) {
     ++spawned;
-    if (!additionalBubblesPool || !additionalBubblesSwarm) {
-      AdditionalBubbleArrived(nullptr, nullptr, nullptr);
+    if (!additionalBubblesPool || !additionalBubblesSwarm) {  // nothing to show, so the bubble arrives now
+      AdditionalBubbleArrived(nullptr, /*graphics=*/nullptr, nullptr);
       continue;
     }
     const Engine::Transform& from = additionalBubblesSwarm->GetTransform();
@@ -235,18 +266,21 @@ void Hopper::SpawnAdditionalBubbles() {
   }
 }
 
+/// Called for each extra bubble that reaches the hopper.
 void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*) {
   ++arrived;
   IncreaseHopperSize(1);
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingBoostersSound);
-  if (arrived >= toBeAdded) {
-    ShowAdding(false);
-    toBeAdded = spawned = arrived = pendingAdditionalHopperBubbles = 0;
+  const bool isLast = arrived >= totalToAdd;
+  if (isLast) {
+    ShowBoosterIcon(false);
+    totalToAdd = spawned = arrived = pendingAdditionalHopperBubbles = 0;
     currentState = State::Idle;
   }
   if (graphics) static_cast<AdditionalBubbleGraphics*>(graphics)->Despawn();
 }
 
+/// Also shows how many extra bubbles have arrived.
 void Hopper::IncreaseHopperSize(int amount) {
   additionalHopperBubbles += amount;
   if (addedBubblesText && arrived > 0) {
@@ -260,20 +294,24 @@ void Hopper::IncreaseHopperSize(int amount) {
   timeToShowAdditionalBubbleAmount.Start();
 }
 
+/// Lets the number that the player sees run down to 0, as the remaining bubbles fly up to celebrate.
 void Hopper::CountDownHopperCountForLevelEnd() {
   countDownValueForLevelEnd = RemainingBubbles();
   currentState = State::CountingDownHopperCountForLevelEnd;
   hopperCountDownTimeFrameAtEndOfLevel.Start();
 }
 
+/// Lets extra bubbles fly into the hopper. Soon after the last one has arrived, calls onLerpingIsDone.
 void Hopper::Update() {
   if (currentState == State::LerpingAdditionalBubbles) SpawnAdditionalBubbles();
 
-  const float shown = timeToShowAdditionalBubbleAmount.PercentagePassed();
+  const float fractionOfTextTime = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
   if (currentState == State::LerpingAdditionalBubbles) return;
-  if (shown < 0.2f || shown >= 1 || onLerpingIsDone.ListenerCount() == 0) return;
+  // The player sees the new number for a moment before the level goes on.
+  const bool wasTextSeen = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
+  if (!wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }
@@ -283,7 +321,7 @@ void Hopper::LateUpdate() { UpdateHopperCount(); }
 
 // ---- first bubbles of a level
 
-BubbleData& Hopper::EntryAt(int index) const {
+BubbleData& Hopper::LevelBubbleAt(int index) const {
   return hopperData->Bubbles()[static_cast<std::size_t>(index)];
 }
 
@@ -293,6 +331,7 @@ BubbleData& Hopper::GetBubbleDataAtIndex(int index) const {
   return hopperData->Bubbles().at(static_cast<std::size_t>(index));
 }
 
+/// The rack may change the colours of the first three bubbles, so that they fit its lowest rows.
 int Hopper::AmountOfInitialChangableBubbles() const {
   return std::min({3, RealHopperSize(), static_cast<int>(hopperData->Bubbles().size())});
 }
@@ -300,20 +339,20 @@ int Hopper::AmountOfInitialChangableBubbles() const {
 BubbleType Hopper::GetInitalBubbleType(int index) const {
   Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
                   "the index is beyond the hopper's first bubbles");
-  return EntryAt(index).BubbleType();
+  return LevelBubbleAt(index).BubbleType();
 }
 
 void Hopper::SetInitalBubbleType(int index, BubbleType type) {
   Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
                   "the index is beyond the hopper's first bubbles");
   if (BubbleTypeExtension::IsColoredOrRandom(type)) probabilities->ReduceProbability(type);
-  EntryAt(index).SetBubbleType(type);
+  LevelBubbleAt(index).SetBubbleType(type);
 }
 
 bool Hopper::WasInitalBubbleRandom(int index) const {
   Engine::Require(index >= 0 && index < AmountOfInitialChangableBubbles(),
                   "the index is beyond the hopper's first bubbles");
-  return EntryAt(index).OriginalBubbleType() == BubbleType::RandomColor;
+  return LevelBubbleAt(index).OriginalBubbleType() == BubbleType::RandomColor;
 }
 
 }  // namespace QIV::Gameplay

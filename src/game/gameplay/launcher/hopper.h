@@ -55,7 +55,6 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
 
   /// The number of shots in this level, including added ones.
   int RealHopperSize() const;
-  /// The number that the player sees. It runs down to 0 after a won level.
   int RemainingBubbles() const override;
   int FinalRemainingBubbles() const;
   /// The bubbles that an offer, an ad or a boost is adding; 0 once the last of them has arrived.
@@ -80,7 +79,8 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void UpdateHopperCount() override;
   BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) override;
   void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType type) override {
-    probabilities->ReduceProbability(type, 300);
+    constexpr int moreThanAnyWeight = 300;
+    probabilities->ReduceProbability(type, moreThanAnyWeight);
   }
   void CountDownHopperCountForLevelEnd() override;
 
@@ -92,14 +92,15 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
 
  private:
   void ProcessPreGameBoostPurchase(ItemType type, int amount);
-  void AddAnnounced();
+  void AddBubblesThatAwaitedBanner();
   Engine::Routine AddBoostWhenTutorialsAllow(int amount);
   void DetermineNextBubbleColorAfterDesperateBuy();
-  void DrawBasket();
+  void UpdateBasket();
+  BubbleData& TakeNextBubble();
   void SpawnAdditionalBubbles();
   void AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*);
-  void ShowAdding(bool show);
-  BubbleData& EntryAt(int index) const;
+  void ShowBoosterIcon(bool show);
+  BubbleData& LevelBubbleAt(int index) const;
 
   // ---- set up by content
   Engine::Ref<AdditionalBubbleGraphicsPool> additionalBubblesPool;
@@ -123,21 +124,21 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   int currentIndex = 0;  // number of bubbles that the launcher has taken
   int countDownValueForLevelEnd = 0;
   std::vector<BubbleData*> stackedBubbles;  // returned by the launcher
-  std::deque<BubbleData> ownBubbleData;     // for bubbles that aren't in the level's list
-  std::size_t ownBubbleDataInUse = 0;
+  std::deque<BubbleData> extraBubbleData;   // for bubbles that aren't in the level's list
+  std::size_t extraBubbleDataInUse = 0;
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;
-  int toBeAdded = 0, spawned = 0, arrived = 0;  // counts of the extra bubbles that are being added
+  int totalToAdd = 0, spawned = 0, arrived = 0;  // counts of the extra bubbles that are being added
   int pendingAdditionalHopperBubbles = 0;
   State currentState = State::Idle;
   Vexo::DurationUI timeToShowAdditionalBubbleAmount{3};
   EventList<> onLerpingIsDone{3};
-  struct Announced {
+  struct PurchasedBubbles {
     int amount;
-    Engine::Listener<> action;
+    Engine::Listener<> onArrived;
   };
   // Extra bubbles that wait for the objective banner to close.
-  std::vector<Announced> announced;
-  std::vector<int> boostsAnnounced;
+  std::vector<PurchasedBubbles> purchasesAwaitingBanner;
+  std::vector<int> boostsAwaitingBanner;
   BubbleColor fixedNextBubbleColor = BubbleColor::None;
   bool initialized = false;
 };

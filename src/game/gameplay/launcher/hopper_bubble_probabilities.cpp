@@ -9,35 +9,41 @@ static std::string NameOf(BubbleType type) { return std::string(Engine::NamesOf<
 
 ENGINE_REGISTER(HopperBubbleProbabilities);
 
+/// Gives all colours of the level the same weight.
 void HopperBubbleProbabilities::Initialize(const BubbleColorTypeConverter& levelConverter) {
   converter = &levelConverter;
   const int weight = 100 / std::max(1, converter->AmountOfColorTypesAvailableInThisLevel());
   std::vector<Vexo::ProbabilityRangeElement<BubbleColor>> elements;
   const auto& colors = converter->AvailableBubbleColorsInThisLevel();
-  for (auto color = colors.begin(); color != colors.end(); ++color)
-    if (BubbleColorExtension::IsColor(*color) && std::find(colors.begin(), color, *color) == color)
-      elements.push_back({*color, weight, true});
+  for (auto color = colors.begin(); color != colors.end(); ++color) {
+    const bool isFirstOfItsKind = std::find(colors.begin(), color, *color) == color;
+    if (BubbleColorExtension::IsColor(*color) && isFirstOfItsKind)
+      elements.push_back({.element = *color, .probability = weight, .active = true});
+  }
   probabilityRange.Initialize(std::move(elements));
 }
 
+/// Returns the same kind of bubble in a random colour. Avoids the old colour if it has left the rack.
 BubbleType HopperBubbleProbabilities::AssignRandomBubbleColorToBubbleType(
     BubbleType type, const std::vector<BubbleColor>& onRack, BubbleColor fallbackColor) {
   if (!BubbleTypeExtension::IsColoredOrRandom(type))
     throw std::invalid_argument("You can't assign a random bubble color to the given bubble type '" +
                                 NameOf(type) + "' as it is not a colored or random one!");
-  const BubbleColor own = converter->Convert(type);
-  if (BubbleColorExtension::IsColor(own) && std::find(onRack.begin(), onRack.end(), own) == onRack.end())
-    probabilityRange.ChangeProbabilityForElement(0, own);
+  const BubbleColor oldColor = converter->Convert(type);
+  const bool hasLeftRack = std::find(onRack.begin(), onRack.end(), oldColor) == onRack.end();
+  if (BubbleColorExtension::IsColor(oldColor) && hasLeftRack)
+    probabilityRange.ChangeProbabilityForElement(/*probability=*/0, oldColor);
 
-  BubbleColor drawn = fallbackColor;
-  const auto left = std::find_if(onRack.begin(), onRack.end(), BubbleColorExtension::IsColor);
+  BubbleColor newColor = fallbackColor;
+  const auto firstOnRack = std::find_if(onRack.begin(), onRack.end(), BubbleColorExtension::IsColor);
   if (probabilityRange.ElementsAvailable())
-    drawn = probabilityRange.GetRandomElement(Engine::Random::Rules(), probabilityReduction);
-  else if (left != onRack.end())
-    drawn = *left;
-  return drawn == BubbleColor::None ? type : converter->Convert(type, drawn);
+    newColor = probabilityRange.GetRandomElement(Engine::Random::Rules(), probabilityReduction);
+  else if (firstOnRack != onRack.end())
+    newColor = *firstOnRack;
+  return newColor == BubbleColor::None ? type : converter->Convert(type, newColor);
 }
 
+/// Makes the colour of this bubble less likely, and all others more likely.
 void HopperBubbleProbabilities::ReduceProbability(BubbleType type, int reduction) {
   if (!BubbleTypeExtension::IsColoredOrRandom(type))
     throw std::invalid_argument("You can't reduce the probability of a non random or non colored bubble! " +

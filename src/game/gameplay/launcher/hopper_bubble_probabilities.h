@@ -22,7 +22,6 @@ class HopperBubbleProbabilities : public Engine::Resource, public IGameplayCompo
   void Initialize(const BubbleColorTypeConverter& converter);
   void Clear() override { converter = nullptr; }
 
-  /// Returns the same kind of bubble in a random colour. Avoids the old colour if it has left the rack.
   BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type, const std::vector<BubbleColor>& onRack,
                                                  BubbleColor fallbackColor);
   void ReduceProbability(BubbleType type) { ReduceProbability(type, probabilityReduction); }

@@ -37,12 +37,14 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
 
-void Launcher::RegisterForGood() {
-  if (std::exchange(registered, true)) return;
+/// Adds the listeners that stay from level to level.
+void Launcher::RegisterPermanentListeners() {
+  if (hasPermanentListeners) return;
+  hasPermanentListeners = true;
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
-  gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::BannerHasGone>(this));
-  Engine::App::OnFocus().Add(Listen<&Launcher::ApplicationFocus>(this));
+  gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::NoteClosedBanner>(this));
+  Engine::App::OnFocus().Add(Listen<&Launcher::CancelTouchOnFocusChange>(this));
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->Initialize(*this);
@@ -57,9 +59,10 @@ void Launcher::RegisterForGood() {
   onBubbleExchanged.RegisterListener(Listen<&Launcher::ClearLine>(this));
 }
 
+/// Called at the start of each level.
 void Launcher::Initialize() {
   bubbleHolder->Initialize();
-  RegisterForGood();
+  RegisterPermanentListeners();
   inputHandler->OnInputBegan().RegisterListener(Listen<&Launcher::UserInputBegan>(this));
   inputHandler->OnInputUpdated().RegisterListener(Listen<&Launcher::UserInputUpdated>(this));
   inputHandler->OnLastingInputReleased().RegisterListener(
@@ -73,6 +76,7 @@ void Launcher::Initialize() {
   launcherState = LauncherState::Idle;
 }
 
+/// Removes the listeners that Initialize has added for this level.
 void Launcher::Disabled() {
   if (inputHandler) {
     inputHandler->OnInputBegan().DeregisterListener(Listen<&Launcher::UserInputBegan>(this));
@@ -92,16 +96,16 @@ void Launcher::Clear() {
   Disabled();
   launcherState = LauncherState::Uninitalized;
   touch.End();
-  flying.clear();
-  touchedBubble = wantedBubble = nullptr;
-  timeoutForBubblesBeingTrapped.Reset(false);
+  shotInFlight.clear();
+  touchedBubble = requestedBubble = nullptr;
+  timeoutForBubblesBeingTrapped.Reset(/*restartDirectly=*/false);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->OnGameEnd();
 }
 
 void Launcher::Show(bool show) {
   bubbleHolder->ShowAllSlots(show);
-  if (show) bubbleHolder->RefillSlots(0);
+  if (show) bubbleHolder->RefillSlots();
   Object().SetActive(show);
 }
 
@@ -123,14 +127,16 @@ bool Launcher::AllowInput() const {
 
 // ---- where a touch points
 
+/// Returns whether a touch aims from above the launcher (Top), from below it (Bottom), or not at all. `angle`
+/// is the angle between straight up and the direction from the launcher to the touch, in degrees.
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
   // A touch that began on the swap button can't aim there. But once it aims from below the launcher, it may
   // cross the button.
-  const bool pulling =
+  const bool mayCrossSwapButton =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
-  if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
+  if (!mayCrossSwapButton && IsOnSwapButton(input)) return InputPositionState::Invalid;
   if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
   if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
   return InputPositionState::Invalid;
@@ -140,58 +146,78 @@ static float AngleBetween(Vec3 a, Vec3 b) {
   return glm::degrees(std::acos(std::clamp(glm::dot(glm::normalize(a), glm::normalize(b)), -1.f, 1.f)));
 }
 
-Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
+Vec3 Launcher::DirectionTo(Vec3 point) const {
   const Vec3 from = BubblePosition();
-  const Vec3 way = Vec3(inputPosition.x, inputPosition.y, from.z) - from;
-  Vec3 direction = glm::length(way) > 1e-4f ? glm::normalize(way) : up;
+  const Vec3 toPoint = Vec3(point.x, point.y, from.z) - from;
+  return glm::length(toPoint) > 1e-4f ? glm::normalize(toPoint) : up;
+}
+
+/// Returns the direction in which a touch at this point aims. Also updates the state of the aim and the
+/// opacity of its line, and calls the listeners of onAimStarted, onAim or onAimCancelled.
+Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
+  Vec3 direction = DirectionTo(inputPosition);
   const float angle = AngleBetween(up, direction);
   const InputPositionState position = CheckCurrentPosition(angle, inputPosition);
-  const bool otherSide =
-      inputStartPositionState != InputPositionState::Invalid && position != inputStartPositionState;
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
 
-  const bool valid = !otherSide && (position == InputPositionState::Top ||
-                                    (position == InputPositionState::Bottom && touch.HasMoved()));
+  const bool hasChangedSides = position != inputStartPositionState;
+  const bool pullsFromBelow = position == InputPositionState::Bottom && touch.HasMoved();
+  const bool valid = !hasChangedSides && (position == InputPositionState::Top || pullsFromBelow);
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
   if (justStarted) onAimStarted.CallListeners(Vec2(direction));
-  const bool turnAround = valid ? position == InputPositionState::Bottom : angle > 90;
-  if (turnAround) direction = -direction;
+
+  // A finger below the launcher aims the opposite way, as with a slingshot.
+  const bool aimsAwayFromFinger = valid ? pullsFromBelow : angle > 90;
+  if (aimsAwayFromFinger) direction = -direction;
   smoothing.Add(direction, timespanToBufferInSeconds);
   if (!justStarted) direction = smoothing.Mean(direction);
   if (!valid) smoothing.Clear();
 
-  const float change = Engine::Frame::Delta() * fadeoutSpeed;
-  currentOpacity = std::clamp(currentOpacity + (valid ? change : -change), 0.f, 1.f);
   lastInputState = valid ? position : InputPositionState::Invalid;
   (valid ? onAim : onAimCancelled).CallListeners(Vec2(direction));
-  onLineOpacityChanged(currentOpacity);
+  FadeAimLine(/*in=*/valid);
   return {direction, valid};
 }
 
-Launcher::Sides Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
-  const float angle = AngleBetween(up, direction) * (direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f);
-  const float most = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
-  auto turned = [&](float to) {
-    return glm::angleAxis(glm::radians(angle - std::clamp(to, -most, most)), Vec3(0, 0, 1)) * direction;
+void Launcher::FadeAimLine(bool in) {
+  const float change = Engine::Frame::Delta() * fadeoutSpeed;
+  currentOpacity = std::clamp(currentOpacity + (in ? change : -change), 0.f, 1.f);
+  onLineOpacityChanged(currentOpacity);
+}
+
+void Launcher::AnnounceCancelledAim() { onAimCancelled.CallListeners(/*direction=*/{0, 1}); }
+
+/// Returns the directions of the outer two bubbles, to the left and to the right of the middle one.
+Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
+  const float side = direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f;
+  const float angle = AngleBetween(up, direction) * side;  // clockwise from straight up
+  // The outer bubbles fly no flatter than the player may aim.
+  const float maxAngle = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
+  auto directionAt = [&](float wantedAngle) {
+    const float rotation = angle - std::clamp(wantedAngle, -maxAngle, maxAngle);  // counterclockwise
+    return glm::angleAxis(glm::radians(rotation), Vec3(0, 0, 1)) * direction;
   };
-  return {turned(angle - angleDifferenceForShotsOfThree), turned(angle + angleDifferenceForShotsOfThree)};
+  return {directionAt(angle - angleDifferenceForShotsOfThree),
+          directionAt(angle + angleDifferenceForShotsOfThree)};
 }
 
 // ---- gestures
 
+/// Looks only at the two normal slots. Skips special bubbles, which have no colour.
 BubbleColor Launcher::ColorOfNextShot() const {
-  for (const auto& slot :
-       bubbleHolder->Slots().first(LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount))
+  using Holder = LauncherComponents::LauncherBubbleHolder;
+  for (const auto& slot : bubbleHolder->Slots().first(Holder::basicBubbleSlotAmount))
     if (const auto* coloured = dynamic_cast<const IColoredBubble*>(slot.Bubble())) return coloured->Color();
   return BubbleColor::None;
 }
 
-bool Launcher::TutorialShows() const {
+bool Launcher::TutorialBlocksTouches() const {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   return tutorials && tutorials->BlocksTouches();
 }
 
-AimingTouch::Finger Launcher::FingerOf(const InputInfo& info) const {
+/// Collects what AimingTouch has to know about a touch.
+AimingTouch::Finger Launcher::ToFinger(const InputInfo& info) const {
   const Vec3 at = info.SingleInputWorldPosition();
   const Vec2 pixel(info.SingleInputLastScreenPosition());
   return {.number = info.Finger(),
@@ -207,48 +233,55 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
-  if (inputHandler->TouchCount() > 1 && !info.IsUIInput()) return SecondFingerDown();
+  const bool isSecondFinger = inputHandler->TouchCount() > 1 && !info.IsUIInput();
+  if (isSecondFinger) return SecondFingerDown();
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  const Answer answer = touch.Began(FingerOf(info), AllowInput() && !TutorialShows());
+  const Answer answer = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer != Answer::Aim) return;
   currentOpacity = 0;
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
   if (!aim.valid) return;
+  // Calls the listeners once more, because LastInputPosition() was still Invalid at their first call in
+  // ValidateDirection.
   onAimStarted.CallListeners(Vec2(aim.direction));
-  lastInputState = inputStartPositionState;
   onAim.CallListeners(Vec2(aim.direction));
 }
 
+/// While one finger aims, a tap with another one swaps the bubbles. The aim line disappears, and returns in
+/// the colour of the new first bubble.
 void Launcher::SecondFingerDown() {
-  if (!AllowInput() || TutorialShows()) return;
+  if (!AllowInput() || TutorialBlocksTouches()) return;
   ClearLine();
-  onAimCancelled.CallListeners({0, 1});
+  AnnounceCancelledAim();
   SwapButtonPressed();
 }
 
 void Launcher::UserInputUpdated(const InputInfo& info) {
-  if (!AllowInput() || TutorialShows()) return;
-  const Answer answer = touch.Moved(FingerOf(info));
+  if (!AllowInput() || TutorialBlocksTouches()) return;
+  const Answer answer = touch.FingerMoved(ToFinger(info));
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer != Answer::Aim) return;
   if (const Aim aim = ValidateDirection(info.SingleInputWorldPosition()); aim.valid)
     DrawAimLine(aim.direction);
   else
-    ClearHighlights();
+    HideHighlights();
 }
 
 void Launcher::UserInputLastingTapReleased(const InputInfo& info) { InputReleased(info, /*isTap=*/false); }
 
+/// Ignores the player's taps while a tutorial shows with its own finger how to shoot.
 void Launcher::ExecuteTapReaction(const InputInfo& info) {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  if (!tutorials || !tutorials->IsAnimatedStepInProgress()) InputReleased(info, /*isTap=*/true);
+  const bool tutorialIsShooting = tutorials && tutorials->IsAnimatedStepInProgress();
+  if (!tutorialIsShooting) InputReleased(info, /*isTap=*/true);
 }
 
+/// Called when a finger is lifted. It shoots, loads another bubble, or does nothing.
 void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   if (!AllowInput() || inputHandler->TouchCount() > 1) return;
-  const Answer answer = touch.Lifted(FingerOf(info), isTap);
+  const Answer answer = touch.FingerLifted(ToFinger(info), isTap);
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer == Answer::LoadBubble) LoadTouchedBubble();
   if (answer != Answer::Shoot) return;
@@ -256,9 +289,11 @@ void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
 }
 
+/// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
+/// LoadRequestedBubble does the former as soon as the launcher is ready.
 void Launcher::LoadTouchedBubble() {
   if (touchedBubble)
-    wantedBubble = touchedBubble;
+    requestedBubble = touchedBubble;
   else
     SwapButtonPressed();
 }
@@ -266,16 +301,17 @@ void Launcher::LoadTouchedBubble() {
 void Launcher::SwapButtonPressed() {
   if (!AllowInput()) return;
   bubbleHolder->ExchangeBubble();
-  onAimCancelled.CallListeners({0, 1});
+  AnnounceCancelledAim();
 }
 
 /// The bubble may have moved to another slot since it was tapped. In the first slot it is already loaded.
-void Launcher::LoadWantedBubble() {
-  if (!wantedBubble || !AllowInput()) return;
-  const std::size_t slot = bubbleHolder->SlotOf(std::exchange(wantedBubble, nullptr));
+void Launcher::LoadRequestedBubble() {
+  if (!requestedBubble || !AllowInput()) return;
+  const std::size_t slot = bubbleHolder->SlotIndexOf(requestedBubble);
+  requestedBubble = nullptr;
   if (slot == 0) return;
   bubbleHolder->ExchangeBubble(slot);
-  onAimCancelled.CallListeners({0, 1});
+  AnnounceCancelledAim();
 }
 
 std::optional<Vec3> Launcher::TouchedPoint() const {
@@ -288,10 +324,11 @@ void Launcher::UserInputCancel() {
   touch.Cancel();
   ClearLine();
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  onAimCancelled.CallListeners({0, 1});
+  AnnounceCancelledAim();
 }
 
-void Launcher::ApplicationFocus(bool) {
+/// While another app has the focus, the end of a touch may go unnoticed.
+void Launcher::CancelTouchOnFocusChange(bool) {
   if (Initialized()) UserInputCancel();
 }
 
@@ -307,21 +344,22 @@ void Launcher::DrawAimLine(Vec3 direction) {
   }
   if (pathRenderer) pathRenderer->PreviewShot(direction, color, bubble.Type());
   if (!ShootThree()) return;
-  const Sides sides = GetDirectionsForShotsOfThree(direction);
-  if (pathRendererLeft) pathRendererLeft->PreviewShot(sides.left, color, bubble.Type());
-  if (pathRendererRight) pathRendererRight->PreviewShot(sides.right, color, bubble.Type());
+  const SideDirections sideDirections = GetDirectionsForShotsOfThree(direction);
+  if (pathRendererLeft) pathRendererLeft->PreviewShot(sideDirections.left, color, bubble.Type());
+  if (pathRendererRight) pathRendererRight->PreviewShot(sideDirections.right, color, bubble.Type());
 }
 
-void Launcher::ClearHighlights() {
+void Launcher::HideHighlights() {
   if (visualizer) visualizer->ClearAllHighlights();
 }
 
 void Launcher::ClearLine() {
-  ClearHighlights();
+  HideHighlights();
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->Clear();
 }
 
+/// Highlights the fields around the point that a bubble with an area effect would hit.
 void Launcher::RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact) {
   if (!visualizer) return;
   if (impact.validTarget && lastInputState != InputPositionState::Invalid)
@@ -331,6 +369,7 @@ void Launcher::RenderRadialAimHighlights(const LauncherPreviewPathRenderer::Radi
     visualizer->ClearAllHighlights();
 }
 
+/// Highlights the fields that a bubble would clear along its line.
 void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact) {
   const Engine::Camera* camera = gameplayService->GameplayCamera();
   if (!visualizer || !camera) return;
@@ -344,42 +383,46 @@ void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::Line
 
 /// Returns the pixel where the aim leaves the visible rack, at the top or a side.
 Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
-  const Vec2 top = rack->TopLeftHexfieldPixelCenterPoint(),
-             right = rack->BottomRightHexfieldPixelCenterPoint();
-  const float height = std::min(top.y, float(gameplayService->GameplayCamera()->Height()));
-  Vec2 way = direction * ((height - start.y) / std::max(direction.y, 1e-4f));
-  if (way.x > right.x - start.x)
-    way *= (right.x - start.x) / way.x;
-  else if (way.x < top.x - start.x)
-    way *= (top.x - start.x) / way.x;
-  return start + way;
+  const Vec2 topLeft = rack->TopLeftHexfieldPixelCenterPoint();
+  const Vec2 bottomRight = rack->BottomRightHexfieldPixelCenterPoint();
+  const float visibleTop = std::min(topLeft.y, float(gameplayService->GameplayCamera()->Height()));
+  Vec2 toEnd = direction * ((visibleTop - start.y) / std::max(direction.y, 1e-4f));
+  const float toLeftSide = topLeft.x - start.x, toRightSide = bottomRight.x - start.x;
+  if (toEnd.x > toRightSide)
+    toEnd *= toRightSide / toEnd.x;
+  else if (toEnd.x < toLeftSide)
+    toEnd *= toLeftSide / toEnd.x;
+  return start + toEnd;
 }
 
 // ---- shots
 
+/// Shoots, unless the aim isn't valid or the shot would be wasted.
 void Launcher::Launch(const InputInfo& info) {
   if (!AllowInput()) return;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
-  const Vec3 direction = smoothing.MeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
+  const Vec3 direction =
+      smoothing.TakeMeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
   if (!aim.valid) return;
-  if (hitsNothing) return onAimCancelled.CallListeners({0, 1});
+  if (hitsNothing) return AnnounceCancelledAim();
   onAim.CallListeners(Vec2(direction));
 
-  flying.assign(1, ActiveBubble());
+  shotInFlight.assign(1, ActiveBubble());
   if (ShootThree())
-    LaunchSides(*ActiveBubble(), direction);
+    LaunchSideBubbles(*ActiveBubble(), direction);
   else
-    rack->Launched(1, ActiveBubble(), nullptr, nullptr);
+    rack->Launched(/*bubblesLaunched=*/1, ActiveBubble());
 
   ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
   const BubbleType type = bubble.Type();
   bubble.Launch(Vec2(direction), launchStrength);
   onLaunched.CallListeners();
-  if (type == BubbleType::RainbowBlastBubble || type == BubbleType::None)
-    flying.clear();  // it acts where it is, without flying
+  const bool actsWithoutFlying = type == BubbleType::RainbowBlastBubble || type == BubbleType::None;
+  if (actsWithoutFlying)
+    shotInFlight.clear();
   else
     timeoutForBubblesBeingTrapped.Start();
 
@@ -390,75 +433,85 @@ void Launcher::Launch(const InputInfo& info) {
                                     .Type = type});
 }
 
-void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
-  const Sides sides = GetDirectionsForShotsOfThree(direction);
+/// Launches the outer two bubbles of a shot with three. The middle one is still on the launcher.
+void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
+  const SideDirections sideDirections = GetDirectionsForShotsOfThree(direction);
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
-  auto make = [&] {
+  auto makeSideBubble = [&] {
     ILaunchableBubble* bubble = pool.GetBubble(middle.GetData(), BubblePosition()).bubble;
     bubble->PlacedOnLauncher();
-    flying.push_back(bubble);
+    shotInFlight.push_back(bubble);
     return bubble;
   };
-  ILaunchableBubble *left = make(), *right = make();
-  rack->Launched(3, left, right, &middle);
-  left->Launch(Vec2(sides.left), launchStrength);
-  right->Launch(Vec2(sides.right), launchStrength);
+  ILaunchableBubble* left = makeSideBubble();
+  ILaunchableBubble* right = makeSideBubble();
+  rack->Launched(/*bubblesLaunched=*/3, left, right, &middle);
+  left->Launch(Vec2(sideDirections.left), launchStrength);
+  right->Launch(Vec2(sideDirections.right), launchStrength);
   onLaunchedThreeBubbles.CallListeners();
 }
 
 void Launcher::Update() {
-  WatchForTrappedBubbles();
-  if (IsBelowScreen()) touch.ScreenIsOpen(TouchedPoint());
-  LoadWantedBubble();
-  FollowFinger();
+  RemoveTrappedShot();
+  if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
+  LoadRequestedBubble();
+  FollowEarlyFinger();
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 
-/// Follows a finger even while gestures are paused, so that it can aim as soon as the turn is over.
-void Launcher::FollowFinger() {
+/// Remembers what a new finger touches, even during a turn, when gestures are paused.
+void Launcher::NoteNewFinger(Vec3 at) {
+  touchedBubble = bubbleHolder->WaitingBubbleAt(at);
+  if (AllowInput()) return;
+  touch.RememberEarlyFinger({.at = at,
+                             .onHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace(),
+                             .onSwapButton = IsOnSwapButton(at)});
+}
+
+/// Follows a finger that came down during a turn, so that it can aim as soon as the turn is over.
+void Launcher::FollowEarlyFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
   const Vec3 at = *TouchedPoint();
-  if (touches[0].phase == Engine::Touch::Phase::Began) {
-    touchedBubble = bubbleHolder->WaitingBubbleAt(at);
-    if (!AllowInput())
-      touch.CameEarly({.at = at,
-                       .onHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace(),
-                       .onSwapButton = IsOnSwapButton(at)});
-  }
-  if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsBelowScreen() || TutorialShows())
-    return touch.ForgetEarly();
+  if (touches[0].phase == Engine::Touch::Phase::Began) NoteNewFinger(at);
+  if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsCoveredByScreen() ||
+      TutorialBlocksTouches())
+    return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
-  const Answer answer = touch.FollowEarly(at, isLifted, !inputHandler->IsPaused() && AllowInput());
-  if (answer == Answer::LoadBubble && touchedBubble) wantedBubble = touchedBubble;
+  const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
+  const Answer answer = touch.FollowEarlyFinger(at, isLifted, launcherIsReady);
+  if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
   if (answer != Answer::Aim) return;
-  inputHandler->TakeUpFinger();
-  touch.EarlyHasBegun();
+  inputHandler->TakeUpFinger();  // begins the finger's gesture, which the pause has held back
+  touch.AimWithEarlyFinger();
 }
 
 /// Whether a UI screen covers the level and has paused its input. Returns false while the rack is busy,
 /// because the rack itself may have paused the input.
-bool Launcher::IsBelowScreen() const {
+bool Launcher::IsCoveredByScreen() const {
   return Initialized() && inputHandler->IsPaused() && !gameplayService->RackIsMoving() &&
          gameplayService->RackEvents()->IsReadyForNextMove();
 }
 
-/// Removes a shot that bounces between walls for ever, since its turn would never end.
-void Launcher::WatchForTrappedBubbles() {
-  if (flying.empty()) return;
-  const auto flies = [](ILaunchableBubble* b) {
-    return b->AsBubble().CurrentState() == BubbleState::ShotAtRack;
+/// Removes a shot that bounces between walls for ever, since its turn would never end. The player gets the
+/// bubble back.
+void Launcher::RemoveTrappedShot() {
+  if (shotInFlight.empty()) return;
+  const auto isFlying = [](ILaunchableBubble* bubble) {
+    return bubble->AsBubble().CurrentState() == BubbleState::ShotAtRack;
   };
   if (!timeoutForBubblesBeingTrapped.JustEnded()) {
-    if (std::none_of(flying.begin(), flying.end(), flies)) flying.clear();
+    if (std::ranges::none_of(shotInFlight, isFlying)) shotInFlight.clear();
     return;
   }
-  if (flies(flying.front())) hopper->ReaddBubbleData(flying.front()->GetData());
-  for (ILaunchableBubble* bubble : std::exchange(flying, {}))
-    if (flies(bubble)) bubble->Despawn();
+  const std::vector<ILaunchableBubble*> trapped = std::exchange(shotInFlight, {});
+  if (isFlying(trapped.front())) hopper->ReaddBubbleData(trapped.front()->GetData());
+  for (ILaunchableBubble* bubble : trapped)
+    if (isFlying(bubble)) bubble->Despawn();
 }
 
+/// Takes the first bubble away to charge the bar. Returns false if this isn't possible now.
 bool Launcher::AskForSacrifice() {
   if (!AllowInput() || !BubbleTypeExtension::IsBasicColoredType(ActiveBubble()->Type())) return false;
   ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
@@ -470,23 +523,25 @@ bool Launcher::AskForSacrifice() {
 
 // ---- special bubbles
 
+/// Puts a special bubble in front of the others. If `bubble` is null, a special power acts without one, so
+/// the launcher is only disabled.
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
     // Ignores the current touch, which was meant for the previous bubble. Also ignores a quick tap after it,
     // unless the player has just tapped the special bubble's button.
     UserInputCancel();
-    if (!options.isTapped) touch.SpecialBubbleHasCome();
-    touch.ForgetEarly();
-    wantedBubble = nullptr;
+    if (!options.isTapped) touch.NoteSpecialBubble();
+    touch.ForgetEarlyFinger();
+    requestedBubble = nullptr;
     if (options.addSlot) {
       bubble->OnLaunchedBubble().RegisterOnce(
           Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
       bubbleHolder->AddBubbleSlot({.showVisuals = true});
     }
     bubbleHolder->EnqueueInFront(*bubble, options.shootThree, options.addSlot);
-    const auto resume = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
-    onLaunched.RegisterListener(resume);
-    bubbleHolder->OnBubbleExchanged.RegisterListener(resume);
+    const auto resumeNormally = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
+    onLaunched.RegisterListener(resumeNormally);
+    bubbleHolder->OnBubbleExchanged.RegisterListener(resumeNormally);
   } else {
     DeactivateLauncherState();
   }
@@ -494,19 +549,22 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
   if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
 }
 
+/// Called when the special bubble is shot, swapped or taken back. After a special power without a bubble,
+/// enables the launcher again.
 void Launcher::ResumeNormalBehaviourAfterSpecialOverride() {
   if (launcherState == LauncherState::Disabled) {
     launcherState = LauncherState::Idle;
   } else {
-    const auto resume = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
-    onLaunched.DeregisterListener(resume);
-    bubbleHolder->OnBubbleExchanged.DeregisterListener(resume);
+    const auto thisListener = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
+    onLaunched.DeregisterListener(thisListener);
+    bubbleHolder->OnBubbleExchanged.DeregisterListener(thisListener);
   }
   bubbleHolder->AllowSwapping = true;
   bubbleHolder->ShowAllSlots(true);
-  ClearHighlights();
+  HideHighlights();
 }
 
+/// Takes the special bubble away again, without a shot.
 void Launcher::SpecialBubbleAbort() {
   ResumeNormalBehaviourAfterSpecialOverride();
   if (ILaunchableBubble* bubble = bubbleHolder->Dequeue()) bubble->Despawn();
@@ -516,6 +574,7 @@ void Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubbl
   bubbleHolder->RemoveSpecialBubbleSlot();
 }
 
+/// The bubbles that are left after a win leave the launcher and the hopper, to fly up in the celebration.
 void Launcher::OnLevelEndedAndStartingCelebration(bool won) {
   if (!won) return;
   bubbleHolder->DequeueAllBubblesForLevelEnd();

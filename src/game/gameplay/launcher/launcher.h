@@ -107,15 +107,14 @@ class Launcher : public Vexo::SceneBehaviour,
   void UserInputLastingTapReleased(const InputInfo& info);
   void ExecuteTapReaction(const InputInfo& info);
   void UserInputCancel() override;
-  /// Swaps the bubbles. The aim line disappears, and returns in the colour of the new first bubble.
   void SecondFingerDown();
   void SwapButtonPressed();
 
   /// The directions of the outer two bubbles in a shot with three bubbles.
-  struct Sides {
+  struct SideDirections {
     Engine::Vec3 left, right;
   };
-  Sides GetDirectionsForShotsOfThree(Engine::Vec3 direction) const;
+  SideDirections GetDirectionsForShotsOfThree(Engine::Vec3 direction) const;
 
   void Update() override;
   void Disabled() override;
@@ -126,31 +125,33 @@ class Launcher : public Vexo::SceneBehaviour,
     bool valid;
   };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
+  Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
   Aim ValidateDirection(Engine::Vec3 inputPosition);
+  void FadeAimLine(bool in);
+  void AnnounceCancelledAim();
   void Launch(const InputInfo& info);
-  void LaunchSides(ILaunchableBubble& middle, Engine::Vec3 direction);
-  void WatchForTrappedBubbles();
+  void LaunchSideBubbles(ILaunchableBubble& middle, Engine::Vec3 direction);
+  void RemoveTrappedShot();
   void ClearLine();
-  void ClearHighlights();
+  void HideHighlights();
   void DrawAimLine(Engine::Vec3 direction);
-  void RegisterForGood();
-  void ApplicationFocus(bool focused);
+  void RegisterPermanentListeners();
+  void CancelTouchOnFocusChange(bool focused);
   void OnLevelEndedAndStartingCelebration(bool won);
-  void BannerHasGone() { touch.BannerHasGone(); }
+  void NoteClosedBanner() { touch.NoteClosedBanner(); }
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
-  bool TutorialShows() const;
-  /// Whether a screen, a popup or a tutorial's text pauses the gestures.
-  bool IsBelowScreen() const;
-  AimingTouch::Finger FingerOf(const InputInfo& info) const;
+  bool TutorialBlocksTouches() const;
+  bool IsCoveredByScreen() const;
+  AimingTouch::Finger ToFinger(const InputInfo& info) const;
   /// Also returns true on a waiting bubble, since a tap there swaps, too.
   bool IsOnSwapButton(Engine::Vec3 point) const;
   void InputReleased(const InputInfo& info, bool isTap);
-  /// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
   void LoadTouchedBubble();
-  void LoadWantedBubble();
-  void FollowFinger();
+  void LoadRequestedBubble();
+  void NoteNewFinger(Engine::Vec3 at);
+  void FollowEarlyFinger();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
@@ -182,14 +183,14 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState inputStartPositionState = InputPositionState::Invalid;
   InputPositionState lastInputState = InputPositionState::Invalid;
   AimingTouch touch;
-  const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting bubbles, or null
+  const ILaunchableBubble *touchedBubble = nullptr, *requestedBubble = nullptr;  // waiting bubbles, or null
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
   Engine::Colour currentLineColor;
-  bool registered = false;
+  bool hasPermanentListeners = false;
   Vexo::Duration timeoutForBubblesBeingTrapped{5};
-  std::vector<ILaunchableBubble*> flying;  // the shot's bubbles, the middle one first
+  std::vector<ILaunchableBubble*> shotInFlight;  // the shot's bubbles, the middle one first
 
   EventList<> onLaunched{2}, onBubbleExchanged{3}, onLaunchedThreeBubbles{1}, onSacrifice{1},
       onSpawnedBubble{1};

@@ -12,8 +12,8 @@ using namespace BubbleTypeExtension;
 ENGINE_REGISTER(LauncherBubbleHolder);
 
 namespace {
-constexpr float reachOfBubble = 1.1f;   // units: a touch this close to a bubble selects it
-constexpr float reachToArrows = -0.8f;  // a touch this far below a bubble means the swap button
+// In world units, from the middle of a waiting bubble. A touch further below it means the swap button.
+constexpr float maxTouchDistance = 1.1f, lowestTouchOfBubble = -0.8f;
 }  // namespace
 
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
@@ -33,9 +33,12 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 }
 
 void LauncherBubbleHolder::Initialize() {
-  if (!std::exchange(initialized, true))
+  if (!initialized) {
+    initialized = true;
+    // Listens to the number of the turn, so that the colours are checked after each turn.
     gameplayService->CurrentTurn().Get(
         this, Engine::Listen<&LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack>(this));
+  }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
   slots[0].ShowVisuals(true);
   slots[1].ShowVisuals(true);
@@ -50,7 +53,7 @@ void LauncherBubbleHolder::Clear() {
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
-  seen.clear();
+  seenBubbles.clear();
   specialPowerHasBeenOverriden = restartExchangeDurationOnReloading = false;
 }
 
@@ -60,14 +63,16 @@ bool LauncherBubbleHolder::AllowInput() {
   return currentState == States::Idle && !CurrentlyChangingPositions() && !CurrentlyReloading();
 }
 
+/// Whether slots are still waiting for bubbles from the hopper. While a power-up is loaded, they stay empty.
 bool LauncherBubbleHolder::CurrentlyReloading() const {
   return !hopper->IsEmpty() && BubbleCount() < static_cast<int>(UsedSlots()) && !ContainsPowerUp();
 }
 
-template <class S, class F>
-static int CountBubbles(const S& slots, F&& counts) {
+template <class Slots, class Condition>
+static int CountBubbles(const Slots& slots, Condition&& isCounted) {
   int count = 0;
-  for (const LauncherBubbleSlot& slot : slots) count += slot.Bubble() && counts(slot.Bubble()->Type());
+  for (const LauncherBubbleSlot& slot : slots)
+    if (slot.Bubble() && isCounted(slot.Bubble()->Type())) ++count;
   return count;
 }
 int LauncherBubbleHolder::BubbleCount() const {
@@ -76,77 +81,87 @@ int LauncherBubbleHolder::BubbleCount() const {
 int LauncherBubbleHolder::FilledSlots() const {
   return CountBubbles(Slots(), [](BubbleType type) { return !IsPowerUp(type); });
 }
-bool LauncherBubbleHolder::IsEmptyWithoutSpecialBubbles() const { return !CountBubbles(Slots(), IsColored); }
-bool LauncherBubbleHolder::ContainsPowerUp() const { return CountBubbles(slots, IsPowerUp); }
-bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(slots, IsSpecialPower); }
+bool LauncherBubbleHolder::IsEmptyWithoutSpecialBubbles() const {
+  return CountBubbles(Slots(), IsColored) == 0;
+}
+bool LauncherBubbleHolder::ContainsPowerUp() const { return CountBubbles(slots, IsPowerUp) > 0; }
+bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(slots, IsSpecialPower) > 0; }
 
 // ---- touches
 
+/// Returns the waiting bubble at `point`, or null. Just after the bubbles have moved, returns the bubble that
+/// the player saw there before.
 const ILaunchableBubble* LauncherBubbleHolder::WaitingBubbleAt(Engine::Vec3 point) const {
   const ILaunchableBubble* nearest = nullptr;
-  float reach = reachOfBubble;
+  float nearestDistance = maxTouchDistance;
   for (std::size_t i = 1; i < UsedSlots(); ++i) {
-    const Engine::Vec2 way(point - slots[i].TargetPosition());
-    const ILaunchableBubble* bubble = i < seen.size() && seen[i] ? seen[i] : slots[i].Bubble();
-    if (!bubble || way.y < reachToArrows || glm::length(way) >= reach) continue;
+    const bool wasSeen = i < seenBubbles.size() && seenBubbles[i];
+    const ILaunchableBubble* bubble = wasSeen ? seenBubbles[i] : slots[i].Bubble();
+    const Engine::Vec2 fromSlot(point - slots[i].TargetPosition());
+    const float distance = glm::length(fromSlot);
+    if (!bubble || fromSlot.y < lowestTouchOfBubble || distance >= nearestDistance) continue;
     nearest = bubble;
-    reach = glm::length(way);
+    nearestDistance = distance;
   }
   return nearest;
 }
 
-std::size_t LauncherBubbleHolder::SlotOf(const ILaunchableBubble* bubble) const {
+std::size_t LauncherBubbleHolder::SlotIndexOf(const ILaunchableBubble* bubble) const {
   const auto used = Slots();
   const auto found = std::ranges::find(used, bubble, &LauncherBubbleSlot::Bubble);
   return found == used.end() ? 0 : static_cast<std::size_t>(found - used.begin());
 }
 
+/// The player needs a moment to see which bubbles are where. Until then, keeps those from before the last
+/// move.
 void LauncherBubbleHolder::UpdateSeenBubbles() {
   if (currentState == States::Reloading || currentState == States::ChangingPositions)
     return timeToBeSeen.Restart();
   if (timeToBeSeen.Running()) return;
-  seen.clear();
-  for (const LauncherBubbleSlot& slot : Slots()) seen.push_back(slot.Bubble());
+  seenBubbles.clear();
+  for (const LauncherBubbleSlot& slot : Slots()) seenBubbles.push_back(slot.Bubble());
 }
 
 // ---- swapping and refilling
 
+/// Rotates the bubbles until the one in this slot is first.
 void LauncherBubbleHolder::ExchangeBubble(std::size_t slot) {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  if (!AllowInput() || !AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return;
-  ChangeBubbles(/*reverse=*/false, slot);
+  const bool tutorialForbidsSwap = tutorials && tutorials->SwappingIsHeldBack();
+  if (!AllowInput() || !AllowSwapping || tutorialForbidsSwap) return;
+  ChangeBubbles(/*reverse=*/false, /*times=*/slot);
   OnBubbleExchanged.CallListeners();
 }
 
+/// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
 void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
   if (currentState == States::ChangingPositions) return;
   if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
-  struct Held {
-    ILaunchableBubble* bubble;
-    bool shotOfThree;
-  };
-  // Each slot takes its neighbour's bubble, and the last slot takes the first one's.
   const std::span<LauncherBubbleSlot> used = Slots();
   const std::size_t last = used.size() - 1;
-  auto at = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
+  auto slotAt = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
   for (; times > 0; --times) {
-    const Held first{at(0).Bubble(), at(0).IsShotOfThree()};
-    for (std::size_t i = 0; i < last; ++i) at(i).Take(at(i + 1).Bubble(), at(i + 1).IsShotOfThree());
-    at(last).Take(first.bubble, first.shotOfThree);
+    // Each slot gets its neighbour's bubble, and the last slot gets the first one's.
+    ILaunchableBubble* firstBubble = slotAt(0).Bubble();
+    const bool firstIsShotOfThree = slotAt(0).IsShotOfThree();
+    for (std::size_t i = 0; i < last; ++i) slotAt(i).CopyBubbleOf(slotAt(i + 1));
+    slotAt(last).Hold(firstBubble, firstIsShotOfThree);
   }
 }
 
+/// Takes the first bubble out. The others move up when the turn is over.
 ILaunchableBubble* LauncherBubbleHolder::Dequeue() {
   ILaunchableBubble* bubble = FirstSlot().Bubble();
-  FirstSlot().Take(nullptr, false);
-  launchDelay.SetDurationLength(0);
+  FirstSlot().MakeEmpty();
+  launchDelay.SetDurationLength(0);  // only special bubbles have a delay
   launchDelay.Restart();
   currentState = States::AfterDequeueDelay;
   return bubble;
 }
 
+/// Loads bubbles that the hopper has got since it was empty.
 void LauncherBubbleHolder::Refresh() {
-  RefillSlots(0);
+  RefillSlots();
   currentState = States::AfterDequeueDelay;
 }
 
@@ -155,30 +170,35 @@ void LauncherBubbleHolder::Refresh() {
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
-  const auto i = static_cast<std::size_t>(startingFromSlot);
-  if (i + 1 == UsedSlots()) {
-    FillSlot(slots[i]);
-  } else if (i < UsedSlots()) {
+  const auto slot = static_cast<std::size_t>(startingFromSlot);
+  const bool isLastSlot = slot + 1 == UsedSlots();
+  if (isLastSlot) {
+    FillSlot(slots[slot]);
+  } else if (slot < UsedSlots()) {
+    // The slots behind this one are filled first, so that this one can take a bubble from them.
     RefillSlots(startingFromSlot + 1);
-    if (slots[i].IsEmpty()) {
-      slots[i].Take(slots[i + 1].Bubble(), slots[i + 1].IsShotOfThree());
-      slots[i + 1].Take(nullptr, false);
+    if (slots[slot].IsEmpty()) {
+      slots[slot].CopyBubbleOf(slots[slot + 1]);
+      slots[slot + 1].MakeEmpty();
       RefillSlots(startingFromSlot + 1);
     }
   }
-  VerifyAndCleanBubblesAccordingToRack(0);
+  VerifyAndCleanBubblesAccordingToRack(/*turn=*/0);
 }
 
+/// Gets a bubble from the hopper for an empty slot.
 void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
   if (BubbleData* data = hopper->GetNextBubbleData()) {
-    const Engine::Vec3 from = hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
-    slot.SetBubble(gameplayService->BubblePool().GetBubble(data, from).bubble);
+    const Engine::Vec3 hopperPosition =
+        hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
+    slot.SetBubble(gameplayService->BubblePool().GetBubble(data, hopperPosition).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
   }
   OnBubblePlaced.CallListeners();
 }
 
+/// Replaces waiting bubbles whose colour has left the rack. Also called after each turn.
 void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
   if (currentState == States::DequeuingAllForLevelEnd) return;
   for (LauncherBubbleSlot& slot : Slots()) {
@@ -186,38 +206,40 @@ void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
     if (!old || rack->BubbleColorStillAvailable(old->Type())) continue;
     const BubbleType type = hopper->AssignRandomBubbleColorToBubbleType(old->Type());
     if (type == BubbleType::None) continue;
-    const Engine::Vec3 place = old->BubbleObject().GetTransform().Position();
-    ILaunchableBubble* bubble =
-        gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), place).bubble;
-    if (!bubble) continue;
+    const Engine::Vec3 position = old->BubbleObject().GetTransform().Position();
+    ILaunchableBubble* replacement =
+        gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), position).bubble;
+    if (!replacement) continue;
     old->Despawn();
-    std::ranges::replace(seen, old, bubble);
-    slot.SetBubble(bubble);
-    bubble->PlacedOnLauncher();
+    std::ranges::replace(seenBubbles, old, replacement);
+    slot.SetBubble(replacement);
+    replacement->PlacedOnLauncher();
     slot.HandleBubbleReplace();
   }
 }
 
 // ---- special bubbles and their slots
 
+/// Puts a special bubble in front, and the others move back. Without a new slot, the last of them returns to
+/// the hopper.
 void LauncherBubbleHolder::EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree,
                                           bool newSlotWasGranted) {
   if (newSlotWasGranted) {
-    Slots().back().Take(&bubble, shotOfThree);
+    Slots().back().Hold(&bubble, shotOfThree);
     bubble.PlacedOnLauncher();
     ChangeBubbles(/*reverse=*/true);
     return;
   }
   if (!FirstSlot().IsEmpty()) ChangeBubbles(/*reverse=*/true);
-  ILaunchableBubble* old = FirstSlot().Bubble();
-  FirstSlot().Take(&bubble, shotOfThree);
+  ILaunchableBubble* formerlyLast = FirstSlot().Bubble();  // ChangeBubbles has moved it to the front
+  FirstSlot().Hold(&bubble, shotOfThree);
   bubble.PlacedOnLauncher();
   launchDelay.SetDurationLength(bubble.LaunchDelay());
   launchDelay.Restart();
-  if (old) {
-    hopper->ReaddBubbleData(old->GetData());
-    specialPowerHasBeenOverriden |= IsSpecialPower(old->Type());
-    old->Despawn();
+  if (formerlyLast) {
+    hopper->ReaddBubbleData(formerlyLast->GetData());
+    specialPowerHasBeenOverriden |= IsSpecialPower(formerlyLast->Type());
+    formerlyLast->Despawn();
   } else {
     currentState = States::ChangingPositions;
   }
@@ -231,16 +253,17 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
   if (UsedSlots() == slots.size()) return;
   ++additionalSpecialBubbleSlot;
   if (immediately.showVisuals) Slots().back().ShowVisuals(true);
-  if (immediately.refill) RefillSlots(0);
+  if (immediately.refill) RefillSlots();
   RearrangeLayout(static_cast<int>(UsedSlots()));
 }
 
+/// Called when a special bubble has left its extra slot.
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (additionalSpecialBubbleSlot < 1) return;
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // MoveBubbles hides the slot later
+    ChangeBubbles(/*reverse=*/false);  // MoveBubblesToSlots hides the slot later
   --additionalSpecialBubbleSlot;
   restartExchangeDurationOnReloading = true;  // lets the bubbles glide to their new slots
 }
@@ -259,14 +282,15 @@ void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   if (slotAmount < 4 && !isWide)
     currentlyDisplayedAmountOfSlots = slotAmount;
   else if (slotAmount < 4 || (slotAmount == 4 && !isWide))
-    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, slotAmount == 4));
+    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/slotAmount == 4));
 }
 
 Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount,
                                                                      bool towardsAlternative) {
-  for (float part = 0; part < 1; co_await Engine::NextFrame()) {
-    part = std::min(1.f, part + Vexo::Time::DeltaTime() * bubbleRearrangementSpeed);
-    for (LauncherBubbleSlot& slot : Slots().subspan(1)) slot.PlaceBetween(part, towardsAlternative);
+  for (float progress = 0; progress < 1; co_await Engine::NextFrame()) {
+    progress = std::min(1.f, progress + Vexo::Time::DeltaTime() * bubbleRearrangementSpeed);
+    for (LauncherBubbleSlot& slot : Slots().subspan(1))
+      slot.PlaceBetweenLayouts(progress, towardsAlternative);
   }
   currentlyDisplayedAmountOfSlots = slotAmount;
 }
@@ -276,29 +300,34 @@ Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmo
 void LauncherBubbleHolder::Update() {
   UpdateSeenBubbles();
   if (currentState == States::AfterDequeueDelay)
-    WaitForEndOfTurn();
+    RefillAfterTurn();
   else if (currentState == States::Reloading || currentState == States::ChangingPositions)
-    MoveBubbles();
+    MoveBubblesToSlots();
   else if (currentState == States::DequeuingAllForLevelEnd)
-    EmptyForLevelEnd();
+    RemoveBubbleForLevelEnd();
   else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
-    RefillSlots(0);  // the hopper was empty, but has got bubbles since
+    RefillSlots();  // the hopper was empty, but has got bubbles since
 }
 
-void LauncherBubbleHolder::WaitForEndOfTurn() {
-  const IRackEvents* events = gameplayService->RackEvents();
-  if (events && !events->IsReadyForNextMove()) return;
+/// Called in each frame after a shot, until the turn is over and the charge bar has settled.
+void LauncherBubbleHolder::RefillAfterTurn() {
+  const IRackEvents* rackEvents = gameplayService->RackEvents();
+  if (rackEvents && !rackEvents->IsReadyForNextMove()) return;
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
-  if (charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging()) return;
+  const bool isCharging = charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging();
   // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
-  if (charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden) return;
+  const bool waitsForSpecialPower =
+      charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden;
+  if (isCharging || waitsForSpecialPower) return;
   specialPowerHasBeenOverriden = false;
-  RefillSlots(0);
+  RefillSlots();
 }
 
-void LauncherBubbleHolder::MoveBubbles() {
-  if (std::exchange(restartExchangeDurationOnReloading, false)) {
+/// Lets the bubbles glide to their slots. The player may shoot when they have arrived.
+void LauncherBubbleHolder::MoveBubblesToSlots() {
+  if (restartExchangeDurationOnReloading) {
+    restartExchangeDurationOnReloading = false;
     for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
     exchangeDuration.Restart();
     RearrangeLayout(static_cast<int>(UsedSlots()));
@@ -312,17 +341,18 @@ void LauncherBubbleHolder::MoveBubbles() {
 
 // ---- a won level
 
+/// Removes the first bubble now. Update removes the others.
 void LauncherBubbleHolder::DequeueAllBubblesForLevelEnd() {
   if (BubbleCount() > 0) {
-    if (FirstSlot().IsEmpty()) RefillSlots(0);
+    if (FirstSlot().IsEmpty()) RefillSlots();
     if (ILaunchableBubble* bubble = Dequeue()) bubble->Despawn();
   }
   currentState = States::DequeuingAllForLevelEnd;
 }
 
-/// One bubble leaves in each frame.
-void LauncherBubbleHolder::EmptyForLevelEnd() {
-  RefillSlots(0);
+/// Called in each frame after a won level, until no bubble is left.
+void LauncherBubbleHolder::RemoveBubbleForLevelEnd() {
+  RefillSlots();
   for (LauncherBubbleSlot& slot : Slots()) slot.Update();
   if (BubbleCount() == 0) return;
   if (ILaunchableBubble* bubble = Dequeue()) bubble->Despawn();

@@ -50,23 +50,16 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   LauncherBubbleSlot& FirstSlot() { return slots.front(); }
   const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
 
-  /// Returns the waiting bubble at `point`, or null. Just after the bubbles have moved, returns the bubble
-  /// that the player saw there before.
   const ILaunchableBubble* WaitingBubbleAt(Engine::Vec3 point) const;
   /// Returns 0 if the bubble is in the first slot, or has left the launcher.
-  std::size_t SlotOf(const ILaunchableBubble* bubble) const;
+  std::size_t SlotIndexOf(const ILaunchableBubble* bubble) const;
 
   bool AllowSwapping = true;
-  /// Rotates the bubbles until the one in this slot is first.
   void ExchangeBubble(std::size_t slot = 1);
-  /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
   void ChangeBubbles(bool reverse, std::size_t times = 1);
-  /// Takes the first bubble out. The others move up when the turn is over.
   ILaunchableBubble* Dequeue();
   void Refresh();
-  void RefillSlots(int startingFromSlot);
-  /// Puts a special bubble in front, and the others move back. Without a new slot, the last of them returns
-  /// to the hopper.
+  void RefillSlots(int startingFromSlot = 0);
   void EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree, bool newSlotWasGranted);
   struct Immediately {
     bool refill = false, showVisuals = false;
@@ -83,14 +76,13 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
   void FillSlot(LauncherBubbleSlot& slot);
-  /// Recolours waiting bubbles whose colour has left the rack.
   void VerifyAndCleanBubblesAccordingToRack(int turn);
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
   void UpdateSeenBubbles();
-  void WaitForEndOfTurn();
-  void MoveBubbles();
-  void EmptyForLevelEnd();
+  void RefillAfterTurn();
+  void MoveBubblesToSlots();
+  void RemoveBubbleForLevelEnd();
 
   std::vector<LauncherBubbleSlot> slots{5};
   Engine::Ref<Engine::SceneObject> hopperLocation;
@@ -103,8 +95,8 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   IGameplayService* gameplayService = nullptr;
   States currentState = States::Uninitialized;
   Vexo::DurationGamePlay launchDelay{0};
-  std::vector<const ILaunchableBubble*> seen;  // the bubble that the player sees in each slot
-  Vexo::DurationGamePlay timeToBeSeen{0.3f};   // how long bubbles must rest to count as seen
+  std::vector<const ILaunchableBubble*> seenBubbles;  // the bubble that the player sees in each slot
+  Vexo::DurationGamePlay timeToBeSeen{0.3f};          // how long bubbles must rest to count as seen
   int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
 };

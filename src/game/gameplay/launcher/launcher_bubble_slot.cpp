@@ -12,31 +12,36 @@ void LauncherBubbleSlot::Inject(Vexo::DurationGamePlay& duration, const Engine::
 void LauncherBubbleSlot::Initialize() {
   if (!bubbleTransform) return;
   const Vec3 position = bubbleTransform->GetTransform().Position();
-  if (!std::exchange(initialized, true)) originalBubbleTransformPosition = position;
+  // Clear moves the slot back to this position.
+  if (!initialized) originalBubbleTransformPosition = position;
+  initialized = true;
   bubblePosition = {position.x, position.y, 0};
   if (slotVisuals) slotVisuals->SetActive(false);
 }
 
 void LauncherBubbleSlot::Clear() {
-  if (bubble) std::exchange(bubble, nullptr)->Despawn();
+  if (bubble) bubble->Despawn();
+  bubble = nullptr;
   shotOfThree = useAlternativePosition = false;
   positionBeforeExchange = scaleBeforeExchange = Vec3(0);
-  exchangeDuration->Reset(false);
+  exchangeDuration->Reset(/*restartDirectly=*/false);
   if (slotVisuals) slotVisuals->SetActive(false);
   if (initialized) bubbleTransform->GetTransform().SetPosition(originalBubbleTransformPosition);
 }
 
-void LauncherBubbleSlot::SetBubble(ILaunchableBubble* value) {
-  if (value == bubble) return;
+/// The new bubble glides here from where it is now.
+void LauncherBubbleSlot::SetBubble(ILaunchableBubble* newBubble) {
+  if (newBubble == bubble) return;
   exchangeDuration->Restart();
-  if (value) {
-    const Engine::Transform& transform = value->BubbleObject().GetTransform();
+  if (newBubble) {
+    const Engine::Transform& transform = newBubble->BubbleObject().GetTransform();
     positionBeforeExchange = transform.Position();
     scaleBeforeExchange = transform.LocalScale();
   }
-  bubble = value;
+  bubble = newBubble;
 }
 
+/// Moves the bubble towards this slot.
 void LauncherBubbleSlot::Update() {
   if (!bubble) return;
   Engine::Transform& transform = bubble->BubbleObject().GetTransform();
@@ -44,9 +49,9 @@ void LauncherBubbleSlot::Update() {
     transform.SetPosition(TargetPosition());
     transform.SetLocalScale(bubbleScale);
   } else if (exchangeDuration->Running()) {
-    const float part = exchangeAnimationCurve->At(exchangeDuration->PercentagePassed());
-    transform.SetPosition(glm::mix(positionBeforeExchange, TargetPosition(), part));
-    transform.SetLocalScale(glm::mix(scaleBeforeExchange, bubbleScale, part));
+    const float progress = exchangeAnimationCurve->At(exchangeDuration->PercentagePassed());
+    transform.SetPosition(glm::mix(positionBeforeExchange, TargetPosition(), progress));
+    transform.SetLocalScale(glm::mix(scaleBeforeExchange, bubbleScale, progress));
   }
 }
 
@@ -55,6 +60,7 @@ void LauncherBubbleSlot::ShowVisuals(bool show) {
   if (bubble) bubble->BubbleObject().SetActive(show);
 }
 
+/// Shows a replacement bubble at full size at once, without letting it grow.
 void LauncherBubbleSlot::HandleBubbleReplace() {
   bubble->BubbleObject().GetTransform().SetLocalScale(bubbleScale);
   scaleBeforeExchange = bubbleScale;
@@ -65,15 +71,16 @@ Vec3 LauncherBubbleSlot::TargetPosition() const {
                                                        : bubblePosition;
 }
 
-void LauncherBubbleSlot::PlaceBetween(float part, bool towardsAlternative) {
+/// Moves the slot to its alternative position or back. `progress` is the fraction of the way.
+void LauncherBubbleSlot::PlaceBetweenLayouts(float progress, bool towardsAlternative) {
   useAlternativePosition = towardsAlternative;
   if (!bubbleTransform || !alternativePosition) return;
-  const Vec3 other = alternativePosition->GetTransform().Position();
-  const Vec3 place =
-      towardsAlternative ? glm::mix(bubblePosition, other, part) : glm::mix(other, bubblePosition, part);
-  bubbleTransform->GetTransform().SetPosition(place);
+  const Vec3 alternative = alternativePosition->GetTransform().Position();
+  const Vec3 position = towardsAlternative ? glm::mix(bubblePosition, alternative, progress)
+                                           : glm::mix(alternative, bubblePosition, progress);
+  bubbleTransform->GetTransform().SetPosition(position);
   // When the slot moves back to its normal position, Update moves the bubble.
-  if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(place);
+  if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(position);
 }
 
 }  // namespace QIV::Gameplay::LauncherComponents

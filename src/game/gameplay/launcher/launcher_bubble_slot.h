@@ -21,21 +21,21 @@ class LauncherBubbleSlot : public IGameplayComponent {
   void Update();
 
   ILaunchableBubble* Bubble() const { return bubble; }
-  void SetBubble(ILaunchableBubble* value);
+  void SetBubble(ILaunchableBubble* newBubble);
   bool IsEmpty() const { return !bubble; }
   bool IsShotOfThree() const { return shotOfThree; }
-  void Take(ILaunchableBubble* newBubble, bool newShotOfThree) {
+  void Hold(ILaunchableBubble* newBubble, bool isShotOfThree) {
     SetBubble(newBubble);
-    shotOfThree = newShotOfThree;
+    shotOfThree = isShotOfThree;
   }
+  void CopyBubbleOf(const LauncherBubbleSlot& other) { Hold(other.bubble, other.shotOfThree); }
+  void MakeEmpty() { Hold(nullptr, /*isShotOfThree=*/false); }
 
   void ShowVisuals(bool show);
-  /// Shows a replacement bubble at full size at once, without letting it grow.
   void HandleBubbleReplace();
   Engine::Vec3 BubblePosition() const { return bubblePosition; }
   Engine::Vec3 TargetPosition() const;
-  /// Moves the slot to its alternative position or back. `part` is the fraction of the way.
-  void PlaceBetween(float part, bool towardsAlternative);
+  void PlaceBetweenLayouts(float progress, bool towardsAlternative);
   Engine::SceneObject* Anchor() const { return bubbleTransform.Get(); }
 
  private:

@@ -13,8 +13,8 @@ class CameraShakeSettings : public Engine::Resource {
   };
   static void Describe(Engine::Description<CameraShakeSettings>& d);
 
-  Shake OfMatch(int bubbles) const;
-  Shake OfDestroyed(BubbleType type) const;
+  Shake ShakeForMatch(int bubbles) const;
+  Shake ShakeForDestroyed(BubbleType type) const;
 
  private:
   // The smallest match that shakes the camera, and the smallest that shakes it at full strength.
@@ -36,16 +36,16 @@ class CameraShaker : public Vexo::SceneBehaviour {
   bool IsAnimating() const { return elapsed < shake.seconds; }
 
   void LateUpdate() override;
-  void Disabled() override { End(); }
+  void Disabled() override { StopShake(); }
 
  private:
-  void End();
-  void MoveCamera(Engine::Vec3 fromPlace);
+  void StopShake();
+  void MoveCameraFromRest(Engine::Vec3 offset);
 
   Engine::Ref<Engine::Camera> currentCamera;
   CameraShakeSettings::Shake shake;
   float elapsed = 0;
-  Engine::Vec3 place{0}, shaken{0};  // the camera's position without and with the shake
+  Engine::Vec3 restPosition{0}, shakenPosition{0};  // the camera's position without and with the shake
 };
 
 }  // namespace QIV::Gameplay

@@ -20,6 +20,7 @@ void EndLevelCelebration::ForEachEffect(F&& call) const {
   for (const auto& [color, effect] : celebrationBubblesPfxPerColor) call(*effect);
 }
 
+/// Prepares the celebration. Call StartCelebration when the last bubble of the rack has fallen.
 void EndLevelCelebration::Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel) {
   remainingHopperSize = remainingBubbles;
   colorsInThisLevel.clear();
@@ -30,47 +31,53 @@ void EndLevelCelebration::Celebrate(int remainingBubbles, const std::vector<Bubb
 void EndLevelCelebration::StartCelebration() {
   if (currentState != State::WaitingForAllBubblesToDrop) {
     Engine::Log::Error("Starting to Celebrate while in wrong state");
-    return OnCelebrationFinished.CallListeners();
+    return OnCelebrationFinished.CallListeners();  // so that the player can go on
   }
   currentState = State::Celebrating;
   for (const auto* effects : {&loopingPFX, &oneShotPFX})
     for (const auto& effect : *effects) effect->Play();
   LaunchBubbles();
-  for (auto* duration : {&maxDuration, &minDuration, &hideLauncherTimer})
-    if (duration->DurationLength() > 0) duration->Start();
+  for (auto* timer : {&maxDuration, &minDuration, &hideLauncherTimer})
+    if (timer->DurationLength() > 0) timer->Start();
   OnCelebrationStarted.CallListeners();
 }
 
 /// Returns the share of one part. The last part also gets the remainder: 10 in 3 parts is 3, 3 and 4.
-static int Share(int whole, std::size_t parts, std::size_t part) {
-  const int each = whole / static_cast<int>(parts);
-  return part + 1 < parts ? each : whole - each * static_cast<int>(parts - 1);
+static int ShareOf(std::size_t part, int whole, std::size_t parts) {
+  const int share = whole / static_cast<int>(parts);
+  const bool isLastPart = part + 1 == parts;
+  return isLastPart ? whole - share * static_cast<int>(parts - 1) : share;
 }
 
+/// Lets the remaining bubbles fly up, in equal shares for each colour of the level. The bubbles are
+/// particles.
 void EndLevelCelebration::LaunchBubbles() {
   for (std::size_t i = 0; i < colorsInThisLevel.size(); ++i) {
-    const int amount = Share(remainingHopperSize, colorsInThisLevel.size(), i);
+    const int amount = ShareOf(i, remainingHopperSize, colorsInThisLevel.size());
     if (amount <= 0) continue;
     Engine::ParticleSystem& effect = *celebrationBubblesPfxPerColor[colorsInThisLevel[i]];
     std::vector<Engine::Burst> bursts = effect.Bursts();
     for (std::size_t b = 0; b < bursts.size(); ++b)
-      bursts[b].least = bursts[b].most = Share(amount, bursts.size(), b);
+      bursts[b].least = bursts[b].most = ShareOf(b, amount, bursts.size());
     effect.SetBursts(std::move(bursts));
     effect.Play();
   }
 }
 
+/// Ends the celebration when its effects have ended, but not before minDuration, and at the latest after
+/// maxDuration.
 void EndLevelCelebration::Update() {
   if (currentState != State::Celebrating) return;
-  const auto over = [](Vexo::IDuration& timer) { return timer.DurationLength() > 0 && timer.Ended(); };
-  const auto alive = [](const auto& effect) { return effect->Alive(); };
-  if (over(maxDuration)) return EndEffects(true);
-  if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, alive)) return;
-  if (over(hideLauncherTimer) && hideLauncherTimer.JustEnded()) OnCelebrationBubblesLaunched.CallListeners();
-  if (std::ranges::any_of(oneShotPFX, alive)) return;
+  const auto isUsed = [](const Vexo::IDuration& timer) { return timer.DurationLength() > 0; };
+  const auto isAlive = [](const auto& effect) { return effect->Alive(); };
+  if (isUsed(maxDuration) && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
+  if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, isAlive)) return;
+  if (isUsed(hideLauncherTimer) && hideLauncherTimer.JustEnded())
+    OnCelebrationBubblesLaunched.CallListeners();
+  if (std::ranges::any_of(oneShotPFX, isAlive)) return;
   for (const auto& [color, effect] : celebrationBubblesPfxPerColor)
     if (effect->Alive()) return;
-  if (minDuration.DurationLength() <= 0 || minDuration.Ended()) EndEffects(true);
+  if (!isUsed(minDuration) || minDuration.Ended()) EndEffects(/*callListeners=*/true);
 }
 
 void EndLevelCelebration::EndEffects(bool callListeners) {
@@ -79,8 +86,9 @@ void EndLevelCelebration::EndEffects(bool callListeners) {
   if (callListeners) OnCelebrationFinished.CallListeners();
 }
 
+/// Removes all effects immediately, without calling the listeners.
 void EndLevelCelebration::Clear() {
-  EndEffects(false);
+  EndEffects(/*callListeners=*/false);
   ForEachEffect([](Engine::ParticleSystem& effect) { effect.Clear(); });
 }
 

@@ -19,11 +19,9 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   EventList<> OnCelebrationFinished{1};
   EventList<> OnCelebrationBubblesLaunched{1};  // called when the hopper can be hidden
 
-  /// Prepares the celebration. Call StartCelebration when the last bubble of the rack has fallen.
   void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);
   void StartCelebration();
   void EndEffects(bool callListeners);
-  /// Removes all effects immediately, without calling the listeners.
   void Clear();
 
   State CurrentState() const { return currentState; }

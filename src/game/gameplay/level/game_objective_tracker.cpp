@@ -10,38 +10,41 @@ void GameObjectiveTracker::Clear() {
   current.Set(0);
 }
 
+/// Returns for example "2 / 3". `shownValue` is lower than the real progress while effects fly to the
+/// counter.
 std::string_view GameObjectiveTracker::Progress(int shownValue) {
   const int shown = std::min({current.Value(), shownValue, target.Value()});
   return text.OverwriteWithFormat("{0} / {1}", shown, target.Value()).ToString();
 }
 
+/// Shows the values of another mode from now on.
 void GameObjectiveTracker::SetGameMode(QIV::Gameplay::GameMode newMode) {
-  const Goal& goal = Of(newMode);
-  const bool changes = mode.Value() != newMode;
+  const Goal& goal = GoalOf(newMode);
+  const bool isNewMode = mode.Value() != newMode;
   mode.Set(newMode);
-  if (!changes) return;
+  if (!isNewMode) return;
   target.Set(goal.target);
   current.Set(goal.current);
 }
 
-void GameObjectiveTracker::TargetValueChanged(QIV::Gameplay::GameMode which, int value) {
-  Of(which).target = value;
-  if (mode.Value() == which) target.Set(value);
+void GameObjectiveTracker::SetTargetValue(QIV::Gameplay::GameMode gameMode, int value) {
+  GoalOf(gameMode).target = value;
+  if (mode.Value() == gameMode) target.Set(value);
 }
 
-void GameObjectiveTracker::ValueChanged(QIV::Gameplay::GameMode which, int value) {
-  Of(which).current = value;
-  if (mode.Value() == which) current.Set(value);
+void GameObjectiveTracker::SetCurrentValue(QIV::Gameplay::GameMode gameMode, int value) {
+  GoalOf(gameMode).current = value;
+  if (mode.Value() == gameMode) current.Set(value);
 }
 
 void GameObjectiveTracker::IncreaseRescuedAnimalAmount() {
   Audio::PlaySound(Audio::AudioActionNames::PlayPetRescuedSound);
-  RescueAnimalsValueChanged(Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
+  RescueAnimalsValueChanged(GoalOf(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
 }
 
 void GameObjectiveTracker::ClearedBossStage() {
   Audio::PlaySound(Audio::AudioActionNames::BossStageClearedSound);
-  BossStagesClearedValueChanged(Of(QIV::Gameplay::GameMode::BeatTheBoss).current + 1);
+  BossStagesClearedValueChanged(GoalOf(QIV::Gameplay::GameMode::BeatTheBoss).current + 1);
 }
 
 }  // namespace QIV::Gameplay

@@ -22,22 +22,26 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
   bool ObjectiveComplete() const override { return current.Value() >= target.Value(); }
 
   void SetGameMode(QIV::Gameplay::GameMode newMode);
-  void TargetValueForCurrentGameMode(int value) { TargetValueChanged(mode.Value(), value); }
+  void TargetValueForCurrentGameMode(int value) { SetTargetValue(mode.Value(), value); }
   void TopRowClearedTargetValueChanged(int value) {
-    TargetValueChanged(QIV::Gameplay::GameMode::ClearTopRow, value);
+    SetTargetValue(QIV::Gameplay::GameMode::ClearTopRow, value);
   }
   void RescueAnimalsTargetValueChanged(int value) {
-    TargetValueChanged(QIV::Gameplay::GameMode::RescueAnimals, value);
+    SetTargetValue(QIV::Gameplay::GameMode::RescueAnimals, value);
   }
   void BossStagesClearedTargetValueChanged(int value) {
-    TargetValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, value);
+    SetTargetValue(QIV::Gameplay::GameMode::BeatTheBoss, value);
   }
   /// `count` is the number of empty fields in the top row.
   void TopRowClearedValueChanged(int count) override {
-    ValueChanged(QIV::Gameplay::GameMode::ClearTopRow, count);
+    SetCurrentValue(QIV::Gameplay::GameMode::ClearTopRow, count);
   }
-  void RescueAnimalsValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::RescueAnimals, count); }
-  void BossStagesClearedValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, count); }
+  void RescueAnimalsValueChanged(int count) {
+    SetCurrentValue(QIV::Gameplay::GameMode::RescueAnimals, count);
+  }
+  void BossStagesClearedValueChanged(int count) {
+    SetCurrentValue(QIV::Gameplay::GameMode::BeatTheBoss, count);
+  }
   /// Adds one, and plays the sound for it.
   void IncreaseRescuedAnimalAmount();
   void ClearedBossStage();
@@ -46,9 +50,9 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
   struct Goal {
     int current = 0, target = 0;
   };
-  Goal& Of(QIV::Gameplay::GameMode which) { return goals.at(static_cast<std::size_t>(which)); }
-  void ValueChanged(QIV::Gameplay::GameMode which, int value);
-  void TargetValueChanged(QIV::Gameplay::GameMode which, int value);
+  Goal& GoalOf(QIV::Gameplay::GameMode gameMode) { return goals.at(static_cast<std::size_t>(gameMode)); }
+  void SetCurrentValue(QIV::Gameplay::GameMode gameMode, int value);
+  void SetTargetValue(QIV::Gameplay::GameMode gameMode, int value);
 
   Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
   Vexo::Fresh<int> target{0}, current{0};

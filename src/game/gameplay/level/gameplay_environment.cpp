@@ -4,9 +4,10 @@
 
 namespace QIV::Gameplay {
 
+/// Hides the background, and removes its textures from the GPU.
 void GameplayEnvironment::Deactivate() {
-  Object().Visit(false, [](const Engine::SceneObject& part) {
-    if (const auto* picture = part.Get<Engine::SpriteRenderer>()) picture->Sprite()->Page().Evict();
+  Object().Visit(/*inactiveToo=*/false, [](const Engine::SceneObject& part) {
+    if (const auto* renderer = part.Get<Engine::SpriteRenderer>()) renderer->Sprite()->Page().Evict();
     return true;
   });
   Object().SetActive(false);

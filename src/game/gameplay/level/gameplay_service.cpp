@@ -31,19 +31,19 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
               &G::endLevelCelebration, &G::gameplayEnvironments, &G::hardGameplayEnvironments>();
 }
 
-void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
-  if (std::exchange(initialized, true)) return;
-  game = &root;
+void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHost) {
+  if (initialized) return;
+  initialized = true;
+  game = &gameService;
   host = &levelHost;
   ServiceLocator::GetCameraService()->SetGameplayCamera(gameplayCamera.Get());
-  ui = &root.UI()->GetCachedUIContainer<UI::GameplayUI>();
+  ui = &game->UI()->GetCachedUIContainer<UI::GameplayUI>();
 
-  ui->OnPopupOpenedOnTop.RegisterListener(Listen<&GameplayService::PopupOpenedOnTop>(this));
+  ui->OnPopupOpenedOnTop.RegisterListener(Listen<&GameplayService::CancelTouchUnderPopup>(this));
   onLevelEnded.RegisterListener(Listen<&GameplayService::LevelEnded>(this));
   endLevelCelebration->OnCelebrationStarted.RegisterListener(
-      Listen<&GameplayService::CelebrationStarted>(this));
-  endLevelCelebration->OnCelebrationFinished.RegisterListener(
-      Listen<&GameplayService::CelebrationFinished>(this));
+      Listen<&GameplayService::ShowBonusOfCelebration>(this));
+  endLevelCelebration->OnCelebrationFinished.RegisterListener(Listen<&GameplayService::EndCelebration>(this));
   endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
       Listen<&GameplayService::HideUIOnCelebrations>(this));
 
@@ -52,7 +52,7 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
   rack->Inject(*this, comboChainLength, objectiveTracker, *hopper);
   ui->Charger()->Inject(*this, *launcher, *rack);
-  launcher->Inject(*root.Input(), *hopper, *rack, *this, host->TriggerPreGameBoost(), ui.Get());
+  launcher->Inject(*game->Input(), *hopper, *rack, *this, host->TriggerPreGameBoost(), ui.Get());
   score->Inject(*this);
   SelectedSpecialPower().Inject(*launcher, *this);
   for (const auto& powerUp : allPowerUps->PowerUps()) {
@@ -60,38 +60,42 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
     powerUp->Initialize();
   }
 
-  root.OnGameplayStarted().RegisterListener(Listen<&GameplayService::GameplayStarted>(this));
-  root.OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
-  currentTurn.Get(this, Listen<&GameplayService::TurnChanged>(this));
-  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::MatchShake>(this));
-  rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::SpecialBubbleShake>(this));
+  game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
+  game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
+  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
+  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
+  rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
   rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
       Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
   onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
-  onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
-  onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::PowerUpRequired>(this));
-  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::PowerUpUsed>(this));
-  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::PowerUpPutBack>(this));
+  onHopperIsEmpty.RegisterListener(Listen<&GameplayService::OfferBubblesSoon>(this));
+  onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::HideBubbleCount>(this));
+  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::RecordPowerUpUse>(this));
+  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::ShowBubbleCount>(this));
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
-  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GamePaused>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWonLevelOnPause>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
   Object().SetActive(false);
 }
 
 // ---- start of a level
 
-void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
-  if (LevelSetup next = host->LevelToPlay(mode); next.level) return StartLevel(std::move(next), mode);
-  LeaveWithoutLevel(mode);
+/// Called when the player leaves the metagame to play.
+void GameplayService::StartNextLevel(QIV::Gameplay::GameplayMode mode) {
+  LevelSetup nextLevel = host->LevelToPlay(mode);
+  if (nextLevel.level)
+    StartLevel(std::move(nextLevel), mode);
+  else
+    ReturnToMetagame(mode);
 }
 
-/// Returns to the metagame because there is no level to play, for example when an event has just ended.
-void GameplayService::LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode) {
+/// Called when there is no level to play, for example because an event has just ended.
+void GameplayService::ReturnToMetagame(QIV::Gameplay::GameplayMode mode) {
   if (mode == GameplayMode::Standard)
     Engine::Log::Error("There is no level to play");
   else
     Engine::Log::Warning("The event has no level to play");
-  game->StartMetagame(false);
+  game->StartMetagame(/*levelWon=*/false);
 }
 
 void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayMode mode) {
@@ -111,11 +115,12 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
   BeginLevel(/*restart=*/false);
 }
 
+/// Starts the level anew. The host may choose another one instead.
 void GameplayService::RestartLevel() {
-  LevelSetup next = host->LevelToPlay(gameplayMode);
-  if (!next.level) return LeaveWithoutLevel(gameplayMode);
+  LevelSetup nextLevel = host->LevelToPlay(gameplayMode);
+  if (!nextLevel.level) return ReturnToMetagame(gameplayMode);
   Clear();
-  setup = std::move(next);
+  setup = std::move(nextLevel);
   ActivateGameplayEnvironment();
   ui->Restart();
   objectiveTracker.SetGameMode(setup.level->GameMode());
@@ -124,6 +129,7 @@ void GameplayService::RestartLevel() {
   onLevelRestarted.CallListeners();
 }
 
+/// Shows one of the backgrounds for this kind of level, chosen at random.
 void GameplayService::ActivateGameplayEnvironment() {
   const auto& environments =
       setup.hard && !hardGameplayEnvironments.empty() ? hardGameplayEnvironments : gameplayEnvironments;
@@ -133,6 +139,7 @@ void GameplayService::ActivateGameplayEnvironment() {
   activeGameplayEnvironment->Activate();
 }
 
+/// The part of a level's start that a restart repeats.
 void GameplayService::BeginLevel(bool restart) {
   Engine::Input::SetMultiTouch(false);  // a thumb at the edge of a phone must not disturb the aim
   desperateBuyCounter = 0;
@@ -149,17 +156,17 @@ void GameplayService::BeginLevel(bool restart) {
   Engine::Random::Rules().Seed(seed);
   ui->Charger()->Initialize();
   SelectedSpecialPower().Initialize();
-  FillRack();
+  FillRackAndHopper();
   objectiveTracker.TargetValueForCurrentGameMode(setup.level->WinConditionAmount());
   launcher->Initialize();
-  launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::FirstLaunch>(this));
+  launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::AnnounceFirstShot>(this));
   wonLevelIsGranted = false;
   state = States::Playing;
   ui->Inject(setup.level->LevelSeedInfo());
-  host->LevelBegan({setup.level, gameplayMode, restart});
+  host->LevelBegan({.level = setup.level, .mode = gameplayMode, .restart = restart});
 }
 
-void GameplayService::FillRack() {
+void GameplayService::FillRackAndHopper() {
   colorTypeConverter.SetColors(setup.level->AvailableBubbleColors());
   bubblePool->Initialize(colorTypeConverter);
   rack->Initialize(setup.level->RackData(), colorTypeConverter);
@@ -182,7 +189,8 @@ void GameplayService::FillRack() {
 }
 
 HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
-  const int index = colorTypeConverter.AmountOfColorTypesAvailableInThisLevel() - 4;
+  constexpr int minColors = 4;  // in a level; the list begins with the probabilities for this number
+  const int index = colorTypeConverter.AmountOfColorTypesAvailableInThisLevel() - minColors;
   Engine::Require(index >= 0 && index < static_cast<int>(hopperBubbleProbabilities.size()),
                   "no probabilities for this number of colours");
   return *hopperBubbleProbabilities[static_cast<std::size_t>(index)];
@@ -192,26 +200,29 @@ HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
 void GameplayService::RackFinishedScrolling() {
   launcher->Show(true);
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
-  banner.OnClose.RegisterOnce(Listen<&GameplayService::ObjectiveUICloses>(this));
+  banner.OnClose.RegisterOnce(Listen<&GameplayService::ShowUIAfterBanner>(this));
   banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart,
               {.rack = &setup.level->RackData(), .number = setup.number, .hard = setup.hard});
 }
 
-void GameplayService::ObjectiveUICloses(Vexo::UIContainer*) { ui->RackFinishedScrolling(); }
+/// Called when the objective banner begins to close.
+void GameplayService::ShowUIAfterBanner(Vexo::UIContainer*) { ui->RackFinishedScrolling(); }
 
-void GameplayService::FirstLaunch() { firstBubbleShot.CallListeners(); }
+void GameplayService::AnnounceFirstShot() { firstBubbleShot.CallListeners(); }
 
-void GameplayService::PowerUpUsed(ItemType type) {
+/// Called when a power-up is shot. Also shows the number of bubbles again, which the power-up has hidden.
+void GameplayService::RecordPowerUpUse(ItemType type) {
   hopper->SetCountVisibility(true);
-  const auto known = std::ranges::find(powerUpsUsed, type, &PowerUpUse::type);
-  if (known == powerUpsUsed.end())
-    powerUpsUsed.push_back({type, 1});
+  const auto earlierUse = std::ranges::find(powerUpsUsed, type, &PowerUpUse::type);
+  if (earlierUse == powerUpsUsed.end())
+    powerUpsUsed.push_back({.type = type, .count = 1});
   else
-    ++known->count;
+    ++earlierUse->count;
 }
 
 // ---- a level is left
 
+/// What happens to the rack after the end of a level no longer counts for its objective.
 void GameplayService::StopCountingProgress() {
   rack->OnBossStageCleared().DeregisterListener(
       Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
@@ -219,36 +230,39 @@ void GameplayService::StopCountingProgress() {
       Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
 }
 
+/// Removes the level, and the listeners that were added for it.
+void GameplayService::ClearLevel() {
+  Engine::Input::SetMultiTouch(true);
+  StopRoutines();
+  CancelCalls();
+  desperateBuyIsPending = false;
+  game->Input()->UnPause(this);
+  rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
+  launcher->OnLaunched().DeregisterListener(Listen<&GameplayService::AnnounceFirstShot>(this));
+  ui->Charger()->OnGotAllChargeOfThisRound.DeregisterListener(
+      Listen<&GameplayService::CheckAfterCharging>(this));
+  StopCountingProgress();
+  comboChainLength.Set(0);
+  ui->Charger()->Clear();
+  SelectedSpecialPower().Clear();
+  for (const auto& powerUp : allPowerUps->PowerUps()) powerUp->Clear();
+  bubblePool->InterruptAllBubbles();
+  launcher->Clear();
+  hopper->Clear();
+  rack->Clear();
+  bubblePool->DespawnAllBubbles();
+  currentTurn.Set(0);
+  setup.level = {};
+  endLevelCelebration->Clear();
+  powerUpsUsed.clear();
+  preGameBoostersUses.clear();
+  // LevelData::GetSeed uses this generator to choose the next level's seed. This choice must not depend on
+  // the last level.
+  Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
+}
+
 void GameplayService::Clear() {
-  if (setup.level) {
-    Engine::Input::SetMultiTouch(true);
-    StopRoutines();
-    CancelCalls();
-    desperateBuyIsPending = false;
-    game->Input()->UnPause(this);
-    rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
-    launcher->OnLaunched().DeregisterListener(Listen<&GameplayService::FirstLaunch>(this));
-    ui->Charger()->OnGotAllChargeOfThisRound.DeregisterListener(
-        Listen<&GameplayService::CheckAfterCharging>(this));
-    StopCountingProgress();
-    comboChainLength.Set(0);
-    ui->Charger()->Clear();
-    SelectedSpecialPower().Clear();
-    for (const auto& powerUp : allPowerUps->PowerUps()) powerUp->Clear();
-    bubblePool->InterruptAllBubbles();
-    launcher->Clear();
-    hopper->Clear();
-    rack->Clear();
-    bubblePool->DespawnAllBubbles();
-    currentTurn.Set(0);
-    setup.level = {};
-    endLevelCelebration->Clear();
-    powerUpsUsed.clear();
-    preGameBoostersUses.clear();
-    // LevelData::GetSeed uses this generator to choose the next level's seed. This choice must not depend on
-    // the last level.
-    Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
-  }
+  if (setup.level) ClearLevel();
   RunningAnimations::Clear();
   state = States::Playing;
   if (activeGameplayEnvironment) activeGameplayEnvironment->Deactivate();
@@ -269,11 +283,12 @@ void GameplayService::MetagameStarted() {
 
 // ---- the special power
 
+/// Returns the index from the settings. Corrects it there if no special power has this index.
 int GameplayService::SpecialPowerIndex() const {
-  const auto stored = Engine::Settings::Int(activeSpecialPower);
-  const auto last = static_cast<std::int64_t>(specialPowers->SpecialPowers().size()) - 1;
-  const auto index = std::clamp<std::int64_t>(stored, 0, last);
-  if (index != stored) Engine::Settings::SetInt(activeSpecialPower, index);
+  const auto storedIndex = Engine::Settings::Int(activeSpecialPower);
+  const auto lastIndex = static_cast<std::int64_t>(specialPowers->SpecialPowers().size()) - 1;
+  const auto index = std::clamp<std::int64_t>(storedIndex, 0, lastIndex);
+  if (index != storedIndex) Engine::Settings::SetInt(activeSpecialPower, index);
   return static_cast<int>(index);
 }
 
@@ -283,7 +298,7 @@ SpecialPower& GameplayService::SelectedSpecialPower() const {
 
 void GameplayService::SwitchSpecialPower(int specialPowerIndex) {
   SelectedSpecialPower().Clear();
-  SelectedSpecialPower().Eject();
+  SelectedSpecialPower().RemoveListeners();
   Engine::Settings::SetInt(activeSpecialPower, specialPowerIndex);
   SelectedSpecialPower().Inject(*launcher, *this);
   SelectedSpecialPower().Initialize();

@@ -40,7 +40,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   static void Describe(Engine::Description<GameplayService>& d);
 
   /// Connects the parts of the level, once. From then on, events of `game` start and clear levels.
-  void Initialize(IGameService& game, ILevelHost& host);
+  void Initialize(IGameService& gameService, ILevelHost& levelHost);
   void StartLevel(LevelSetup levelSetup,
                   QIV::Gameplay::GameplayMode mode = QIV::Gameplay::GameplayMode::Standard);
   void Clear();
@@ -66,8 +66,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   void SwitchSpecialPower(int specialPowerIndex) override;
   void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
   void Abandon() override;
-  void InstantWin() override { EndAtOnce(/*won=*/true); }
-  void InstantLose() override { EndAtOnce(/*won=*/false); }
+  void InstantWin() override { EndLevelNow(/*won=*/true); }
+  void InstantLose() override { EndLevelNow(/*won=*/false); }
   const AllSpecialPowers& SpecialPowers() const { return *specialPowers; }
   BubbleTemplatesPool& BubblePool() override { return *bubblePool; }
   Vexo::Fresh<int>& CurrentTurn() override { return currentTurn; }
@@ -95,51 +95,52 @@ class GameplayService : public Vexo::SceneBehaviour,
 
  private:
   // ---- start of a level
-  void GameplayStarted(QIV::Gameplay::GameplayMode mode);
-  void LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode);
-  void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }
+  void StartNextLevel(QIV::Gameplay::GameplayMode mode);
+  void ReturnToMetagame(QIV::Gameplay::GameplayMode mode);
+  void CancelTouchUnderPopup(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }
   void MetagameStarted();
   void ActivateGameplayEnvironment();
   void BeginLevel(bool restart);
-  void FillRack();
+  void FillRackAndHopper();
   HopperBubbleProbabilities& ProbabilitiesOfLevel() const;
   void RackFinishedScrolling();
-  void ObjectiveUICloses(Vexo::UIContainer* banner);
-  void FirstLaunch();
-  void PowerUpRequired(PowerUpRequest) { hopper->SetCountVisibility(false); }
-  void PowerUpPutBack(ItemType) { hopper->SetCountVisibility(true); }
-  void PowerUpUsed(ItemType type);
+  void ShowUIAfterBanner(Vexo::UIContainer* banner);
+  void AnnounceFirstShot();
+  void HideBubbleCount(PowerUpRequest) { hopper->SetCountVisibility(false); }
+  void ShowBubbleCount(ItemType) { hopper->SetCountVisibility(true); }
+  void RecordPowerUpUse(ItemType type);
   void StopCountingProgress();
+  void ClearLevel();
   SpecialPower& SelectedSpecialPower() const;
 
   // ---- end of a turn
-  void TurnChanged(int turn);
+  void CheckLevelAfterTurn(int turn);
   void CheckAfterCharging();
-  void HopperIsEmpty(bool afterSacrifice);
+  void OfferBubblesSoon(bool afterSacrifice);
   void DelayDesperateBuy();
   Engine::Routine WaitForEverythingToFinishBeforeOpenTheDesperateBuy();
   void DesperateBuy();
   void OfferContinue(bool cheated);
-  void EndAtOnce(bool won);
+  void EndLevelNow(bool won);
   void DesperateBuyCanceled();
-  void MatchShake(const ResolvedTurn& turn);
-  void SpecialBubbleShake(BubbleType destroyed);
+  void ShakeAfterMatch(const ResolvedTurn& turn);
+  void ShakeAfterDestruction(BubbleType destroyed);
 
   // ---- end of a level
   void LevelEnded(bool won);
-  LevelReport Report(bool won) const;
+  LevelReport MakeReport(bool won) const;
   int BubblesForBonus() const;
-  LevelResult Result() const;
+  LevelResult MakeResult() const;
   Engine::Routine WaitForLevelEndcelebrationStart();
-  void CelebrationStarted();
+  void ShowBonusOfCelebration();
   void HideUIOnCelebrations();
-  void CelebrationFinished() { LevelEndCelebrationEnded(true); }
+  void EndCelebration() { LevelEndCelebrationEnded(/*won=*/true); }
   void LevelEndCelebrationEnded(bool won);
   void GrantWonLevel();
-  void GamePaused(bool paused);
-  void WinBannerClosed(Vexo::UIContainer* banner);
-  void ResultOpened(Vexo::UIContainer* screen);
-  void ResultClosed(Vexo::UIContainer* screen);
+  void GrantWonLevelOnPause(bool paused);
+  void ShowResultAfterBanner(Vexo::UIContainer* banner);
+  void UnPauseInput(Vexo::UIContainer* screen);
+  void ShowGameplayUI(Vexo::UIContainer* screen);
 
   // ---- set up by content
   Engine::Ref<QIV::Gameplay::BubbleManager> bubbleManager;

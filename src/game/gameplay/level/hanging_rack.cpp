@@ -13,22 +13,24 @@ namespace {
 std::size_t IndexOf(IntVector2 field) {
   return static_cast<std::size_t>(HexMath::FlatIndex(field.x, field.y));
 }
+/// Returns how many rows above itself a boss builds its wall.
 int DistanceToBarrier(const BubbleData& boss) {
-  int rows = BubbleComponents::BubbleComponentStagingData().DistanceToBarrier();
-  for (const auto& record : boss.BubbleComponentData())
-    if (const auto* staging = dynamic_cast<const BubbleComponents::BubbleComponentStagingData*>(record.Get()))
+  int rows = BubbleComponents::BubbleComponentStagingData().DistanceToBarrier();  // the default
+  for (const auto& component : boss.BubbleComponentData())
+    if (const auto* staging =
+            dynamic_cast<const BubbleComponents::BubbleComponentStagingData*>(component.Get()))
       rows = staging->DistanceToBarrier();
   return rows;
 }
 /// Whether bubbles of this type are anchors. This is slow, as it loads the template of the type.
 bool IsAnchorByItsTemplate(BubbleType type) {
   if (type == BubbleType::None) return false;
-  const auto bubble = Engine::Template<Engine::SceneObject>::Load(TemplateOf(type));
+  const auto bubble = Engine::Template<Engine::SceneObject>::Load(TemplatePathOf(type));
   return bubble && bubble->Get<BubbleComponents::BubbleComponentAnchorPoint>();
 }
 }  // namespace
 
-std::string TemplateOf(BubbleType type) {
+std::string TemplatePathOf(BubbleType type) {
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   return std::string("gameplay/bubbles/").append(Engine::NamesOf<BubbleType>::Name(family));
 }
@@ -36,126 +38,138 @@ std::string TemplateOf(BubbleType type) {
 HangingRack::HangingRack(const RackData& data)
     : content(data.Content()), rows(data.Rows()), covered(content.size()) {
   for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-      if (const auto fields = CoveredBy({column, row}))
-        for (IntVector2 field : *fields) covered[IndexOf(field)] = true;
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-      if (const IntVector2 at{column, row}; BubbleTypeExtension::IsBossBubble(At(at)))
-        walls.push_back({at, row - DistanceToBarrier(content[IndexOf(at)])});
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+      const IntVector2 field{column, row};
+      if (const auto coveredFields = FieldsCoveredBy(field))
+        for (IntVector2 coveredField : *coveredFields) covered[IndexOf(coveredField)] = true;
+      if (BubbleTypeExtension::IsBossBubble(BubbleAt(field)))
+        walls.push_back({.boss = field, .row = row - DistanceToBarrier(content[IndexOf(field)])});
+    }
   for (const Wall& wall : walls)
     for (int column = 0; wall.row >= 0 && column < HexMath::ColumnsOf(wall.row); ++column)
       covered[IndexOf({column, wall.row})] = true;
 }
 
-bool HangingRack::OnRack(IntVector2 field) const {
+bool HangingRack::IsOnRack(IntVector2 field) const {
   return field.y >= 0 && field.y < rows && field.x >= 0 && field.x < HexMath::ColumnsOf(field.y);
 }
-BubbleType HangingRack::At(IntVector2 field) const {
-  return OnRack(field) ? content[IndexOf(field)].BubbleType() : BubbleType::None;
+BubbleType HangingRack::BubbleAt(IntVector2 field) const {
+  return IsOnRack(field) ? content[IndexOf(field)].BubbleType() : BubbleType::None;
 }
-bool HangingRack::Occupied(IntVector2 field) const {
-  return OnRack(field) && (covered[IndexOf(field)] || At(field) != BubbleType::None);
+bool HangingRack::IsOccupied(IntVector2 field) const {
+  return IsOnRack(field) && (covered[IndexOf(field)] || BubbleAt(field) != BubbleType::None);
 }
 
-std::vector<IntVector2> HangingRack::Around(IntVector2 field) const {
+/// Returns the up to six fields that touch this one, without those beyond the rack's edge.
+std::vector<IntVector2> HangingRack::Neighbours(IntVector2 field) const {
   // The column of the upper left and the lower left neighbour.
   const int left = field.y % 2 ? field.x : field.x - 1;
-  std::vector<IntVector2> around{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
-                                 {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
-  std::erase_if(around, [this](IntVector2 f) { return !OnRack(f); });
-  return around;
+  std::vector<IntVector2> neighbours{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
+                                     {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
+  std::erase_if(neighbours, [this](IntVector2 neighbour) { return !IsOnRack(neighbour); });
+  return neighbours;
 }
 
-std::optional<std::vector<IntVector2>> HangingRack::CoveredBy(IntVector2 center) const {
+/// Returns the other fields that the bubble covers, or nullopt if they don't all fit on the rack.
+std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 center) const {
   using enum HexFieldHighlightTypes;
-  const auto shape = BubbleTypeExtension::GetFootprint(At(center));
+  const auto shape = BubbleTypeExtension::GetFootprint(BubbleAt(center));
   std::vector<IntVector2> fields;
-  auto add = [&](IntVector2 field) {
+  auto addOnce = [&](IntVector2 field) {
     if (field != center && std::find(fields.begin(), fields.end(), field) == fields.end())
       fields.push_back(field);
   };
-  std::size_t whole = 0;
-  if (shape == R2 || shape == R3) {
-    whole = shape == R2 ? 6 : 18;
-    fields = Around(center);
+  std::size_t neededFields = 0;
+  if (shape == R2 || shape == R3) {  // a hexagon: the centre with one or two rings around it
+    neededFields = shape == R2 ? 6 : 18;
+    const std::vector<IntVector2> innerRing = Neighbours(center);
+    fields = innerRing;
     if (shape == R3)
-      for (IntVector2 inner : std::vector(fields))
-        for (IntVector2 outer : Around(inner)) add(outer);
+      for (IntVector2 inner : innerRing)
+        for (IntVector2 outer : Neighbours(inner)) addOnce(outer);
   } else if (shape == TrianglePointyTop || shape == TriangleFlatTop) {
-    whole = 2;
-    const int row = center.y + (shape == TriangleFlatTop ? -1 : 1);
-    for (IntVector2 field : Around(center))
-      if (field.y == row) add(field);
+    neededFields = 2;
+    const int otherRow = center.y + (shape == TriangleFlatTop ? -1 : 1);
+    for (IntVector2 field : Neighbours(center))
+      if (field.y == otherRow) addOnce(field);
   }
-  return fields.size() == whole ? std::optional(std::move(fields)) : std::nullopt;
+  return fields.size() == neededFields ? std::optional(std::move(fields)) : std::nullopt;
 }
 
-int HangingRack::CountLoose() const {
-  std::vector<bool> held(content.size());
-  std::vector<IntVector2> open;
-  auto reach = [&](IntVector2 field) {
-    if (!Occupied(field) || held[IndexOf(field)]) return;
-    held[IndexOf(field)] = true;
-    open.push_back(field);
-  };
-  auto reachFrom = [&](auto&& holds) {
-    for (int row = 0; row < rows; ++row)
-      for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-        if (const IntVector2 field{column, row}; !held[IndexOf(field)] && holds(field)) reach(field);
-    while (!open.empty()) {
-      const IntVector2 field = open.back();
-      open.pop_back();
-      for (IntVector2 next : Around(field)) reach(next);
+/// Counts the bubbles that aren't connected to the top row or an anchor.
+int HangingRack::CountLooseBubbles() const {
+  std::vector<bool> isHeld(content.size());
+  auto holdWithAllConnected = [&](IntVector2 start) {
+    std::vector<IntVector2> toVisit{start};
+    while (!toVisit.empty()) {
+      const IntVector2 field = toVisit.back();
+      toVisit.pop_back();
+      if (!IsOccupied(field) || isHeld[IndexOf(field)]) continue;
+      isHeld[IndexOf(field)] = true;
+      for (IntVector2 neighbour : Neighbours(field)) toVisit.push_back(neighbour);
     }
   };
-  reachFrom([this](IntVector2 field) { return field.y == 0 || BubbleTypeExtension::IsAnchor(At(field)); });
-  reachFrom([this](IntVector2 field) { return IsAnchorByItsTemplate(At(field)); });
-  int loose = 0;
+  auto holdAll = [&](auto&& isAnchor) {
+    for (int row = 0; row < rows; ++row)
+      for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+        const IntVector2 field{column, row};
+        if (!isHeld[IndexOf(field)] && isAnchor(field)) holdWithAllConnected(field);
+      }
+  };
+  holdAll(
+      [this](IntVector2 field) { return field.y == 0 || BubbleTypeExtension::IsAnchor(BubbleAt(field)); });
+  // Only bubbles that nothing holds yet need the slow check.
+  holdAll([this](IntVector2 field) { return IsAnchorByItsTemplate(BubbleAt(field)); });
+  int looseBubbles = 0;
   for (std::size_t i = 0; i < IndexOf({0, rows}); ++i)
-    loose += content[i].BubbleType() != BubbleType::None && !held[i];
-  return loose;
+    if (content[i].BubbleType() != BubbleType::None && !isHeld[i]) ++looseBubbles;
+  return looseBubbles;
 }
 
 std::string HangingRack::NameOf(IntVector2 field) const {
-  return std::string(Engine::NamesOf<BubbleType>::Name(At(field))) + " at column " + std::to_string(field.x) +
-         ", row " + std::to_string(field.y);
+  return std::string(Engine::NamesOf<BubbleType>::Name(BubbleAt(field))) + " at column " +
+         std::to_string(field.x) + ", row " + std::to_string(field.y);
 }
 
+/// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
 std::vector<std::string> HangingRack::MisplacedBubbles() const {
   std::vector<std::string> mistakes;
-  std::vector<bool> taken(content.size());
+  std::vector<bool> isTaken(content.size());  // by a larger bubble in another field
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-      const IntVector2 at{column, row};
-      const BubbleType type = At(at);
-      const auto fields = CoveredBy(at);
-      if (!fields) {
-        mistakes.push_back(NameOf(at) + " reaches beyond the rack");
+      const IntVector2 center{column, row};
+      const auto coveredFields = FieldsCoveredBy(center);
+      if (!coveredFields) {
+        mistakes.push_back(NameOf(center) + " reaches beyond the rack");
         continue;
       }
-      for (IntVector2 field : *fields) {
-        if (At(field) != BubbleType::None || taken[IndexOf(field)])
-          mistakes.push_back(NameOf(at) + " overlaps another bubble at column " + std::to_string(field.x) +
-                             ", row " + std::to_string(field.y));
-        taken[IndexOf(field)] = true;
+      for (IntVector2 field : *coveredFields) {
+        if (BubbleAt(field) != BubbleType::None || isTaken[IndexOf(field)])
+          mistakes.push_back(NameOf(center) + " overlaps another bubble at column " +
+                             std::to_string(field.x) + ", row " + std::to_string(field.y));
+        isTaken[IndexOf(field)] = true;
       }
-      if (type != BubbleType::Wheel) continue;
-      for (IntVector2 field : Around(at))
-        if (covered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(At(field))) {
-          mistakes.push_back(NameOf(at) + " can't turn: a bubble around it is large or fixed");
-          break;
-        }
+      if (BubbleAt(center) == BubbleType::Wheel && !CanTurn(center))
+        mistakes.push_back(NameOf(center) + " can't turn: a bubble around it is large or fixed");
     }
   for (const Wall& wall : walls) {
-    bool fits = wall.row >= 0;
-    for (int column = 0; fits && column < HexMath::ColumnsOf(wall.row); ++column)
-      fits = At({column, wall.row}) == BubbleType::None && !taken[IndexOf({column, wall.row})];
-    if (!fits)
+    bool isRowEmpty = wall.row >= 0;
+    for (int column = 0; isRowEmpty && column < HexMath::ColumnsOf(wall.row); ++column) {
+      const IntVector2 field{column, wall.row};
+      isRowEmpty = BubbleAt(field) == BubbleType::None && !isTaken[IndexOf(field)];
+    }
+    if (!isRowEmpty)
       mistakes.push_back(NameOf(wall.boss) + " needs row " + std::to_string(wall.row) +
                          " empty for its wall");
   }
   return mistakes;
+}
+
+/// A wheel turns the bubbles around it, which must be small and movable.
+bool HangingRack::CanTurn(IntVector2 wheel) const {
+  return std::ranges::none_of(Neighbours(wheel), [this](IntVector2 field) {
+    return covered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(BubbleAt(field));
+  });
 }
 
 }  // namespace QIV::Gameplay

@@ -6,7 +6,7 @@
 namespace QIV::Gameplay {
 
 /// Returns the path of the bubble's template in the content.
-std::string TemplateOf(BubbleType type);
+std::string TemplatePathOf(BubbleType type);
 
 /// Finds the fields that big bubbles cover, the walls that bosses will build, and bubbles that hang on
 /// nothing.
@@ -15,21 +15,21 @@ class HangingRack {
   explicit HangingRack(const RackData& data);
 
   int Rows() const { return rows; }
-  BubbleType At(IntVector2 field) const;
+  BubbleType BubbleAt(IntVector2 field) const;
   /// "Wheel at column 4, row 2"
   std::string NameOf(IntVector2 field) const;
   /// Whether a bubble, a part of a large bubble or a wall covers the field.
-  bool Occupied(IntVector2 field) const;
+  bool IsOccupied(IntVector2 field) const;
   /// Counts the bubbles that aren't connected to the top row or an anchor.
-  int CountLoose() const;
+  int CountLooseBubbles() const;
   /// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
   std::vector<std::string> MisplacedBubbles() const;
 
  private:
-  bool OnRack(IntVector2 field) const;
-  std::vector<IntVector2> Around(IntVector2 field) const;  // without those beyond the rack's edge
-  /// Returns the other fields that the bubble covers, or nullopt if it doesn't fit.
-  std::optional<std::vector<IntVector2>> CoveredBy(IntVector2 center) const;
+  bool IsOnRack(IntVector2 field) const;
+  std::vector<IntVector2> Neighbours(IntVector2 field) const;
+  std::optional<std::vector<IntVector2>> FieldsCoveredBy(IntVector2 center) const;
+  bool CanTurn(IntVector2 wheel) const;
 
   struct Wall {
     IntVector2 boss;
@@ -38,7 +38,7 @@ class HangingRack {
 
   const std::vector<BubbleData>& content;
   int rows = 0;
-  std::vector<bool> covered;
+  std::vector<bool> covered;  // fields with a part of a larger bubble, or with a wall
   std::vector<Wall> walls;
 };
 

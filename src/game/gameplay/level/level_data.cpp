@@ -16,17 +16,20 @@ Engine::Asset<Engine::Sprite> LevelData::PreviewTexture() const {
   return previewTexture.empty() ? nullptr : Engine::Load<Engine::Sprite>(previewTexture);
 }
 
+/// Reads the seeds from decimal texts. If one isn't a number, returns false and changes nothing.
 bool LevelData::SetSeeds(int id, const std::vector<std::string>& texts) {
   std::vector<int> values;
   for (const std::string& text : texts) {
     const char* end = text.data() + text.size();
-    const auto [read, error] = std::from_chars(text.data(), end, values.emplace_back());
-    if (error != std::errc() || read != end) return false;
+    const auto [endOfNumber, error] = std::from_chars(text.data(), end, values.emplace_back());
+    if (error != std::errc() || endOfNumber != end) return false;
   }
   SetSeeds(id, std::move(values));
   return true;
 }
 
+/// Picks one of the level's seeds at random, or makes one from the clock if there are none. Remembers the
+/// index of the picked seed for LevelSeedInfo.
 int LevelData::GetSeed() {
   activeSeedIndex = -1;
   if (seeds.empty()) return Vexo::Seed::GetRandomSeed();

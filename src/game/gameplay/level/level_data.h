@@ -39,13 +39,11 @@ class LevelData : public Engine::Resource {
   /// Returns null if the level names no picture.
   Engine::Asset<Engine::Sprite> PreviewTexture() const;
 
-  /// Picks one of the level's seeds at random, or makes one from the clock if there are none.
   int GetSeed();
   void SetSeeds(int id, std::vector<int> values) {
     levelId = id;
     seeds = std::move(values);
   }
-  /// Reads the seeds from decimal texts. If one isn't a number, returns false and changes nothing.
   bool SetSeeds(int id, const std::vector<std::string>& texts);
   void SetActiveSeed(int seed) { activeSeed = seed; }
   QIV::Gameplay::LevelSeedInfo LevelSeedInfo() const { return {levelId, activeSeedIndex, activeSeed}; }

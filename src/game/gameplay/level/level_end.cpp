@@ -11,13 +11,15 @@ namespace QIV::Gameplay {
 
 using Engine::Listen;
 
-void GameplayService::TurnChanged(int) { CheckLevelEndConditions(false); }
+void GameplayService::CheckLevelAfterTurn(int) { CheckLevelEndConditions(/*afterSacrifice=*/false); }
 
+/// Ends the level if it is won. If the bubbles have run out, loads the special bubble of a full charge bar,
+/// or else offers more bubbles.
 void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   if (currentTurn.Value() <= 0 || state != States::Playing) return;
   Charger& charger = *ui->Charger();
   if (objectiveTracker.ObjectiveComplete())
-    onLevelEnded.CallListeners(true);
+    onLevelEnded.CallListeners(/*won=*/true);
   else if (!launcher->Initialized() || !launcher->IsEmpty())
     onLevelEndConditionFailed.CallListeners();
   else if (charger.Charged())
@@ -37,19 +39,21 @@ void GameplayService::CheckAfterCharging() {
     DelayDesperateBuy();
 }
 
-void GameplayService::MatchShake(const ResolvedTurn& turn) {
-  shaker->ExecuteShake(cameraShakeSettings->OfMatch(static_cast<int>(turn.matched.size())));
+void GameplayService::ShakeAfterMatch(const ResolvedTurn& turn) {
+  shaker->ExecuteShake(cameraShakeSettings->ShakeForMatch(static_cast<int>(turn.matched.size())));
 }
-void GameplayService::SpecialBubbleShake(BubbleType destroyed) {
-  shaker->ExecuteShake(cameraShakeSettings->OfDestroyed(destroyed));
+void GameplayService::ShakeAfterDestruction(BubbleType destroyed) {
+  shaker->ExecuteShake(cameraShakeSettings->ShakeForDestroyed(destroyed));
 }
 
 // ---- no bubbles are left
 
-void GameplayService::HopperIsEmpty(bool) { DelayDesperateBuy(); }
+void GameplayService::OfferBubblesSoon(bool) { DelayDesperateBuy(); }
 
+/// A desperate buy is the offer to go on with more bubbles. It comes when nothing moves any more.
 void GameplayService::DelayDesperateBuy() {
-  if (std::exchange(desperateBuyIsPending, true)) return;
+  if (desperateBuyIsPending) return;
+  desperateBuyIsPending = true;
   StartRoutine(WaitForEverythingToFinishBeforeOpenTheDesperateBuy());
 }
 
@@ -59,6 +63,7 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
   CallLater(Listen<&GameplayService::DesperateBuy>(this), setup.delayDesperateBuy);
 }
 
+/// Offers more bubbles, unless the level has gone on meanwhile.
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
   if (state != States::Playing) return;
@@ -74,6 +79,7 @@ void GameplayService::DesperateBuy() {
   OfferContinue(/*cheated=*/false);
 }
 
+/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered.
 void GameplayService::OfferContinue(bool cheated) {
   if (!setup.level || state != States::Playing) return;
   launcher->DeactivateLauncherState();
@@ -85,6 +91,7 @@ void GameplayService::OfferContinue(bool cheated) {
                        .answer = *this});
 }
 
+/// Called when the player has bought bubbles or a power-up to go on with the level.
 void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> powerUp) {
   if (!setup.level || state != States::Playing) return;  // the level ended before the purchase
   onSuccessfulDesperateBuy.CallListeners(
@@ -95,12 +102,13 @@ void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> power
   ++desperateBuyCounter;
 }
 
-void GameplayService::DesperateBuyCanceled() { EndAtOnce(/*won=*/false); }
+void GameplayService::DesperateBuyCanceled() { EndLevelNow(/*won=*/false); }
 
-void GameplayService::EndAtOnce(bool won) {
+void GameplayService::EndLevelNow(bool won) {
   if (setup.level && state == States::Playing) onLevelEnded.CallListeners(won);
 }
 
+/// Ends the level as lost, but without a report or a result.
 void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
@@ -111,13 +119,14 @@ void GameplayService::Abandon() {
 
 // ---- the level is over
 
+/// Called when the level is won or lost. Reports this, and waits for the last effects.
 void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
   SelectedSpecialPower().Clear();  // returns the launcher to its normal behaviour
   launcher->DeactivateLauncherState();
-  host->LevelEnded(Report(won));
+  host->LevelEnded(MakeReport(won));
   // What follows must not depend on the seed of the level.
   Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   state = won ? States::Won : States::Lost;
@@ -125,14 +134,14 @@ void GameplayService::LevelEnded(bool won) {
   game->UI()->CloseAllPopups();
 }
 
-LevelReport GameplayService::Report(bool won) const {
+LevelReport GameplayService::MakeReport(bool won) const {
   const int remaining = hopper->FinalRemainingBubbles();
-  const int counted = remaining + launcher->BubbleHolder().BubbleCount();
+  const int bubblesWithPoints = remaining + launcher->BubbleHolder().BubbleCount();  // see LevelReport::score
   return {.level = *setup.level,
           .mode = gameplayMode,
           .dailyChallengeLevelIndex = setup.dailyChallengeLevelIndex,
           .won = won,
-          .score = score->CurrentScore() + counted * score->ScoreData().ScoreForRemaining(),
+          .score = score->CurrentScore() + bubblesWithPoints * score->ScoreData().ScoreForRemaining(),
           .remainingBubbles = remaining,
           .seconds = Vexo::DateUtilities::GetCurrentTimestamp() - levelStartTime,
           .desperateBuys = desperateBuyCounter,
@@ -145,7 +154,7 @@ int GameplayService::BubblesForBonus() const {
   return hopper->FinalRemainingBubbles() - launcher->FilledSlots();
 }
 
-LevelResult GameplayService::Result() const {
+LevelResult GameplayService::MakeResult() const {
   const int bonus = BubblesForBonus() * score->ScoreData().ScoreForRemaining();
   return {.level = *setup.level,
           .mode = gameplayMode,
@@ -153,22 +162,25 @@ LevelResult GameplayService::Result() const {
           .finalScore = score->CurrentScore() + bonus};
 }
 
+/// Waits until the last animal or boss has reached the counter. Then celebrates a win, or shows the result of
+/// a loss.
 Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
   if (state == States::Won) {
     GrantWonLevel();
   } else {
-    onLevelEndAnimationStart.CallListeners(false);
-    LevelEndCelebrationEnded(false);
+    onLevelEndAnimationStart.CallListeners(/*won=*/false);
+    LevelEndCelebrationEnded(/*won=*/false);
   }
 }
 
-void GameplayService::CelebrationStarted() {
+void GameplayService::ShowBonusOfCelebration() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
   score->ShowBonus(BubblesForBonus(), launcher->GetTransform().Position());
 }
 
+/// Called when the remaining bubbles have flown out of the launcher.
 void GameplayService::HideUIOnCelebrations() {
   launcher->EnableLauncher(false);
   launcher->Clear();
@@ -176,51 +188,56 @@ void GameplayService::HideUIOnCelebrations() {
   rack->HideAllTopSparkles();
 }
 
+/// Shows the objective banner once more after a win, or the result immediately after a loss.
 void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
     game->Input()->UnPauseUI();  // so that the player can tap the banner to close it
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
-    banner.OnClosed.RegisterOnce(Listen<&GameplayService::WinBannerClosed>(this));
+    banner.OnClosed.RegisterOnce(Listen<&GameplayService::ShowResultAfterBanner>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,
                 {.rack = &setup.level->RackData(), .hard = setup.hard});
   } else {
     game->Input()->UnPause(this);
     Audio::PlaySound(Audio::AudioActionNames::PlayGameLostSound);
-    host->ShowResult(Result());
+    host->ShowResult(MakeResult());
   }
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Starts the celebration, and grants the win now, so that a kill during the celebration loses nothing. Called
-/// earlier if the game is paused or quit.
+/// Starts the celebration, and grants the win now, so that a kill during the celebration loses nothing.
+/// Called earlier if the game is paused or quit.
 void GameplayService::GrantWonLevel() {
-  if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
+  if (state != States::Won || wonLevelIsGranted) return;
+  wonLevelIsGranted = true;
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
-  onLevelEndAnimationStart.CallListeners(true);  // the rack drops its last bubbles, so the score is final
-  host->GrantWin(Result());
+  // Lets the rack drop its last bubbles, so that the score is final.
+  onLevelEndAnimationStart.CallListeners(/*won=*/true);
+  host->GrantWin(MakeResult());
 }
-void GameplayService::GamePaused(bool paused) {
+
+void GameplayService::GrantWonLevelOnPause(bool paused) {
   if (paused) GrantWonLevel();
 }
 
 // ---- the screen with the result
 
-void GameplayService::WinBannerClosed(Vexo::UIContainer*) {
+/// Keeps the input paused until the screen with the result is open.
+void GameplayService::ShowResultAfterBanner(Vexo::UIContainer*) {
   if (state != States::Won) return;  // the player has left meanwhile
-  Vexo::UIContainer* screen = host->ShowResult(Result());
-  if (!screen) {
+  Vexo::UIContainer* resultScreen = host->ShowResult(MakeResult());
+  if (!resultScreen) {
     game->Input()->UnPause(this);
     return ui->SetGameplayUIActive(true);
   }
-  screen->OnClosed.RegisterOnce(Listen<&GameplayService::ResultClosed>(this));
-  if (screen->CurrentState() == Vexo::UIContainer::State::Open)
-    ResultOpened(screen);
+  resultScreen->OnClosed.RegisterOnce(Listen<&GameplayService::ShowGameplayUI>(this));
+  if (resultScreen->CurrentState() == Vexo::UIContainer::State::Open)
+    UnPauseInput(resultScreen);
   else
-    screen->OnOpened.RegisterOnce(Listen<&GameplayService::ResultOpened>(this));
+    resultScreen->OnOpened.RegisterOnce(Listen<&GameplayService::UnPauseInput>(this));
 }
 
-void GameplayService::ResultOpened(Vexo::UIContainer*) { game->Input()->UnPause(this); }
-void GameplayService::ResultClosed(Vexo::UIContainer*) { ui->SetGameplayUIActive(true); }
+void GameplayService::UnPauseInput(Vexo::UIContainer*) { game->Input()->UnPause(this); }
+void GameplayService::ShowGameplayUI(Vexo::UIContainer*) { ui->SetGameplayUIActive(true); }
 
 }  // namespace QIV::Gameplay

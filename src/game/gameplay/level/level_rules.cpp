@@ -8,74 +8,98 @@
 
 namespace QIV::Gameplay {
 
-std::vector<std::string> LevelData::Mistakes() const {
-  std::vector<std::string> all;
-  auto rule = [&all](bool holds, const std::string& otherwise) {
-    if (!holds) all.push_back(otherwise);
-  };
-  const HangingRack rack(rackData);
-  auto count = [this](auto&& counts) {
-    const auto& content = rackData.Content();
-    return static_cast<int>(std::count_if(content.begin(), content.end(),
-                                          [&](const BubbleData& b) { return counts(b.BubbleType()); }));
-  };
-  const int colors = static_cast<int>(availableBubbleColors.size());
-  rule(levelId > 0, "the level has no number");
-  rule(hopperData.HopperSize() > 0, "the level has no shots");
-  rule(colors >= 4 && colors <= 6, "expected 4 to 6 colours, got " + std::to_string(colors));
-  const auto shotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
-  rule(std::ranges::none_of(rackData.Content(), shotOfThree) &&
-           std::ranges::none_of(hopperData.Bubbles(), shotOfThree),
-       "a level can't contain ThreeFireBalls");
-  int top = 0, lowest = -1;
-  std::string foreignColor;  // the first bubble in a colour that the level lacks
+namespace {
+int CountOccupiedFields(const HangingRack& rack, int row) {
+  int occupied = 0;
+  for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+    if (rack.IsOccupied({column, row})) ++occupied;
+  return occupied;
+}
+
+int FindLowestRow(const HangingRack& rack) {
+  int row = rack.Rows() - 1;
+  while (row >= 0 && CountOccupiedFields(rack, row) == 0) --row;
+  return row;
+}
+
+/// Returns the name of the first bubble in a colour that the level lacks, or an empty string.
+std::string FindForeignColor(const HangingRack& rack, int colors) {
   for (int row = 0; row < rack.Rows(); ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-      const IntVector2 field{column, row};
-      if (rack.Occupied(field)) top += row == 0, lowest = row;
-      const BubbleType type = rack.At(field);
-      if (foreignColor.empty() && BubbleTypeExtension::IsColored(type) &&
-          BubbleTypeExtension::UnitDigit(type) > colors)
-        foreignColor = rack.NameOf(field);
+      const BubbleType type = rack.BubbleAt({column, row});
+      if (BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors)
+        return rack.NameOf({column, row});
     }
-  rule(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
-  rule(lowest >= 2, "expected bubbles in at least three rows");
-  if (const int loose = rack.CountLoose(); loose > 0)
-    all.push_back("bubbles that aren't connected to the top row or an anchor: " + std::to_string(loose));
-  for (std::string& mistake : rack.MisplacedBubbles()) all.push_back(std::move(mistake));
-  if (gameMode == GameMode::ClearTopRow) {
-    rule(winConditionAmount <= HexMath::evenColumns && winConditionAmount > HexMath::evenColumns - top,
-         "the goal is clear " + std::to_string(winConditionAmount) + ", but the top row has " +
-             std::to_string(HexMath::evenColumns) + " fields, and " +
-             std::to_string(HexMath::evenColumns - top) + " are already empty");
-  } else {
-    const bool boss = gameMode == GameMode::BeatTheBoss;
-    const int held = count(boss ? BubbleTypeExtension::IsBossBubble : BubbleTypeExtension::IsAnimalRescue);
-    rule(boss ? held == winConditionAmount : held >= winConditionAmount,
-         (boss ? "the goal is boss " : "the goal is rescue ") + std::to_string(winConditionAmount) +
-             ", but the rack has " + std::to_string(held));
+  return {};
+}
+
+/// Returns why the player can't reach the goal, or an empty string.
+std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
+  const int goal = level.WinConditionAmount();
+  if (level.GameMode() == GameMode::ClearTopRow) {
+    const int emptyFields = HexMath::evenColumns - CountOccupiedFields(rack, /*row=*/0);
+    if (goal <= HexMath::evenColumns && goal > emptyFields) return {};
+    return "the goal is clear " + std::to_string(goal) + ", but the top row has " +
+           std::to_string(HexMath::evenColumns) + " fields, and " + std::to_string(emptyFields) +
+           " are already empty";
   }
-  return all;
+  const bool isBossLevel = level.GameMode() == GameMode::BeatTheBoss;
+  const auto isTarget = isBossLevel ? BubbleTypeExtension::IsBossBubble : BubbleTypeExtension::IsAnimalRescue;
+  const auto targets = std::ranges::count_if(
+      level.RackData().Content(), [&](const BubbleData& bubble) { return isTarget(bubble.BubbleType()); });
+  // Animals may be left over, but all bosses must be defeated.
+  if (isBossLevel ? targets == goal : targets >= goal) return {};
+  return (isBossLevel ? "the goal is boss " : "the goal is rescue ") + std::to_string(goal) +
+         ", but the rack has " + std::to_string(targets);
+}
+}  // namespace
+
+/// Returns a message for each rule that the level breaks.
+std::vector<std::string> LevelData::Mistakes() const {
+  std::vector<std::string> mistakes;
+  auto require = [&mistakes](bool condition, const std::string& mistake) {
+    if (!condition) mistakes.push_back(mistake);
+  };
+  const HangingRack rack(rackData);
+  const int colors = static_cast<int>(availableBubbleColors.size());
+  require(levelId > 0, "the level has no number");
+  require(hopperData.HopperSize() > 0, "the level has no shots");
+  require(colors >= 4 && colors <= 6, "expected 4 to 6 colours, got " + std::to_string(colors));
+  const auto isShotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
+  require(std::ranges::none_of(rackData.Content(), isShotOfThree) &&
+              std::ranges::none_of(hopperData.Bubbles(), isShotOfThree),
+          "a level can't contain ThreeFireBalls");
+  const std::string foreignColor = FindForeignColor(rack, colors);
+  require(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
+  require(FindLowestRow(rack) >= 2, "expected bubbles in at least three rows");
+  const int looseBubbles = rack.CountLooseBubbles();
+  require(looseBubbles == 0,
+          "bubbles that aren't connected to the top row or an anchor: " + std::to_string(looseBubbles));
+  for (std::string& mistake : rack.MisplacedBubbles()) mistakes.push_back(std::move(mistake));
+  const std::string mistakeInGoal = FindMistakeInGoal(*this, rack);
+  require(mistakeInGoal.empty(), mistakeInGoal);
+  return mistakes;
 }
 
 namespace {
-bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+/// Reports the mistakes of a level's file. Returns false if the file isn't a level.
+bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& report) {
   if (file.Extension() != "level") return false;
   const std::string source(file.source);
   try {
     const auto level = LevelData::Read(file.Text(), source);
     // A bubble whose type has no template would be missing from the rack.
     for (const BubbleData& bubble : level->RackData().Content())
-      if (const std::string path = TemplateOf(bubble.BubbleType());
+      if (const std::string path = TemplatePathOf(bubble.BubbleType());
           bubble.BubbleType() != BubbleType::None &&
           std::ranges::none_of(Engine::Assets::Bundles(), [&](const auto& b) { return b->Text(path); }))
-        tell(source + ":1: missing content/game/" + path + ".tree, the template of a bubble in this level");
+        report(source + ":1: missing content/game/" + path + ".tree, the template of a bubble in this level");
   } catch (const Engine::ContentError& error) {
-    tell(error.what());
+    report(error.what());
   }
   return true;
 }
-const Engine::ContentCheck check(&CheckLevel);
+const Engine::ContentCheck levelCheck(&CheckLevel);
 }  // namespace
 
 }  // namespace QIV::Gameplay

@@ -18,13 +18,13 @@ class LevelSounds : public Engine::Tracked {
   void Register(const GameplayService& level, Launcher& launcher, Rack& rack, Charger& charger);
 
  private:
-  void Add(EventList<>& event, const Audio::AudioActionNames::Play& sound);
+  void PlayWhenCalled(EventList<>& event, const Audio::AudioActionNames::Play& sound);
   void Play(const Audio::AudioActionNames::Play* sound) { Audio::PlaySound(*sound); }
-  void BubbleLaunched(BubbleInformation bubble);
-  void BubbleHitRack(BubbleInformation bubble);
-  void BubblesMatched(int count);
-  void TurnResolved(const ResolvedTurn& turn);
-  void BubblesDropped();
+  void PlayLaunchSound(BubbleInformation bubble);
+  void PlayHitSound(BubbleInformation bubble);
+  void PlayMatchSound(int count);
+  void PlayPostponedMatchSound(const ResolvedTurn& turn);
+  void PlayDropSoundAfterWin();
 
   Engine::Ref<const GameplayService> level;
 };

@@ -32,7 +32,7 @@ float ScoreData::MultiplierForCombo(int comboChainLength) const {
   return multiplierForCombo[static_cast<std::size_t>(std::clamp(comboChainLength, 0, last))];
 }
 
-int ScoreData::ValueOf(ScoreReason reason) const {
+int ScoreData::PointsFor(ScoreReason reason) const {
   return reason == ScoreReason::Match     ? scoreForMatch
          : reason == ScoreReason::Destroy ? scoreForDestroyingBubble
                                           : scoreForDrop;
@@ -44,28 +44,29 @@ void Score::Describe(Engine::Description<Score>& d) {
               &Score::bonusPositions, &Score::bonusColour>();
 }
 
+/// Called once, as all levels share this score.
 void Score::Inject(IGameplayService& level) {
-  waiting.reserve(static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow));
+  queuedPopUps.reserve(static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow));
   scorePool->Initialize();
   for (auto& pool : swipeScorePools) pool->Initialize();
-  score.Get(this, onScoreUpdated.CachedAction_CallListeners());
+  score.Get(this, onScoreUpdated.CachedAction_CallListeners());  // calls them after each change
 
   level.OnLevelStarted().RegisterListener(Listen<&Score::ResetScore>(this));
   IRackEvents& rack = *level.RackEvents();
-  rack.OnBubblesMatched().RegisterListener(Listen<&Score::BubblesMatched>(this));
-  rack.OnBubblesDropped().RegisterListener(Listen<&Score::BubblesDropped>(this));
-  rack.OnBubbleDestroyed().RegisterListener(Listen<&Score::BubbleDestroyed>(this));
-  rack.OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&Score::TurnResolved>(this));
+  rack.OnBubblesMatched().RegisterListener(Listen<&Score::RememberMatch>(this));
+  rack.OnBubblesDropped().RegisterListener(Listen<&Score::AddPointsForDrop>(this));
+  rack.OnBubbleDestroyed().RegisterListener(Listen<&Score::AddPointsForDestruction>(this));
+  rack.OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&Score::AddPointsOfTurn>(this));
   rack.OnBubblesTriggeredScore().RegisterListener(Listen<&Score::QueuePopUps>(this));
   ILauncher& launcher = *level.Launcher();
-  launcher.OnLaunchedThreeBubbles().RegisterListener(Listen<&Score::LaunchedThreeBubbles>(this));
-  launcher.OnSacrifice().RegisterListener(Listen<&Score::BubbleSacrificed>(this));
+  launcher.OnLaunchedThreeBubbles().RegisterListener(Listen<&Score::AddPointsForShotOfThree>(this));
+  launcher.OnSacrifice().RegisterListener(Listen<&Score::AddPointsForSacrifice>(this));
 }
 
 void Score::ResetScore() {
   score.Set(0);
   matchLength = -1;
-  waiting.clear();
+  queuedPopUps.clear();
   bonus = {};
   scorePool->DespawnAll();
   for (auto& pool : swipeScorePools) pool->DespawnAll();
@@ -73,25 +74,27 @@ void Score::ResetScore() {
 
 // ---- points
 
+/// Does nothing for a kind of bubble that gives no score.
 void Score::SetScore(BubbleType type, int amount) {
   if (scoreData->GivesScore(type)) score.Set(amount);
 }
 
-void Score::BubblesMatched(BubbleType, int count) { matchLength = count; }
+/// A match only earns points when its turn is over, because the combo counts, too.
+void Score::RememberMatch(BubbleType, int count) { matchLength = count; }
 
-void Score::BubblesDropped(BubbleType type, int count) {
+void Score::AddPointsForDrop(BubbleType type, int count) {
   SetScore(type, score.Value() + count * scoreData->scoreForDrop);
 }
 
-void Score::BubbleDestroyed(BubbleType type) {
+void Score::AddPointsForDestruction(BubbleType type) {
   SetScore(type, score.Value() + scoreData->scoreForDestroyingBubble);
 }
 
-void Score::LaunchedThreeBubbles() { Add(scoreData->scoreForFiringSpecialPower); }
+void Score::AddPointsForShotOfThree() { Add(scoreData->scoreForFiringSpecialPower); }
 
-void Score::BubbleSacrificed() { Add(scoreData->scoreForSacrifice); }
+void Score::AddPointsForSacrifice() { Add(scoreData->scoreForSacrifice); }
 
-void Score::TurnResolved(const ResolvedTurn& turn) {
+void Score::AddPointsOfTurn(const ResolvedTurn& turn) {
   Add(turn.bounces * scoreData->scoreForBounce);
   if (matchLength < 0) return;  // nothing matched: bubbles were only destroyed
   const auto points = static_cast<float>(matchLength * scoreData->scoreForMatch);
@@ -102,56 +105,71 @@ void Score::TurnResolved(const ResolvedTurn& turn) {
 
 // ---- praise and pop-ups
 
+/// Returns the index of the pool with the praise for this turn, or nullopt.
+std::optional<std::size_t> Score::FindPraise(int comboChainLength) const {
+  constexpr std::size_t praiseForGreatMatch = 4;
+  if (comboChainLength >= 1 && comboChainLength <= 4) return static_cast<std::size_t>(comboChainLength - 1);
+  if (comboChainLength >= 0 && matchLength >= greatMatch) return praiseForGreatMatch;
+  return {};
+}
+
+/// Shows words of praise at a random position, but not at the previous one.
 void Score::Praise(int comboChainLength) {
-  std::size_t banner = 4;
-  if (comboChainLength >= 1 && comboChainLength <= 4)
-    banner = static_cast<std::size_t>(comboChainLength - 1);
-  else if (comboChainLength < 0 || matchLength < greatMatch)
-    return;
-  // Chooses a random position, but not the previous one. The last entry of swipeScorePositions isn't used.
-  const int places = static_cast<int>(swipeScorePositions.size()) - 1;
-  if (banner >= swipeScorePools.size() || places < 1) return;
-  int place = Engine::Random::Visuals().Int(0, places);
-  if (place == lastPosition && places > 1) place = (place + 1) % places;
-  lastPosition = place;
-  const auto& at = swipeScorePositions[static_cast<std::size_t>(place)];
-  swipeScorePools[banner]->Spawn(at->GetTransform().Position());
+  const std::optional<std::size_t> praise = FindPraise(comboChainLength);
+  const int positions = static_cast<int>(swipeScorePositions.size()) - 1;  // the last entry isn't used
+  if (!praise || *praise >= swipeScorePools.size() || positions < 1) return;
+  int position = Engine::Random::Visuals().Int(0, positions);
+  if (position == lastPosition && positions > 1) position = (position + 1) % positions;
+  lastPosition = position;
+  const auto& place = swipeScorePositions[static_cast<std::size_t>(position)];
+  swipeScorePools[*praise]->Spawn(place->GetTransform().Position());
 }
 
 void Score::QueuePopUps(const std::vector<UIScoreInformation>& earned) {
-  const auto most = static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow);
-  for (const UIScoreInformation& one : earned)
-    if (waiting.size() < most)
-      waiting.push_back({one.position, one.color, scoreData->ValueOf(one.reason), one.delay});
+  const auto maxPopUps = static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow);
+  for (const UIScoreInformation& points : earned)
+    if (queuedPopUps.size() < maxPopUps)
+      queuedPopUps.push_back({.position = points.position,
+                              .color = points.color,
+                              .scoreToShow = scoreData->PointsFor(points.reason),
+                              .delayAmount = points.delay});
 }
 
 void Score::ShowBonus(int remainingBubbles, Engine::Vec3 at) {
   bonus = {.bubbles = remainingBubbles, .at = at};
 }
 
-void Score::UpdateBonus() {
+/// Shows the points for the next remaining bubble when it is due. They are spread evenly over secondsOfBonus.
+void Score::ShowNextBonus() {
   if (bonus.shown >= bonus.bubbles || bonusPositions.empty()) return;
   bonus.seconds += Vexo::Time::Animation::DeltaTime();
-  if (bonus.seconds * static_cast<float>(bonus.bubbles) < secondsOfBonus * static_cast<float>(bonus.shown))
-    return;
-  const Engine::Vec2 place = bonusPositions[static_cast<std::size_t>(bonus.shown++) % bonusPositions.size()];
-  scorePool->Spawn(&Object(), bonus.at + Engine::Vec3(place, 0))
+  const bool isDue =
+      bonus.seconds * static_cast<float>(bonus.bubbles) >= secondsOfBonus * static_cast<float>(bonus.shown);
+  if (!isDue) return;
+  const Engine::Vec2 offset = bonusPositions[static_cast<std::size_t>(bonus.shown) % bonusPositions.size()];
+  ++bonus.shown;
+  scorePool->Spawn(&Object(), bonus.at + Engine::Vec3(offset, 0))
       .Show(scoreData->scoreForRemaining, bonusColour, scoreData->timeTillScoreIsDespawned);
   onScoreUpdated.CallListeners(score.Value() + bonus.shown * scoreData->scoreForRemaining);
 }
 
 void Score::Update() {
-  UpdateBonus();
-  if (waiting.empty()) {
-    timer = 0;
+  ShowNextBonus();
+  ShowQueuedPopUps();
+}
+
+void Score::ShowQueuedPopUps() {
+  if (queuedPopUps.empty()) {
+    secondsSinceFirstPopUp = 0;
     return;
   }
-  timer += Vexo::Time::GamePlay::DeltaTime();
-  std::erase_if(waiting, [this](const DelayedScoreInformation& one) {
-    if (one.delayAmount > timer) return false;
-    scorePool->Spawn(&Object(), one.position)
-        .Show(one.scoreToShow, one.color, scoreData->timeTillScoreIsDespawned);
-    return true;
+  secondsSinceFirstPopUp += Vexo::Time::GamePlay::DeltaTime();
+  std::erase_if(queuedPopUps, [this](const DelayedScoreInformation& popUp) {
+    const bool isDue = popUp.delayAmount <= secondsSinceFirstPopUp;
+    if (isDue)
+      scorePool->Spawn(&Object(), popUp.position)
+          .Show(popUp.scoreToShow, popUp.color, scoreData->timeTillScoreIsDespawned);
+    return isDue;
   });
 }
 

@@ -24,7 +24,7 @@ class ScoreData : public Engine::Resource {
   bool GivesScore(BubbleType type) const;
   /// Chains that are longer than the list multiplierForCombo use its last entry.
   float MultiplierForCombo(int comboChainLength) const;
-  int ValueOf(ScoreReason reason) const;
+  int PointsFor(ScoreReason reason) const;
 };
 
 /// Counts the points for matches and bounces when their turn is over, and all other points immediately.
@@ -35,7 +35,6 @@ class Score : public Vexo::SceneBehaviour, public IScore {
 
   void Inject(IGameplayService& gameplayService);
   void ResetScore();
-  /// Does nothing for a kind that gives no score.
   void SetScore(BubbleType type, int amount);
   /// Shows the points for the remaining bubbles, one after the other above `at`. The score in the HUD
   /// includes these points, but CurrentScore doesn't.
@@ -55,15 +54,17 @@ class Score : public Vexo::SceneBehaviour, public IScore {
     float delayAmount = 0;
   };
   void Add(int points) { score.Set(score.Value() + points); }
-  void BubblesMatched(BubbleType type, int count);
-  void BubblesDropped(BubbleType type, int count);
-  void BubbleDestroyed(BubbleType type);
-  void LaunchedThreeBubbles();
-  void BubbleSacrificed();
-  void TurnResolved(const ResolvedTurn& turn);
+  void RememberMatch(BubbleType type, int count);
+  void AddPointsForDrop(BubbleType type, int count);
+  void AddPointsForDestruction(BubbleType type);
+  void AddPointsForShotOfThree();
+  void AddPointsForSacrifice();
+  void AddPointsOfTurn(const ResolvedTurn& turn);
+  std::optional<std::size_t> FindPraise(int comboChainLength) const;
   void Praise(int comboChainLength);
   void QueuePopUps(const std::vector<UIScoreInformation>& earned);
-  void UpdateBonus();
+  void ShowNextBonus();
+  void ShowQueuedPopUps();
 
   // ---- set up by content
   Engine::Asset<QIV::Gameplay::ScoreData> scoreData;
@@ -76,8 +77,8 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   Vexo::Fresh<int> score{0};
   int matchLength = -1;  // of this turn's last match; -1: none
   int lastPosition = -1;
-  std::vector<DelayedScoreInformation> waiting;
-  float timer = 0;  // seconds since the first of `waiting` was queued
+  std::vector<DelayedScoreInformation> queuedPopUps;
+  float secondsSinceFirstPopUp = 0;  // counted from when it was queued
   struct {
     int bubbles = 0, shown = 0;
     float seconds = 0;

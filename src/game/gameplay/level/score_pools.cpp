@@ -17,11 +17,12 @@ void ScoreSwipePool::Describe(Engine::Description<ScoreSwipePool>& d) { d.Base<S
 ENGINE_REGISTER(ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool);
 
 // Darkens the bubble's colour for the outline, so that the cream digits stand out.
-static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};
+static constexpr Engine::Colour outlineTint{0.62f, 0.42f, 0.5f};
 
-void ScorePoolItem::Show(int score, Engine::Colour bubble, float seconds) {
+/// The number's outline takes the colour of the bubble that earned it.
+void ScorePoolItem::Show(int score, Engine::Colour bubbleColour, float seconds) {
   text.Overwrite(score).Draw(*label);
-  label->SetEdge(bubble * deepTone);
+  label->SetEdge(bubbleColour * outlineTint);
   timeTillDespawn = seconds;
 }
 

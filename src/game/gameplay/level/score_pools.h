@@ -10,8 +10,7 @@ namespace QIV::Gameplay {
 class ScorePoolItem : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<ScorePoolItem>& d);
-  /// The number's outline takes the colour of the bubble that earned it.
-  void Show(int score, Engine::Colour bubble, float seconds);
+  void Show(int score, Engine::Colour bubbleColour, float seconds);
   void Update() override;
 
  private:

@@ -14,7 +14,8 @@ ENGINE_REGISTER(ChargerSettings, Charger);
 
 static constexpr float visualEffectShowDelay = 0.3f;
 static constexpr std::string_view cheatFullCharge = "Cheats.100PercentCharge";
-static const Engine::ParameterId shown = Engine::Animator::Id("Shown"), tapped = Engine::Animator::Id("Tap");
+static const Engine::ParameterId shownParameter = Engine::Animator::Id("Shown"),
+                                 tapTrigger = Engine::Animator::Id("Tap");
 
 void ChargerSettings::Describe(Engine::Description<ChargerSettings>& d) {
   using C = ChargerSettings;
@@ -24,6 +25,7 @@ void ChargerSettings::Describe(Engine::Description<ChargerSettings>& d) {
               &C::chargeAmountForDroppingByDestruction, &C::chargeAmountForDroppingByMatch>();
 }
 
+/// Returns the charge from a bubble that leaves the rack for this reason.
 int ChargerSettings::GetProperChargeAmount(ExecutedTurnAction reason) const {
   switch (reason) {
     case ExecutedTurnAction::Match: return chargeAmountForMatch;
@@ -56,53 +58,58 @@ void Charger::Inject(IGameplayService& service, ILauncherForCharger& levelLaunch
   rack = &levelRack;
 }
 
+/// Called for each level, before its rack scrolls in.
 void Charger::Initialize() {
-  if (!std::exchange(initialized, true)) RegisterForGood();
+  if (!initialized) RegisterPermanentListeners();
+  initialized = true;
   rack->OnRackFinishedScrolling().RegisterOnce(Listen<&Charger::Start>(this));
   specialBubbleImage->SetActive(false);
 }
 
-void Charger::RegisterForGood() {
+/// Adds the listeners that stay from level to level.
+void Charger::RegisterPermanentListeners() {
   fullChargeAmount = settings->FullChargeAmount();
   valueHolderPool.Initialize();
   gameplayService->BubblePool().OnBubblePoolExpanded.RegisterListener(
-      Listen<&Charger::BubblePoolExpanded>(this));
+      Listen<&Charger::ListenToNewBubble>(this));
   swarmLerperForChargeParticles->OnTransformReachedTarget.RegisterListener(
       Listen<&Charger::ChargeLinkArrived>(this));
   rack->OnComboChainBroken().RegisterListener(Listen<&Charger::ComboChainBroken>(this));
   IGameplayService& level = *gameplayService;
   level.OnLevelEndAnimationStart().RegisterListener(Listen<&Charger::LevelEnded>(this));
-  level.OnSpecialBubbleIsRequired().RegisterListener(Listen<&Charger::SpecialBubbleRequired>(this));
-  level.OnSpecialBubbleGotUsed().RegisterListener(Listen<&Charger::SpecialBubbleUsed>(this));
-  level.OnPowerUpIsRequired().RegisterListener(Listen<&Charger::PowerUpRequired>(this));
-  level.OnPowerUpGotRemoved().RegisterListener(Listen<&Charger::PowerUpGone>(this));
-  level.OnPowerUpPutBack().RegisterListener(Listen<&Charger::PowerUpGone>(this));
+  level.OnSpecialBubbleIsRequired().RegisterListener(Listen<&Charger::HideBarForSpecialBubble>(this));
+  level.OnSpecialBubbleGotUsed().RegisterListener(Listen<&Charger::EmptyBarAfterSpecialBubble>(this));
+  level.OnPowerUpIsRequired().RegisterListener(Listen<&Charger::HideBarForPowerUp>(this));
+  level.OnPowerUpGotRemoved().RegisterListener(Listen<&Charger::ShowBarAfterPowerUp>(this));
+  level.OnPowerUpPutBack().RegisterListener(Listen<&Charger::ShowBarAfterPowerUp>(this));
 }
 
-/// Called when the level's rack is in place.
+/// Called when the level's rack is in place. There is no charge bar until a tutorial has explained it.
 void Charger::Start() {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  const bool known = !tutorials || tutorials->ChargeBarIsKnown();
-  currentState = known ? States::FillingUp : States::Disabled;
-  ShowBar(known);
+  const bool barIsKnown = !tutorials || tutorials->ChargeBarIsKnown();
+  currentState = barIsKnown ? States::FillingUp : States::Disabled;
+  ShowBar(barIsKnown);
   Redraw();
 }
 
-void Charger::CleanState() {
+void Charger::ResetCharge() {
   sacrificeWasMade = false;
   chargeAmount = linksInFlight = 0;
   chargeAmountDisplayed = 0;
   fullyChargedPFX->Stop();
 }
 
-void Charger::LevelEnded(bool) {
+void Charger::LevelEnded(bool) { StopCharging(); }
+
+void Charger::StopCharging() {
   currentState = States::Restarting;
-  swarmLerperForChargeParticles->Deactivate(true);
-  CleanState();
+  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEvent=*/true);
+  ResetCharge();
 }
 
 void Charger::Clear() {
-  LevelEnded(false);  // the player may have quit the level while charge links were flying
+  StopCharging();  // the player may have quit the level while charge links were flying
   if (rack) rack->OnRackFinishedScrolling().DeregisterListener(Listen<&Charger::Start>(this));
   swarmLerperForChargeParticles->Activate();
   currentState = States::Uninitialized;
@@ -111,36 +118,41 @@ void Charger::Clear() {
 
 // ---- charge links
 
-void Charger::BubblePoolExpanded(Bubble* bubble) {
-  bubble->OnMatched().RegisterListener(Listen<&Charger::BubbleTurnsToEnergy>(this));
-  bubble->OnAboutToBeDestroyedWithReference().RegisterListener(Listen<&Charger::BubbleTurnsToEnergy>(this));
-  bubble->OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Charger::BubbleDropped>(this));
+void Charger::ListenToNewBubble(Bubble* bubble) {
+  bubble->OnMatched().RegisterListener(Listen<&Charger::SendChargeOf>(this));
+  bubble->OnAboutToBeDestroyedWithReference().RegisterListener(Listen<&Charger::SendChargeOf>(this));
+  bubble->OnDroppedOutOfScreenWithReference().RegisterListener(
+      Listen<&Charger::SendChargeOfDroppedBubble>(this));
 }
 
-void Charger::BubbleDropped(IBubble* bubble) {
-  if (!dontChargeOnDrop) BubbleTurnsToEnergy(bubble);
+void Charger::SendChargeOfDroppedBubble(IBubble* bubble) {
+  if (!dontChargeOnDrop) SendChargeOf(bubble);
 }
 
-void Charger::BubbleTurnsToEnergy(IBubble* bubble) {
-  const int worth = settings->GetProperChargeAmount(bubble->ReasonForBubbleBeingConvertedToEnergy());
-  if (worth > 0) StartChargeLink(bubble->BubbleObject().GetTransform().Position(), worth);
+/// Called when a bubble leaves the rack.
+void Charger::SendChargeOf(IBubble* bubble) {
+  const int charge = settings->GetProperChargeAmount(bubble->ReasonForBubbleBeingConvertedToEnergy());
+  if (charge > 0) StartChargeLink(bubble->BubbleObject().GetTransform().Position(), charge);
 }
 
-void Charger::StartChargeLink(Engine::Vec3 from, int worth) {
+/// Lets a particle fly to the bar, which gets the charge when the particle arrives.
+void Charger::StartChargeLink(Engine::Vec3 from, int charge) {
   if (currentState == States::Uninitialized || currentState == States::Restarting ||
       currentState == States::Disabled || Charged())
     return;
   ValueHolderPoolItem& holder = valueHolderPool.Spawn();
-  holder.IntValue = worth;
+  holder.IntValue = charge;
   ++linksInFlight;
   if (auto* particle = gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::ChargerLink, from))
     swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), particle, &holder);
   else
-    ChargeLinkArrived(nullptr, nullptr, &holder);
+    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);
 }
 
-void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* worth) {
-  auto& holder = dynamic_cast<ValueHolderPoolItem&>(*worth);
+/// `chargeHolder` holds the charge that the link brings.
+void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle,
+                                Engine::Tracked* chargeHolder) {
+  auto& holder = dynamic_cast<ValueHolderPoolItem&>(*chargeHolder);
   const int amount = holder.IntValue;
   holder.Despawn();
   if (auto* link = dynamic_cast<Vexo::PoolSystem::PFX::ParticlePoolItem*>(particle))
@@ -159,6 +171,7 @@ void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle,
   if (linksInFlight == 0) OnGotAllChargeOfThisRound.CallListeners();
 }
 
+/// Adds charge. If this fills the bar, ChargeLinkArrived goes on from the state JustToppedUp.
 void Charger::Charge(int amount) {
   const bool wasFull = Charged();
   chargeAmount = std::clamp(chargeAmount + amount, 0, fullChargeAmount);
@@ -170,12 +183,13 @@ void Charger::Charge(int amount) {
   OnGotCharged.CallListeners();
 }
 
+/// Takes away a part of the charge, in percent of a full bar.
 void Charger::Decharge(float dechargeInPercent) {
   if (currentState == States::Uninitialized || currentState == States::Restarting ||
       currentState == States::Disabled)
     return;
-  const float share = static_cast<float>(fullChargeAmount) * dechargeInPercent / 100;
-  chargeAmount = std::max(0, chargeAmount - static_cast<int>(share));
+  const float loss = static_cast<float>(fullChargeAmount) * dechargeInPercent / 100;
+  chargeAmount = std::max(0, chargeAmount - static_cast<int>(loss));
   fullyChargedPFX->Stop();
   currentState = States::FillingUp;
   specialBubbleImage->SetActive(false);
@@ -184,7 +198,7 @@ void Charger::Decharge(float dechargeInPercent) {
 // ---- frame by frame
 
 void Charger::Update() {
-  if (!IsShown()) {
+  if (!BarShowsCharge()) {
     // The bar rises gradually, but falls immediately.
     const float step = Vexo::Time::DeltaTime() * settings->ChargePerSecond();
     chargeAmountDisplayed = std::min(chargeAmountDisplayed + step, static_cast<float>(chargeAmount));
@@ -216,7 +230,7 @@ void Charger::Redraw() {
 
 void Charger::ShowBar(bool show) {
   barIsShown = show;
-  animator->Set(shown, show);
+  animator->Set(shownParameter, show);
 }
 
 Engine::Vec3 Charger::WorldPosition() const {
@@ -226,6 +240,7 @@ Engine::Vec3 Charger::WorldPosition() const {
 
 // ---- the player sacrifices a bubble
 
+/// Sacrifices the launcher's first bubble to charge the bar.
 void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
   if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
@@ -233,17 +248,17 @@ void Charger::ChargeBarTapped() {
   // If the bar is already full, the bubble would be wasted.
   if (linksInFlight > 0 || Charged() || !launcher->AskForSacrifice()) return;
 
-  int amount = ChargeOfSacrifice();
-  if (Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1) amount = fullChargeAmount;
+  const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
+  const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();
-  animator->Fire(tapped);
+  animator->Fire(tapTrigger);
   const Engine::Vec3 from = launcher->FirstBubblePosition()->GetTransform().Position();
-  for (int i = 0; i < amount; ++i) StartChargeLink(from, 1);
+  for (int i = 0; i < amount; ++i) StartChargeLink(from, /*charge=*/1);
   const bool willBeFull = chargeAmount + amount >= fullChargeAmount;
   if (sacrificeEndsTurn) rack->EndTurnAfterSacrifice();
   // The sacrificed bubble may have been the last one.
-  if (!willBeFull) gameplayService->CheckLevelEndConditions(true);
+  if (!willBeFull) gameplayService->CheckLevelEndConditions(/*afterSacrifice=*/true);
 }
 
 // ---- events of the level
@@ -252,9 +267,9 @@ void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();
 }
 
-/// Called when the charge bar or the level requests the special bubble. The new state prevents a second
+/// Called when this charge bar or the level requests the special bubble. The new state prevents a second
 /// request.
-void Charger::SpecialBubbleRequired(Charger*) {
+void Charger::HideBarForSpecialBubble(Charger*) {
   currentState = States::FullAndSpecialBubbleTriggered;
   specialBubbleImage->SetActive(false);
   chargeAmountDisplayed = static_cast<float>(chargeAmount);
@@ -262,18 +277,18 @@ void Charger::SpecialBubbleRequired(Charger*) {
   if (ITutorialsInLevel* tutorials = gameplayService->Tutorials()) tutorials->ExplainFullChargeBar();
 }
 
-void Charger::SpecialBubbleUsed() {
+void Charger::EmptyBarAfterSpecialBubble() {
   Decharge();
   ShowBar(true);
 }
 
-/// Ends the flights of all charge links immediately, as if the links had arrived.
-void Charger::PowerUpRequired(PowerUpRequest) {
+/// Charge links can't fly to a hidden bar, so they arrive immediately.
+void Charger::HideBarForPowerUp(PowerUpRequest) {
   ShowBar(false);
-  swarmLerperForChargeParticles->Deactivate(true);
+  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEvent=*/true);
 }
 
-void Charger::PowerUpGone(ItemType) {
+void Charger::ShowBarAfterPowerUp(ItemType) {
   if (!Charged() && currentState != States::Disabled) ShowBar(true);
 }
 

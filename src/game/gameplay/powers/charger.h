@@ -22,7 +22,6 @@ class ChargerSettings : public Engine::Resource {
   float ChargePerSecond() const { return chargePerSecond; }
   int FullChargeAmount() const { return fullChargeAmount; }
   int ChargeAmountForSacrificeInPercent() const { return chargeAmountForSacrificeInPercent; }
-  /// The charge from a bubble that leaves the rack for this reason.
   int GetProperChargeAmount(ExecutedTurnAction reason) const;
 
  private:
@@ -55,11 +54,9 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   EventList<> OnGotAllChargeOfThisRound{1};  // called when the last charge link has arrived
 
   void Inject(IGameplayService& gameplayService, ILauncherForCharger& launcher, IRackForCharger& rack);
-  /// Called for each level, before its rack scrolls in.
   void Initialize();
   void Clear();
 
-  /// Sacrifices the launcher's first bubble to charge the bar.
   void ChargeBarTapped();
   void Decharge() { Decharge(100); }
   void Decharge(float dechargeInPercent);
@@ -74,7 +71,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
 
   // ---- ICharger
   bool Charged() const override { return chargeAmount >= fullChargeAmount; }
-  bool IsFinishedCharging() const override { return linksInFlight <= 0 && IsShown(); }
+  bool IsFinishedCharging() const override { return linksInFlight <= 0 && BarShowsCharge(); }
   bool WillBeChargedThisTurn() const override { return linksInFlight > 0; }
   bool SacrificeWasMade() const override { return sacrificeWasMade; }
   EventList<>& OnBubbleGotSacrificed() override { return onBubbleGotSacrificed; }
@@ -84,28 +81,30 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void Update() override;
 
  private:
-  void RegisterForGood();
+  void RegisterPermanentListeners();
   void Start();
-  void CleanState();
-  bool IsShown() const { return chargeAmountDisplayed == static_cast<float>(chargeAmount); }
+  void ResetCharge();
+  /// Whether the bar has risen to the current charge.
+  bool BarShowsCharge() const { return chargeAmountDisplayed == static_cast<float>(chargeAmount); }
   void Redraw();
   void ShowBar(bool show);
 
   // charge links
-  void BubblePoolExpanded(Bubble* bubble);
-  void BubbleTurnsToEnergy(IBubble* bubble);
-  void BubbleDropped(IBubble* bubble);
-  void StartChargeLink(Engine::Vec3 from, int worth);
-  void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* worth);
+  void ListenToNewBubble(Bubble* bubble);
+  void SendChargeOf(IBubble* bubble);
+  void SendChargeOfDroppedBubble(IBubble* bubble);
+  void StartChargeLink(Engine::Vec3 from, int charge);
+  void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* chargeHolder);
   void Charge(int amount);
 
   // events of the level
   void ComboChainBroken();
   void LevelEnded(bool won);
-  void SpecialBubbleRequired(Charger* charger);
-  void SpecialBubbleUsed();
-  void PowerUpRequired(PowerUpRequest);
-  void PowerUpGone(ItemType type);
+  void StopCharging();
+  void HideBarForSpecialBubble(Charger* charger);
+  void EmptyBarAfterSpecialBubble();
+  void HideBarForPowerUp(PowerUpRequest);
+  void ShowBarAfterPowerUp(ItemType type);
 
   // ---- set up by content
   Engine::Asset<ChargerSettings> settings;

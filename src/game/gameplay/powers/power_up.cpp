@@ -15,57 +15,60 @@ void AllPowerUps::Describe(Engine::Description<AllPowerUps>& d) {
 using Engine::Listen;
 ENGINE_REGISTER(PowerUp, AllPowerUps);
 
+/// These events are called for every power-up. Each reacts only to its own type.
 void PowerUp::Initialize() {
-  gameplayService->OnPowerUpIsRequired().RegisterListener(Listen<&PowerUp::Required>(this));
-  gameplayService->OnPowerUpGotRemoved().RegisterListener(Listen<&PowerUp::GotRemoved>(this));
-  gameplayService->OnPowerUpPutBack().RegisterListener(Listen<&PowerUp::PutBack>(this));
+  gameplayService->OnPowerUpIsRequired().RegisterListener(Listen<&PowerUp::LoadBubble>(this));
+  gameplayService->OnPowerUpGotRemoved().RegisterListener(Listen<&PowerUp::DeactivateAfterUse>(this));
+  gameplayService->OnPowerUpPutBack().RegisterListener(Listen<&PowerUp::TakeBubbleBack>(this));
   SpecialBubble::Initialize();
 }
 
 void PowerUp::Deactivate() {
   if (!Initialized()) return;
-  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
+  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::AnnounceUse>(this));
   SpecialBubble::Deactivate();
 }
 
 void PowerUp::Clear() {
-  OnFinished.Clear();
+  OnFinished.Clear();  // or its listeners would charge the player for a power-up that wasn't used
   SpecialBubble::Clear();
-  ForgetBubble();
+  StopWatchingBubble();
 }
 
-void PowerUp::Required(PowerUpRequest request) {
+/// Puts the power-up's bubble into the launcher, in front of the others.
+void PowerUp::LoadBubble(PowerUpRequest request) {
   if (request.type != itemType) return;
   Activate();
-  ForgetBubble();
+  StopWatchingBubble();
   powerUpBubble = gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble;
   Engine::Require(bool(powerUpBubble), "the pool has no bubble for this power-up");
   launcher->SpecialBubbleOverride(
       powerUpBubble.Get(),
       {.shootThree = shootThree, .showOnlyFirstSlot = true, .isTapped = request.isTapped});
   powerUpBubble->OnDespawnedWithReference().RegisterListener(Listen<&PowerUp::BubbleDespawned>(this));
-  launcher->OnLaunched().RegisterListener(Listen<&PowerUp::Launched>(this));
+  launcher->OnLaunched().RegisterListener(Listen<&PowerUp::AnnounceUse>(this));
 }
 
-void PowerUp::GotRemoved(QIV::ItemType type) {
+void PowerUp::DeactivateAfterUse(QIV::ItemType type) {
   if (type == itemType) Deactivate();
 }
 
-void PowerUp::PutBack(QIV::ItemType type) {
+/// Called when the player doesn't want to use the loaded power-up after all.
+void PowerUp::TakeBubbleBack(QIV::ItemType type) {
   // Does nothing if another bubble is loaded, because SpecialBubbleAbort would remove that one.
   if (type != itemType || currentState != States::Active) return;
   currentState = States::Inactive;
-  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
+  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::AnnounceUse>(this));
   launcher->SpecialBubbleAbort();
-  ForgetBubble();
+  StopWatchingBubble();
 }
 
 void PowerUp::BubbleDespawned(IBubble*) {
-  ForgetBubble();
+  StopWatchingBubble();
   OnPowerUpBubbleDespawned.CallListeners();
 }
 
-void PowerUp::ForgetBubble() {
+void PowerUp::StopWatchingBubble() {
   if (powerUpBubble)
     powerUpBubble->OnDespawnedWithReference().DeregisterListener(Listen<&PowerUp::BubbleDespawned>(this));
   powerUpBubble = nullptr;

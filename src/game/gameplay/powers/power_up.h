@@ -24,16 +24,15 @@ class PowerUp : public SpecialBubble {
   /// Called once, not for each level.
   void Initialize() override;
   void Deactivate() override;
-  /// Removes the listeners of OnFinished first, so that they don't charge the player for an unused power-up.
   void Clear() override;
 
  private:
-  void Required(PowerUpRequest request);
-  void Launched() { gameplayService->OnPowerUpGotRemoved().CallListeners(itemType); }
-  void GotRemoved(QIV::ItemType type);
-  void PutBack(QIV::ItemType type);
+  void LoadBubble(PowerUpRequest request);
+  void AnnounceUse() { gameplayService->OnPowerUpGotRemoved().CallListeners(itemType); }
+  void DeactivateAfterUse(QIV::ItemType type);
+  void TakeBubbleBack(QIV::ItemType type);
   void BubbleDespawned(IBubble*);
-  void ForgetBubble();
+  void StopWatchingBubble();
 
   QIV::ItemType itemType = QIV::ItemType::Undefined;
   BubbleData powerUpBubbleData;

@@ -28,6 +28,7 @@ void SpecialBubble::Deactivate() {
   currentState = States::Inactive;
 }
 
+/// Deactivates a special bubble that is active now, and does nothing otherwise.
 void SpecialBubble::Abort() {
   if (currentState == States::Active) Deactivate();
 }

@@ -16,23 +16,24 @@ using Audio::AudioActionNames, Audio::PlaySound;
 
 ENGINE_REGISTER(SpecialPowerBubble, ExplosiveLineDrawing, RainbowBlast, AllSpecialPowers);
 
-static auto WhenRequired(SpecialPower* power) {
+static auto ActivationListener(SpecialPower* power) {
   return Engine::Listen<static_cast<void (SpecialPower::*)(Charger*)>(&SpecialPower::Activate)>(power);
 }
-static auto WhenLaunched(SpecialPower* power) {
+static auto LaunchListener(SpecialPower* power) {
   return Engine::Listen<static_cast<void (SpecialPower::*)(BubbleInformation)>(&SpecialPower::Deactivate)>(
       power);
 }
 
 void SpecialPower::Inject(ILauncherForSpecialBubble& levelLauncher, IGameplayService& service) {
   SpecialBubble::Inject(levelLauncher, service);
-  service.OnSpecialBubbleIsRequired().RegisterListener(WhenRequired(this));
-  service.OnSpecialBubbleGotUsedWithInfo().RegisterListener(WhenLaunched(this));
+  service.OnSpecialBubbleIsRequired().RegisterListener(ActivationListener(this));
+  service.OnSpecialBubbleGotUsedWithInfo().RegisterListener(LaunchListener(this));
 }
 
-void SpecialPower::Eject() {
-  gameplayService->OnSpecialBubbleIsRequired().DeregisterListener(WhenRequired(this));
-  gameplayService->OnSpecialBubbleGotUsedWithInfo().DeregisterListener(WhenLaunched(this));
+/// Removes the listeners that Inject has added, because the level now uses another special power.
+void SpecialPower::RemoveListeners() {
+  gameplayService->OnSpecialBubbleIsRequired().DeregisterListener(ActivationListener(this));
+  gameplayService->OnSpecialBubbleGotUsedWithInfo().DeregisterListener(LaunchListener(this));
 }
 
 void SpecialPower::Activate(Charger* chargeBar) {
@@ -42,6 +43,7 @@ void SpecialPower::Activate(Charger* chargeBar) {
   currentState = States::Active;
 }
 
+/// Called for each launched bubble. The bubble of a special power uses up the charge.
 void SpecialPower::Deactivate(BubbleInformation launched) {
   if (Initialized() && BubbleTypeExtension::IsSpecialPower(launched.Type)) UseUpCharge();
 }
@@ -59,12 +61,14 @@ void SpecialPower::Clear() {
 
 // ---- a bubble
 
+/// Loads the special bubble into an extra slot of the launcher.
 void SpecialPowerBubble::Activate(Charger* chargeBar) {
   if (!Initialized()) return;
   SpecialPower::Activate(chargeBar);
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "the pool has no bubble for this special power");
+  // From now on, each launched bubble counts as a possible use of the special power.
   gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
       gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});
@@ -80,11 +84,13 @@ void SpecialPowerBubble::Deactivate() {
 
 // ---- no bubble
 
+/// Pauses the launcher for a frame, and then uses up the charge.
 void SpecialPowerWithoutBubble::Activate(Charger* chargeBar) {
   if (!Initialized()) return;
-  Begin(chargeBar);
-  launcher->SpecialBubbleOverride(nullptr, {});
-  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&SpecialPowerWithoutBubble::End>(this), 1);
+  ActivateWithSound(chargeBar);
+  launcher->SpecialBubbleOverride(/*bubbleToBeShot=*/nullptr, {});
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&SpecialPowerWithoutBubble::FinishPower>(this),
+                                          /*frameDelay=*/1);
 }
 
 void SpecialPowerWithoutBubble::Deactivate() {
@@ -93,7 +99,7 @@ void SpecialPowerWithoutBubble::Deactivate() {
   SpecialPower::Deactivate();
 }
 
-void SpecialPowerWithoutBubble::End() {
+void SpecialPowerWithoutBubble::FinishPower() {
   if (State() != States::Active) return;
   Deactivate();
   UseUpCharge();

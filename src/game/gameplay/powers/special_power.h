@@ -5,16 +5,15 @@
 
 namespace QIV::Gameplay {
 
-/// What the player gets for a full charge bar. Works from Inject until Eject.
+/// What the player gets for a full charge bar. Works from Inject until RemoveListeners.
 class SpecialPower : public SpecialBubble {
  public:
   static void Describe(Engine::Description<SpecialPower>& d) { d.Base<SpecialBubble>(); }
 
   void Inject(ILauncherForSpecialBubble& launcher, IGameplayService& gameplayService) override;
-  void Eject();
+  void RemoveListeners();
   using SpecialBubble::Activate, SpecialBubble::Deactivate;
   virtual void Activate(Charger* charger);
-  /// Called for each launched bubble. The bubble of a special power uses up the charge.
   virtual void Deactivate(BubbleInformation launched);
   void Clear() override;
 
@@ -49,10 +48,10 @@ class SpecialPowerWithoutBubble : public SpecialPower {
   void Deactivate() override;
 
  protected:
-  virtual void Begin(Charger* charger) { SpecialPower::Activate(charger); }
+  virtual void ActivateWithSound(Charger* charger) { SpecialPower::Activate(charger); }
 
  private:
-  void End();
+  void FinishPower();
 };
 class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
@@ -64,7 +63,7 @@ class RainbowBlast : public SpecialPowerWithoutBubble {
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }
 
  protected:
-  void Begin(Charger*) override { SpecialBubble::Activate(); }
+  void ActivateWithSound(Charger*) override { SpecialBubble::Activate(); }
 };
 
 /// All special powers. A level uses one of them at a time.

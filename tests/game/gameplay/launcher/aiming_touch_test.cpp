@@ -26,21 +26,21 @@ TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
     for (const bool isTap : {true, false}) {
       SCOPED_TRACE(c.name + std::string(isTap ? ", a tap" : ""));
       AimingTouch touch;
-      touch.Began(onBubble, true);
-      touch.Moved(c.end);
-      EXPECT_EQ(touch.Lifted(c.end, isTap), c.answer);
+      touch.FingerDown(onBubble, true);
+      touch.FingerMoved(c.end);
+      EXPECT_EQ(touch.FingerLifted(c.end, isTap), c.answer);
     }
 }
 
 TEST(AimingTouch, OneThatWasCancelledCountsForNothingUntilTheNextBegins) {
   AimingTouch touch;
-  EXPECT_EQ(touch.Began(onRack, true), Answer::Aim);
+  EXPECT_EQ(touch.FingerDown(onRack, true), Answer::Aim);
   touch.Cancel();
-  EXPECT_EQ(touch.Moved(onRack), Answer::Nothing);
-  EXPECT_EQ(touch.Moved(onRack), Answer::Nothing);
-  EXPECT_EQ(touch.Lifted(onRack, false), Answer::Nothing);
-  touch.Began(onRack, true);
-  EXPECT_EQ(touch.Lifted(onRack, false), Answer::Shoot);
+  EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
+  EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
+  EXPECT_EQ(touch.FingerLifted(onRack, false), Answer::Nothing);
+  touch.FingerDown(onRack, true);
+  EXPECT_EQ(touch.FingerLifted(onRack, false), Answer::Shoot);
 }
 
 TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
@@ -62,11 +62,11 @@ TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
-    touch.CameEarly(c.down);
+    touch.RememberEarlyFinger(c.down);
     world.Play(c.seconds);
-    EXPECT_EQ(touch.FollowEarly(c.end.at, false, false), Answer::Nothing);
-    EXPECT_EQ(touch.FollowEarly(c.end.at, false, true), c.ready);
-    EXPECT_EQ(touch.FollowEarly(c.end.at, true, false), c.lifted);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, false, false), Answer::Nothing);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, false, true), c.ready);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, true, false), c.lifted);
   }
 }
 

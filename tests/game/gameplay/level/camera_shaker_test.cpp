@@ -78,11 +78,11 @@ TEST(CameraShaker, GreaterMatchesShakeMore) {
   } cases[] = {{"Even", 4, 0},   {"Even", 5, 1},   {"Rising", 3, 0},
                {"Rising", 4, 1}, {"Rising", 6, 2}, {"Rising", 20, 3}};
   for (auto& c : cases)
-    EXPECT_EQ(Engine::Load<CameraShakeSettings>(c.settings)->OfMatch(c.bubbles).seconds, c.seconds)
+    EXPECT_EQ(Engine::Load<CameraShakeSettings>(c.settings)->ShakeForMatch(c.bubbles).seconds, c.seconds)
         << c.settings << ' ' << c.bubbles;
   const auto settings = Engine::Load<CameraShakeSettings>("Rising");
-  EXPECT_EQ(settings->OfDestroyed(BubbleType::BlockerBubble).seconds, 0);
-  EXPECT_GT(settings->OfDestroyed(BubbleType::FireBall).seconds, 0);
+  EXPECT_EQ(settings->ShakeForDestroyed(BubbleType::BlockerBubble).seconds, 0);
+  EXPECT_GT(settings->ShakeForDestroyed(BubbleType::FireBall).seconds, 0);
 }
 
 }  // namespace

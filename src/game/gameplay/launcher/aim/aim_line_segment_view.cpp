@@ -1,9 +1,9 @@
 #include "game/gameplay/launcher/aim/aim_line_segment_view.h"
 
-void QIV::Gameplay::LineRendererBaseColorUpdater::ApplyColor(Engine::Colour color,
-                                                             const Engine::Asset<Engine::Material>& shown) {
-  if (!shown) return;
-  material = shown;
+void QIV::Gameplay::LineRendererBaseColorUpdater::ApplyColor(
+    Engine::Colour color, const Engine::Asset<Engine::Material>& lineMaterial) {
+  if (!lineMaterial) return;
+  material = lineMaterial;
   ApplyColor(color);
 }
 
@@ -18,13 +18,14 @@ void AimLineSegmentView::Describe(Engine::Description<AimLineSegmentView>& d) {
 using Engine::Material, QIV::Gameplay::LineRendererBaseColorUpdater;
 ENGINE_REGISTER(AimLineSegmentView, LineRendererBaseColorUpdater);
 
-static void Show(const Engine::Ref<Engine::ParticleSystem>& effect, bool show) {
+static void ShowEffect(const Engine::Ref<Engine::ParticleSystem>& effect, bool show) {
   if (effect) effect->Object().SetActive(show);
 }
 
+/// Hides this piece of the line.
 void AimLineSegmentView::ResetLineSegment() {
-  Show(lineEndEffect, false);
-  Show(lineEndEffectStar, false);
+  ShowEffect(lineEndEffect, false);
+  ShowEffect(lineEndEffectStar, false);
   Object().SetActive(false);
 }
 
@@ -36,13 +37,14 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
   points[0] = start;
   points[1] = end;
   // Repeats the texture so that it isn't stretched.
-  const float pictures = glm::distance(start.pos, end.pos) / start.width;
+  const float repeats = glm::distance(start.pos, end.pos) / start.width;
   Engine::Properties& overrides = lineRenderer->GetMeshRenderer().Overrides();
-  overrides.Set(tiling, Engine::Vec4(1, pictures, 0, 0));
+  overrides.Set(tiling, Engine::Vec4(1, repeats, 0, 0));
   overrides.Set(fade, isLastLineSegment ? 1.f : 0.f);
-  Show(lineEndEffect, !isLastLineSegment);
-  Show(lineEndEffectStar, !isLastLineSegment);
-  if (lineEndEffect && !isLastLineSegment) lineEndEffect->GetTransform().SetPosition(end.pos);
+  const bool bouncesAtEnd = !isLastLineSegment;
+  ShowEffect(lineEndEffect, bouncesAtEnd);
+  ShowEffect(lineEndEffectStar, bouncesAtEnd);
+  if (lineEndEffect && bouncesAtEnd) lineEndEffect->GetTransform().SetPosition(end.pos);
   Object().SetActive(true);
 }
 

@@ -13,7 +13,7 @@ class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
     d.Base<MaterialPropertySetter>();
   }
   using MaterialPropertySetter::ApplyColor;
-  virtual void ApplyColor(Engine::Colour color, const Engine::Asset<Engine::Material>& shown);
+  virtual void ApplyColor(Engine::Colour color, const Engine::Asset<Engine::Material>& lineMaterial);
 };
 
 }  // namespace QIV::Gameplay

@@ -46,16 +46,20 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   const std::vector<Engine::Vec3>& PreviewPoints() const { return currentPreviewPoints; }
 
  private:
-  struct Ending {
+  /// The end of a straight part of the line.
+  struct PartEnd {
     Engine::Vec3 point;
     bool validTarget = true, bounces = false;
-    bool radial = false, hitTop = false;  // radial: an area effect can start here
+    bool allowsAreaEffect = false, hitTop = false;
   };
+  Engine::Vec3 LineStart(Engine::Vec2 bubblePosition, Engine::Vec2 direction) const;
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
-  float HeightBorder() const;  // lineDrawingBorderHeightInPercent as a height in the world
-  Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
-  bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
-  void ClearMarks() const;
+  void ReportRadialImpact(ILaunchableBubble& bubble, const Engine::SweepHit& hit, Engine::Vec2 from,
+                          Engine::Vec2 direction, const PartEnd& end);
+  float MaxLineHeight() const;  // lineDrawingBorderHeightInPercent as a height in the world
+  PartEnd FindPartEnd(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
+  bool ShowsBounce(const ILaunchableBubble& bubble) const;
+  void ClearHighlights() const;
   void AimLineAssignPoints(Engine::Colour color);
   void DrawDebugPath(float seconds) const;
   void AimStarted(Engine::Vec2) { AimLineReset(); }

@@ -63,11 +63,11 @@ void ShotPrevisualizer::ClearAllHighlights() {
 void ShotPrevisualizer::ClearTarget() {
   ClearAllHighlights();
   toBeHighlighted.clear();
-  line.clear();
+  lineFields.clear();
   highlightedCount = 0;
 }
 
-/// A bubble that covers several fields gets one mark.
+/// Shows the marks of the current target. A bubble that covers several fields gets one mark.
 void ShotPrevisualizer::UpdateHighlights() {
   ClearAllHighlights();
   for (const HighlightPosition& mark : toBeHighlighted) {
@@ -84,16 +84,20 @@ bool ShotPrevisualizer::IsBarrier(const RackHexField& field) const {
   return field.CurrentBubble()->BubbleObject().Layer() == bubbleBarrierLayer.number;
 }
 
-/// For a part of a larger bubble, marks the field that holds the whole bubble.
-void ShotPrevisualizer::Mark(RackHexField& field) {
+/// Adds a mark for the bubble in this field. For a part of a larger bubble, marks the field that holds the
+/// whole bubble.
+void ShotPrevisualizer::MarkBubble(RackHexField& field) {
   ++highlightedCount;
   const IBubble& bubble = *field.CurrentBubble();
-  RackHexField* holder = bubble.IsProxy() && bubble.ParentHexField() ? bubble.ParentHexField() : &field;
-  toBeHighlighted.push_back({holder, bubble.HighlightType(), true});
+  const bool isPartOfLargerBubble = bubble.IsProxy() && bubble.ParentHexField();
+  RackHexField* holder = isPartOfLargerBubble ? bubble.ParentHexField() : &field;
+  toBeHighlighted.push_back({.hexfield = holder, .type = bubble.HighlightType(), .filled = true});
 }
 
 // ---- an area
 
+/// Marks the field where the shot will settle, and those around it. Depends on whether the shot hits a bubble
+/// or the top of the rack.
 void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius, Vec2 directionOfBubble,
                                            Vec3 bubbleHitPoint, bool hitTop) {
   if (radius < 1) return;
@@ -102,23 +106,25 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
     target = rack->FindHexFieldAfterTopCollision(bubbleHitPoint);
   } else {
     const Vec2 pixel = ScreenToRack(Vec2(rack->GameplayCamera()->WorldToScreen(hitHexfieldPosition)));
-    RackHexField* hit = FieldAt(HexMath::PixelToOffset(pixel.x, pixel.y, rack->Item(0, 0)->SizeInPixels()));
-    if (!hit) return;
-    target = rack->FindTargetHexfieldAfterBubbleCollision(bubbleHitPoint, *hit, directionOfBubble);
+    const float fieldSize = rack->Item(0, 0)->SizeInPixels();
+    RackHexField* hitField = FieldAt(HexMath::PixelToOffset(pixel.x, pixel.y, fieldSize));
+    if (!hitField) return;
+    target = rack->FindTargetHexfieldAfterBubbleCollision(bubbleHitPoint, *hitField, directionOfBubble);
   }
   if (!target) return;
   FindRadialPositions(*target, radius);
   UpdateHighlights();
 }
 
+/// Finds the fields to mark: those with a bubble get a filled mark, empty ones and barriers a hollow one.
 void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
   toBeHighlighted.clear();
   highlightedCount = 0;
   for (RackHexField& field : HexCircle::Filled(center, radius))
     if (field.CurrentBubble() && !IsBarrier(field))
-      Mark(field);
+      MarkBubble(field);
     else
-      toBeHighlighted.push_back({&field, HexFieldHighlightTypes::R1, false});
+      toBeHighlighted.push_back({.hexfield = &field, .type = HexFieldHighlightTypes::R1, .filled = false});
 }
 
 // ---- a line
@@ -132,42 +138,51 @@ Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
   return {pixel.x - (float(camera.Width()) - rackWidth) / 2, std::abs(pixel.y - (top - width))};
 }
 
+/// Begins at the far end, because a shot destroys its bubbles in the order of the fields.
 void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
   FindLinePositions(to, from);
   UpdateHighlights();
 }
 
-void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
-  for (IntVector2 position :
-       HexMath::OffsetLineDrawByPixelPosition(IntVector2(from), IntVector2(to), pixelSize))
-    if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
+void ShotPrevisualizer::AddLineField(IntVector2 position) {
+  if (std::find(lineFields.begin(), lineFields.end(), position) == lineFields.end())
+    lineFields.push_back(position);
 }
 
-/// Finds the fields that the line crosses. Adds the left or right neighbour of each, whichever is nearer to
-/// the line.
+/// Finds the bubbles on the line, and marks them. `from` and `to` are on the screen.
 void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
-  line.clear();
+  lineFields.clear();
   toBeHighlighted.clear();
   highlightedCount = 0;
-  const float size = rack->Item(0, 0)->SizeInPixels();
-  const Vec2 start = ScreenToRack(from), end = ScreenToRack(to);
-  AddLine(start, end, size);
-  for (std::size_t i = 0, passed = line.size(); i < passed; ++i) {
-    const Vec2 middle = HexMath::OffsetToPixel(line[i], size);
-    const float crossing = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);
-    const IntVector2 beside = line[i] + IntVector2(crossing < middle.x ? -1 : 1, 0);
-    if (std::find(line.begin(), line.end(), beside) == line.end()) line.push_back(beside);
-  }
+  AddFieldsOnLine(ScreenToRack(from), ScreenToRack(to));
+  RemoveFieldsOutOfReach();
+  for (IntVector2 position : lineFields) MarkBubble(*FieldAt(position));
+}
 
-  int deepestBarrier = -1;
-  for (IntVector2 position : line)
+/// Adds the fields that the line crosses. Then adds the left or right neighbour of each, whichever is nearer
+/// to the line.
+void ShotPrevisualizer::AddFieldsOnLine(Vec2 start, Vec2 end) {
+  const float size = rack->Item(0, 0)->SizeInPixels();
+  for (IntVector2 position : HexMath::OffsetLineDrawByPixelPosition(IntVector2(start), IntVector2(end), size))
+    AddLineField(position);
+  const std::size_t crossedFields = lineFields.size();
+  for (std::size_t i = 0; i < crossedFields; ++i) {
+    const Vec2 middle = HexMath::OffsetToPixel(lineFields[i], size);
+    const float lineX = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);
+    AddLineField(lineFields[i] + IntVector2(lineX < middle.x ? -1 : 1, 0));
+  }
+}
+
+/// Removes fields without a bubble, and all that aren't below the lowest barrier.
+void ShotPrevisualizer::RemoveFieldsOutOfReach() {
+  int lowestBarrierRow = -1;
+  for (IntVector2 position : lineFields)
     if (const RackHexField* field = FieldAt(position); field && field->CurrentBubble() && IsBarrier(*field))
-      deepestBarrier = std::max(deepestBarrier, position.y);
-  std::erase_if(line, [&](IntVector2 position) {
+      lowestBarrierRow = std::max(lowestBarrierRow, position.y);
+  std::erase_if(lineFields, [&](IntVector2 position) {
     const RackHexField* field = FieldAt(position);
-    return !field || !field->CurrentBubble() || position.y <= deepestBarrier;
+    return !field || !field->CurrentBubble() || position.y <= lowestBarrierRow;
   });
-  for (IntVector2 position : line) Mark(*FieldAt(position));
 }
 
 }  // namespace QIV::Gameplay

@@ -45,9 +45,10 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   /// The number of marked fields that hold a bubble.
   int CurrentHighlightedHexfieldCount() const { return highlightedCount; }
   /// The fields that RenderLineImpact has marked. The shot hits their bubbles.
-  const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const { return line; }
+  const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const {
+    return lineFields;
+  }
 
-  /// Marks the field where the shot will settle, and those around it.
   void RenderRadialImpact(Engine::Vec3 hitHexfieldPosition, int radius, Engine::Vec2 directionOfBubble,
                           Engine::Vec3 bubbleHitPoint, bool hitTop);
   /// Marks the fields between two points of the screen, up to the lowest barrier.
@@ -56,7 +57,6 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   void ClearAllHighlights();
   /// Hides the marks and forgets the target.
   void ClearTarget();
-  /// Shows the marks of the current target.
   void UpdateHighlights();
   /// The fields that show a mark now. After RenderRadialImpact, the shot will settle in the first one.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
@@ -64,8 +64,10 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
  private:
   void FindRadialPositions(RackHexField& center, int radius);
   void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
-  void AddLine(Engine::Vec2 from, Engine::Vec2 to, float pixelSize);
-  void Mark(RackHexField& field);
+  void AddFieldsOnLine(Engine::Vec2 start, Engine::Vec2 end);
+  void AddLineField(IntVector2 position);  // unless it is there already
+  void RemoveFieldsOutOfReach();
+  void MarkBubble(RackHexField& field);
   bool IsBarrier(const RackHexField& field) const;
   RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
   Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;
@@ -75,7 +77,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   Engine::Layer bubbleBarrierLayer;
   std::vector<HighlightPosition> toBeHighlighted;
   std::vector<const RackHexField*> usedHexfieldPositions;
-  std::vector<IntVector2> line;
+  std::vector<IntVector2> lineFields;
   int highlightedCount = 0;
 };
 
