@@ -76,10 +76,10 @@ class BackendClient : public Vexo::Singleton<BackendClient> {
   void Call(std::string_view operation, const Engine::Json& request, OnResult onResult, OnError onError);
   void ExecuteCloudScript(std::string_view function, const Engine::Json& parameter, OnScriptResult onResult,
                           OnError onError);
-  static Engine::Json ScriptRequest(std::string_view function, const Engine::Json& parameter);
+  static Engine::Json MakeScriptRequest(std::string_view function, const Engine::Json& parameter);
 
  private:
-  void TakeReply(const Engine::HttpReply& reply, const OnResult& onResult, const OnError& onError);
+  void HandleReply(const Engine::HttpReply& reply, const OnResult& onResult, const OnError& onError);
 
   std::string titleId, sessionTicket, playFabId;
 };

@@ -12,8 +12,10 @@
 namespace Vexo::BackendHelpers {
 
 namespace {
+constexpr const char* unknownLanguageCode = "00";
+
 /// Each entry is "English name=code", between semicolons.
-constexpr std::string_view languages =
+constexpr std::string_view languageCodes =
     ";Abkhazian=ab;Afar=aa;Afrikaans=af;Akan=ak;Albanian=sq;Amharic=am;Arabic=ar;Aragonese=an;"
     "Armenian=hy;Assamese=as;Avaric=av;Avestan=ae;Aymara=ay;Azerbaijani=az;Bambara=bm;Bashkir=ba;"
     "Basque=eu;Belarusian=be;Bengali=bn;Bihari languages=bh;Bislama=bi;Bokmål, Norwegian=nb;"
@@ -54,12 +56,12 @@ std::string GetOperatingSystem() { return GetOperatingSystem(Engine::Device::Sys
 
 std::string GetOperatingSystem(std::string system) {
   system = StringExtension::ToLower(system);
-  constexpr std::pair<std::string_view, const char*> known[] = {
+  constexpr std::pair<std::string_view, const char*> namesByKeyword[] = {
       {"windows", "windows"}, {"mac", "mac"},         {"iphone", "ios"},  {"ipad", "ios"},
       {"ios", "ios"},         {"android", "android"}, {"linux", "linux"},
   };
-  for (const auto& [part, name] : known)
-    if (system.find(part) != system.npos) return name;
+  for (const auto& [keyword, name] : namesByKeyword)
+    if (system.find(keyword) != system.npos) return name;
   Platform::ReportCrash("Was not able to determine OS properly",
                         "Returning " + system + " as I was not able to determine the OS properly");
   return system;
@@ -70,9 +72,10 @@ std::string GetIso8601TimeStamp() { return ToIso8601(QIV::ServerNow()); }
 std::string_view GetIso6391Language() { return GetIso6391Language(Engine::Device::Language()); }
 
 std::string_view GetIso6391Language(std::string_view englishName) {
-  const std::string entry = ';' + std::string(englishName) + '=';
-  const auto found = languages.find(entry);
-  return found == languages.npos ? "00" : languages.substr(found + entry.size(), 2);
+  const std::string entryStart = ';' + std::string(englishName) + '=';
+  const auto position = languageCodes.find(entryStart);
+  if (position == languageCodes.npos) return unknownLanguageCode;
+  return languageCodes.substr(position + entryStart.size(), 2);
 }
 
 std::string_view GetOnlineStatus() {

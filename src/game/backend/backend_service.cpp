@@ -40,21 +40,26 @@ bool BackendService::IsOnlineAndLoggedIn() const {
   return IsOnline() && BackendClient::Instance().IsClientLoggedIn();
 }
 
+/// Called once, when the backend's part of the loading bar begins.
 void BackendService::StartProgression() {
-  const auto waiting = static_cast<float>(ActionService::Instance().ActionQueueCount());
+  const auto queuedActions = static_cast<float>(ActionService::Instance().ActionQueueCount());
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
-                                            waiting * additionalAssumedDurationPerActionQueueEntry);
+                                            queuedActions * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
   Engine::Guarded(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 
+/// Starts the login. Called when the loading bar starts, and when it starts again after an error.
 void BackendService::ProgressionRestarted() {
   progressSteps.reset();
   assumedProgressDuration.Restart();
   loginHasFailed = false;
-  if (!IsOnline()) return IsPlayerAllowedToPlayOffline() ? FinishProgression() : ShowOffline();
+  if (!IsOnline()) {
+    IsPlayerAllowedToPlayOffline() ? FinishProgression() : ShowOfflineError();
+    return;
+  }
   playfabLoginTimeoutRoutine = StartRoutine(WaitForLoginTimeout());
   try {
     PlayfabLogin();
@@ -79,6 +84,7 @@ void BackendService::RegisterOnApplicationEvents() {
       Engine::Listen<&BackendService::OnApplicationQuit>(this));
 }
 
+/// Sets the dialog that asks the player to update the game while the loading bar is shown.
 void BackendService::InitForceUpdateProcess(UpdateAppUI* dialog) { updateUI = dialog; }
 
 bool BackendService::RequiresUpdate() const {
@@ -111,11 +117,11 @@ void BackendService::Initialize() {
   FacebookService::Instance().InitializeOrActivateFacebook();
 }
 
+/// Marks the step as done. The last of the steps finishes the backend's part of the loading bar.
 void BackendService::UpdateProgress(StartStep step) {
-  if (progressSteps.all()) return;
-  if (progressSteps.set(static_cast<std::size_t>(step)).all() &&
-      ProgressState() == ProgressStates::Progressing)
-    FinishProgression();
+  if (progressSteps.all()) return;  // a later login repeats the steps
+  progressSteps.set(static_cast<std::size_t>(step));
+  if (progressSteps.all() && ProgressState() == ProgressStates::Progressing) FinishProgression();
 }
 
 void BackendService::FinishProgression() {
@@ -127,27 +133,29 @@ void BackendService::FinishProgression() {
 
 void BackendService::ShowError(std::string_view text) {
   StopRoutine(playfabLoginTimeoutRoutine);
-  assumedProgressDuration.Reset(false);
+  assumedProgressDuration.Reset(/*restartDirectly=*/false);
   SetProgressErrorText(text);
   SetProgressState(ProgressStates::Error);
 }
 
-void BackendService::ShowOffline() {
+void BackendService::ShowOfflineError() {
   waitsForNetwork = !IsOnline();
   ShowError(Loc::ScriptLocalization::Error::Offline());
 }
 
+/// Players who may play offline only wait for `playfabLoginTimeout`. All others can't play without a login,
+/// so they wait until it fails, or for `firstLoginTimeout`.
 Engine::Routine BackendService::WaitForLoginTimeout() {
   co_await Engine::Seconds(playfabLoginTimeout);
-  const Vexo::Duration patience(firstLoginTimeout - playfabLoginTimeout, /*startDirectly=*/true);
+  const Vexo::Duration extraTime(firstLoginTimeout - playfabLoginTimeout, /*startDirectly=*/true);
   co_await Engine::Until(
-      [&] { return loginHasFailed || IsPlayerAllowedToPlayOffline() || patience.Ended(); });
+      [&] { return loginHasFailed || IsPlayerAllowedToPlayOffline() || extraTime.Ended(); });
   if (ProgressState() == ProgressStates::Progressing) HandleFailedPlayfabLogin();
 }
 
 void BackendService::HandleFailedPlayfabLogin() {
   if (!IsPlayerAllowedToPlayOffline())
-    ShowOffline();
+    ShowOfflineError();
   else if (RequiresUpdate())
     ShowUpdateDialog();
   else
@@ -157,11 +165,12 @@ void BackendService::HandleFailedPlayfabLogin() {
 /// Reports the error. If the player's data has been imported and the player may play offline, starts the
 /// game. Otherwise, shows the error on the loading bar.
 void BackendService::GoToErrorState(const std::string& message) {
-  if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
+  const bool isPlayerImported = progressSteps.test(static_cast<std::size_t>(StartStep::Import));
+  if (isPlayerImported && IsPlayerAllowedToPlayOffline())
     FinishProgression();
   else
     ShowError(Loc::ScriptLocalization::Error::InternalServerError());
-  Platform::ReportCrash("Playfab initialize request error", message, {});
+  Platform::ReportCrash("Playfab initialize request error", message, /*stack=*/{});
 }
 
 void BackendService::ShowUpdateDialog() {
@@ -170,14 +179,8 @@ void BackendService::ShowUpdateDialog() {
   // Wait until the loading bar has closed. If the dialog opened above the bar, it wouldn't block the input of
   // the game below.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
-    return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
-  UpdateAppUI* dialog = updateUI.Get();
-  if (Vexo::UIService* screens = ServiceLocator::GetUIService();
-      screens && !Vexo::LoadingScreenProgress::IsActive()) {
-    dialog = &screens->GetUIContainer<UpdateAppUI>();
-    dialog->OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&BackendService::UpdateDialogCovered>(this));
-    dialog->OnClosed.RegisterListener(Engine::Listen<&BackendService::UpdateDialogClosed>(this));
-  }
+    return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), /*seconds=*/0);
+  UpdateAppUI* dialog = PrepareUpdateDialog();
   if (!dialog) return;
   const auto openStore = [this](ConfirmUI&) {
     lostFocusByForceUpdate = true;
@@ -186,36 +189,50 @@ void BackendService::ShowUpdateDialog() {
   dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
 }
 
-// The update dialog can't be bypassed: when another screen covers or closes it, it opens again on top.
-void BackendService::UpdateDialogCovered(Vexo::UIContainer* dialog, Vexo::UIContainer*) {
+/// Returns the loading screen's dialog while the loading bar is shown, and the game's dialog after that. The
+/// player can't get past the game's dialog: when another screen covers or closes it, it opens again on top.
+UpdateAppUI* BackendService::PrepareUpdateDialog() {
+  Vexo::UIService* uiService = ServiceLocator::GetUIService();
+  if (!uiService || Vexo::LoadingScreenProgress::IsActive()) return updateUI.Get();
+  auto& dialog = uiService->GetUIContainer<UpdateAppUI>();
+  dialog.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&BackendService::CloseCoveredUpdateDialog>(this));
+  dialog.OnClosed.RegisterListener(Engine::Listen<&BackendService::ReopenUpdateDialog>(this));
+  return &dialog;
+}
+
+void BackendService::CloseCoveredUpdateDialog(Vexo::UIContainer* dialog, Vexo::UIContainer*) {
   dialog->InstantClose();
 }
-void BackendService::UpdateDialogClosed(Vexo::UIContainer*) {
-  CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
+void BackendService::ReopenUpdateDialog(Vexo::UIContainer*) {
+  CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), /*seconds=*/0);
 }
 
 void BackendService::OnApplicationPause(bool paused) {
-  auto& tracker = DataCortexTrackingService::Instance();
-  ActionService& queue = ActionService::Instance();
-  if (!paused) {
-    tracker.SendDauTracking();
-    if (isInitialized) FetchTuningData();
-    ReLoginToPlayFab(/*showSpinner=*/true);
-  }
-  if (isInitialized) {
-    if (paused)
-      tracker.SendBackgroundSessionEvent("session_end",
-                                         static_cast<float>(Engine::Clock::SecondsSinceStart()));
-    else
-      tracker.SendBackgroundSessionEvent("session_start");
-    queue.SetQueueProcessingPaused(paused);
-    if (paused) queue.Save();
-  }
-  if (!paused) {
-    if (std::exchange(lostFocusByForceUpdate, false)) Engine::App::Quit();
-    FacebookService::Instance().InitializeOrActivateFacebook();
-  }
+  paused ? EnterBackground() : ReturnFromBackground();
   DataCortexSendEventService::Instance().OnApplicationPaused(paused);
+}
+
+void BackendService::EnterBackground() {
+  if (!isInitialized) return;
+  const auto secondsSinceStart = static_cast<float>(Engine::Clock::SecondsSinceStart());
+  DataCortexTrackingService::Instance().SendBackgroundSessionEvent("session_end", secondsSinceStart);
+  ActionService::Instance().SetQueueProcessingPaused(true);
+  ActionService::Instance().Save();
+}
+
+void BackendService::ReturnFromBackground() {
+  auto& tracker = DataCortexTrackingService::Instance();
+  tracker.SendDauTracking();
+  if (isInitialized) FetchTuningData();
+  ReLoginToPlayFab(/*showSpinner=*/true);
+  if (isInitialized) {
+    tracker.SendBackgroundSessionEvent("session_start");
+    ActionService::Instance().SetQueueProcessingPaused(false);
+  }
+  // The player comes back from the store, where the update dialog has led.
+  if (lostFocusByForceUpdate) Engine::App::Quit();
+  lostFocusByForceUpdate = false;
+  FacebookService::Instance().InitializeOrActivateFacebook();
 }
 
 void BackendService::OnApplicationQuit() {

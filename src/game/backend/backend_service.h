@@ -76,7 +76,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account. The data of that account replaces the player's record on this device.
-  void SwitchToFacebookAccount(AccountSwitch change);
+  void SwitchToFacebookAccount(AccountSwitch accountSwitch);
   /// Logs in again if the device is online, the session was lost, and no other login is running. Sends no
   /// login while the game is loading.
   void ReLoginToPlayFab(bool showSpinner);
@@ -94,15 +94,15 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int changesBefore = 0;                      // EndedInventoryChanges() when the request was sent
+    int inventoryChangesBefore = 0;             // EndedInventoryChanges() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
   /// Replaces balances and items with those in `info`. If `info` lacks a recent change by the player, pulls
   /// again instead. Calls `onApplied` when the inventory is up to date.
   void ApplyInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onApplied = {});
-  /// `done` runs before the CatalogService has the new items.
-  void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
+  /// `onItems` is called before the CatalogService has the new items.
+  void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> onItems = {});
   void UpdateDropTableList();
   /// Does nothing if the data was already downloaded today. If the download fails, the stored data stays.
   void FetchTuningData();
@@ -145,7 +145,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void ProgressionRestarted() override;
 
  private:
-  enum class StartStep { Import, Catalog, CurrencyDetails, AfterLogin };
+  enum class StartStep { Import, Catalog, CurrencyDetails, FinishLogin };
   struct Login;
   using LoginPtr = std::shared_ptr<Login>;
 
@@ -153,34 +153,38 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void UpdateProgress(StartStep step);
   void FinishProgression();
   void ShowError(std::string_view text);
-  void ShowOffline();
+  void ShowOfflineError();
   Engine::Routine WaitForLoginTimeout();
   void HandleFailedPlayfabLogin();
   void GoToErrorState(const std::string& message);
   void ShowUpdateDialog();
-  void UpdateDialogCovered(Vexo::UIContainer* dialog, Vexo::UIContainer* popup);
-  void UpdateDialogClosed(Vexo::UIContainer* dialog);
+  UpdateAppUI* PrepareUpdateDialog();
+  void CloseCoveredUpdateDialog(Vexo::UIContainer* dialog, Vexo::UIContainer* popup);
+  void ReopenUpdateDialog(Vexo::UIContainer* dialog);
   void OnApplicationPause(bool paused);
+  void EnterBackground();
+  void ReturnFromBackground();
   void OnApplicationQuit();
 
   void PlayfabLogin();
   void SendLogin(std::function<void(const PlayFab::LoginResult&)> onDone, std::function<void()> onError,
                  bool mayUseFacebook = true);
-  void TakeLogin(const PlayFab::LoginResult& result);
-  void LoggedIn(const LoginPtr& login);
+  void ApplyLoginResult(const PlayFab::LoginResult& result);
+  void RunLoginSteps(const LoginPtr& login);
   void MigratePlayerData(const LoginPtr& login, bool hasFlushed);
   void ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed);
-  void CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
-                     BackendClient::OnScriptResult onResult, BackendClient::OnError onError, int retries = 2);
-  void LoginStepFailed(const LoginPtr& login, const PlayFabError& error);
-  void AfterLogin(const LoginPtr& login);
+  void CallLoginScript(const LoginPtr& login, const char* function, const Engine::Json& parameter,
+                       BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
+                       int retries = 2);
+  void HandleLoginStepError(const LoginPtr& login, const PlayFabError& error);
+  void FinishLogin(const LoginPtr& login);
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);
-  void ReLoggedIn(const PlayFab::LoginResult& result, int changesBefore);
+  void FinishReLogin(const PlayFab::LoginResult& result, int inventoryChangesBefore);
   bool HasFacebookToken() const;
 
-  std::string TitleData(std::string_view key) const;
+  std::string GetTitleData(std::string_view key) const;
   void UpdateVirtualCurrencyDetails();
 
   // ---- set up by content, in seconds
@@ -196,7 +200,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   bool loginHasFailed = false;   // since the loading bar last started
   bool waitsForNetwork = false;  // restarts the loading bar when the device is online
 
-  int newestLogin = 0;  // number of the latest login; steps of older ones are ignored
+  int newestLoginNumber = 0;  // steps of older logins are ignored
   bool isCurrentlyInTheProcessOfRelogin = false;
   std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // set while it runs
   std::optional<CombinedInfo> playFabPlayerInfo;

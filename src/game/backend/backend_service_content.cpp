@@ -40,6 +40,7 @@ BackendService::Level BackendService::GetEventLevel(int levelId,
   return content.levels ? content.levels->Find(levelId) : nullptr;
 }
 
+/// `ShowAtLevel` counts from 1, `levelIndex` from 0.
 BackendService::Level BackendService::GetBossLevelData(int levelIndex) const {
   if (!content.bossLevels) return {};
   for (const auto& boss : content.bossLevels->BossLevelList)
@@ -71,18 +72,20 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
         Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];
-  constexpr const char* noPets = "GetRandomInhabitedIsland didn't find any pets!";
-  Platform::ReportCrash(noPets, noPets);
+  constexpr const char* message = "GetRandomInhabitedIsland didn't find any pets!";
+  Platform::ReportCrash(message, message);
   return GetIslandData(0);
 }
 
 bool BackendService::NeedMoreSeeds() const {
   const Backend::UserService& user = UserService();
   if (!user.LevelSeedsList || user.LevelSeedsList->Levels.empty()) return true;
-  if (user.LastSeedUpdate <
-      Vexo::DateUtilities::GetCurrentTimestamp() - Settings().seedUpdateDelay * secondsOfAnHour)
-    return true;
-  if (!content.levels || user.CurrentLevel >= content.levels->Count() - levelsAheadWithSeeds) return false;
+  const std::int64_t oldestValidUpdate =
+      Vexo::DateUtilities::GetCurrentTimestamp() - Settings().seedUpdateDelay * secondsOfAnHour;
+  if (user.LastSeedUpdate < oldestValidUpdate) return true;
+  const bool hasLevelAhead =
+      content.levels && user.CurrentLevel < content.levels->Count() - levelsAheadWithSeeds;
+  if (!hasLevelAhead) return false;
   const int levelId = content.levels->At(std::max(user.CurrentLevel, 0) + levelsAheadWithSeeds)->LevelId();
   return std::ranges::count(user.LevelSeedsList->Levels, levelId, &LevelSeedsVO::level) == 0;
 }
@@ -96,9 +99,9 @@ void BackendService::FetchSeeds() {
 
 void BackendService::ApplySeedsFromUserData() {
   if (!content.levels || !UserService().LevelSeedsList) return;
-  for (const auto& stored : UserService().LevelSeedsList->Levels)
-    if (const Level level = content.levels->Find(stored.level); level && !stored.seeds.empty())
-      level->SetSeeds(stored.level, stored.seeds);
+  for (const LevelSeedsVO& entry : UserService().LevelSeedsList->Levels)
+    if (const Level level = content.levels->Find(entry.level); level && !entry.seeds.empty())
+      level->SetSeeds(entry.level, entry.seeds);
 }
 
 }  // namespace QIV::Backend

@@ -27,8 +27,8 @@ using PlayFab::LoginResult;
 namespace {
 constexpr int clientVersion = BuildInfo::VersionRawNumber;
 constexpr int lastVersionToMigrate = 1005999;
-constexpr float secondsToNextTry = 1;
-constexpr double longestFlushOfSwitch = 15;  // seconds
+constexpr float secondsBetweenTries = 1;
+constexpr double maxFlushSecondsOfAccountSwitch = 15;
 constexpr const char* acceptedTermsKey = "accepted_terms_of_service_version";
 
 struct LiveOpsHooksResult {
@@ -39,7 +39,7 @@ struct LiveOpsHooksResult {
 };
 
 /// 0 when the value is missing or not a number.
-int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view key) {
+int ReadUserDataNumber(const BackendService::CombinedInfo& info, std::string_view key) {
   const std::string* text = info.FindUserData(key);
   if (!text) return 0;
   int number = 0;
@@ -49,7 +49,7 @@ int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view ke
 
 /// Empty when the record is missing or can't be read.
 template <class Record>
-std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, std::string_view key) try {
+std::optional<Record> ReadUserDataRecord(const BackendService::CombinedInfo& info, std::string_view key) try {
   const std::string* json = info.FindUserData(key);
   if (!json) return {};
   Record record;
@@ -59,88 +59,102 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
   return {};
 }
 
-/// Merges another copy of the account's data into `info`: keeps the newer saved progress, the higher level,
-/// the longer unlimited lives and the more advanced island upgrades. Returns whether `info` has changed.
-bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
-  using Upgrades = IslandUpgradeUserDataVO;
-  constexpr const char *recordKey = UserData::titleKeyUserData,
-                       *upgradesKey = UserData::titleKeyIslandUpgrades;
-  bool hasTaken = false;
-  const auto theirs = UserDataRecord<UserData::OnlineData>(other, recordKey);
-  const auto ours = UserDataRecord<UserData::OnlineData>(info, recordKey);
-  if (theirs && !info.FindUserData(recordKey)) {
-    Vexo::SetValue(info.UserData, recordKey, {*other.FindUserData(recordKey)});
-    hasTaken = true;
-  } else if (theirs && ours) {
-    const auto endOfLives = [](const UserData::OnlineData& record) {
-      return Vexo::ParseDateTime(record.targetUnlimitedLivesDateTime);
-    };
-    UserData::OnlineData merged = theirs->savedAt > ours->savedAt ? *theirs : *ours;
-    merged.currentLevel = std::max(theirs->currentLevel, ours->currentLevel);
-    merged.targetUnlimitedLivesDateTime =
-        (endOfLives(*theirs) > endOfLives(*ours) ? theirs : ours)->targetUnlimitedLivesDateTime;
-    std::string json = Engine::ToJsonText(merged);
-    hasTaken = json != Engine::ToJsonText(*ours);
-    Vexo::SetValue(info.UserData, recordKey, {std::move(json)});
+/// Keeps the record that was saved later, but the higher level and the longer unlimited lives of the two.
+UserData::OnlineData MergeProgress(const UserData::OnlineData& a, const UserData::OnlineData& b) {
+  const auto endOfUnlimitedLives = [](const UserData::OnlineData& record) {
+    return Vexo::ParseDateTime(record.targetUnlimitedLivesDateTime);
+  };
+  UserData::OnlineData merged = a.savedAt > b.savedAt ? a : b;
+  merged.currentLevel = std::max(a.currentLevel, b.currentLevel);
+  merged.targetUnlimitedLivesDateTime =
+      (endOfUnlimitedLives(a) > endOfUnlimitedLives(b) ? a : b).targetUnlimitedLivesDateTime;
+  return merged;
+}
+
+/// Merges the player's progress from `other` into `info`. Returns whether `info` has changed.
+bool TakeNewerProgress(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
+  constexpr const char* key = UserData::titleKeyUserData;
+  const auto otherRecord = ReadUserDataRecord<UserData::OnlineData>(other, key);
+  if (!otherRecord) return false;
+  if (!info.FindUserData(key)) {
+    Vexo::SetValue(info.UserData, key, {*other.FindUserData(key)});
+    return true;
   }
-  const auto theirUpgrades = UserDataRecord<Upgrades>(other, upgradesKey);
-  const auto ourUpgrades = UserDataRecord<Upgrades>(info, upgradesKey);
-  if (theirUpgrades &&
-      (!info.FindUserData(upgradesKey) || (ourUpgrades && ourUpgrades->IsBehind(*theirUpgrades)))) {
-    Vexo::SetValue(info.UserData, upgradesKey, {*other.FindUserData(upgradesKey)});
-    hasTaken = true;
-  }
-  return hasTaken;
+  const auto record = ReadUserDataRecord<UserData::OnlineData>(info, key);
+  if (!record) return false;
+  std::string mergedJson = Engine::ToJsonText(MergeProgress(*otherRecord, *record));
+  const bool hasChanged = mergedJson != Engine::ToJsonText(*record);
+  Vexo::SetValue(info.UserData, key, {std::move(mergedJson)});
+  return hasChanged;
+}
+
+/// Replaces the island upgrades in `info` if those in `other` are more advanced. Returns whether it did.
+bool TakeNewerIslandUpgrades(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
+  constexpr const char* key = UserData::titleKeyIslandUpgrades;
+  const auto otherUpgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(other, key);
+  if (!otherUpgrades) return false;
+  const auto upgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(info, key);
+  const bool isBehind = upgrades ? upgrades->IsBehind(*otherUpgrades) : !info.FindUserData(key);
+  if (isBehind) Vexo::SetValue(info.UserData, key, {*other.FindUserData(key)});
+  return isBehind;
+}
+
+/// Merges another copy of the account's data into `info`. Returns whether `info` has changed.
+bool TakeNewerData(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
+  const bool hasNewProgress = TakeNewerProgress(other, info);
+  const bool hasNewUpgrades = TakeNewerIslandUpgrades(other, info);
+  return hasNewProgress || hasNewUpgrades;
 }
 
 /// If a save is still waiting for the backend's answer, merges it into `info` and returns true.
-bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo& info) {
-  using Save = PlayFabSaveUserDataAndIslandProgressAction;
-  const Save* save = ActionService::Instance().FindUnanswered<Save>(accountId);
+bool MergeUnansweredSave(const std::string& accountId, BackendService::CombinedInfo& info) {
+  using SaveAction = PlayFabSaveUserDataAndIslandProgressAction;
+  const SaveAction* save = ActionService::Instance().FindUnanswered<SaveAction>(accountId);
   if (!save) return false;
-  BackendService::CombinedInfo waiting;
-  for (const auto& [key, value] : save->Record().data) Vexo::SetValue(waiting.UserData, key, {value});
-  TakeWhatIsAhead(waiting, info);
+  BackendService::CombinedInfo savedInfo;
+  for (const auto& [key, value] : save->Record().data) Vexo::SetValue(savedInfo.UserData, key, {value});
+  TakeNewerData(savedInfo, info);
   return true;
 }
 
-void WriteUserDataNumber(const char* key, int number) {
+void UploadUserDataNumber(const char* key, int number) {
   ActionService::Instance().ExecuteImmediate(std::make_shared<PlayFabUpdateUserDataAction>(
       PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
 }
 }  // namespace
 
-/// The state that the steps of one login share.
+/// The state that the steps after one login share.
 struct BackendService::Login {
   LoginResult result;
-  int changesBefore = 0;  // see InventoryAnswer
-  bool forcePlayfabDataCopy = false;
+  int inventoryChangesBefore = 0;     // see InventoryAnswer
+  bool forcePlayfabDataCopy = false;  // if true, the backend's copy replaces even a newer record
   std::optional<AccountSwitch> accountSwitch{};
-  int number = 0;
-  bool backendCopyIsBehind = false;
+  int number = 0;                      // logins are counted; the steps of all but the newest are ignored
+  bool isBackendDataOutdated = false;  // if true, the player's record is uploaded after the import
   bool isMigrated = true;
 };
 
-void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
+void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   std::shared_ptr<LoginAction> login;
-  if (change.accessToken.empty())
-    login = std::make_shared<PlayFabLoginAndroidAction>(change.deviceId);
+  if (accountSwitch.accessToken.empty())
+    login = std::make_shared<PlayFabLoginAndroidAction>(accountSwitch.deviceId);
   else
-    login = std::make_shared<PlayFabLoginFacebookAction>(change.accessToken);
-  login->RegisterErrorEvent([this, change, login = login.get()](const std::string&) {
+    login = std::make_shared<PlayFabLoginFacebookAction>(accountSwitch.accessToken);
+  login->RegisterErrorEvent([this, accountSwitch, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
-    const auto& tell =
-        login->AccountIsUnknown() && change.onAccountNotFound ? change.onAccountNotFound : change.onFailed;
-    if (tell) tell();
+    if (login->AccountIsUnknown() && accountSwitch.onAccountNotFound)
+      accountSwitch.onAccountNotFound();
+    else if (accountSwitch.onFailed)
+      accountSwitch.onFailed();
     ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
-  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
-  login->OnDone().RegisterListener([this, change, changesBefore](const LoginResult& result) {
-    if (change.onLoggedIn) change.onLoggedIn();
-    LoggedIn(std::make_shared<Login>(Login{.result = result,
-                                           .changesBefore = changesBefore,
-                                           .forcePlayfabDataCopy = true,
-                                           .accountSwitch = change}));
+  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  login->OnDone().RegisterListener([this, accountSwitch, inventoryChangesBefore](const LoginResult& result) {
+    if (accountSwitch.onLoggedIn) accountSwitch.onLoggedIn();
+    RunLoginSteps(std::make_shared<Login>(Login{.result = result,
+                                                .inventoryChangesBefore = inventoryChangesBefore,
+                                                .forcePlayfabDataCopy = true,
+                                                .accountSwitch = accountSwitch}));
     DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
   });
   loginOfOtherAccount = login;
@@ -152,29 +166,31 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!ServiceLocator::GetGameService()) {
     // A session that is lost while the game loads counts as a failed login. With `showSpinner`, the game has
     // just returned from a pause, and its login may still succeed.
-    loginHasFailed |= !showSpinner;
+    if (!showSpinner) loginHasFailed = true;
     return;
   }
   if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
-  if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
-  Vexo::SpinnerToken wait;
-  if (showSpinner) wait = Vexo::LoadingScreen::Wait(BackendClient::RequestTimeoutMs / 1000);
-  const auto end = [this, wait] { isCurrentlyInTheProcessOfRelogin = false; };
-  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
+  if (isCurrentlyInTheProcessOfRelogin) return;
+  isCurrentlyInTheProcessOfRelogin = true;
+  Vexo::SpinnerToken spinner;  // the spinner is shown until all copies of this token are gone
+  if (showSpinner) spinner = Vexo::LoadingScreen::Wait(BackendClient::RequestTimeoutMs / 1000);
+  const auto endReLogin = [this, spinner] { isCurrentlyInTheProcessOfRelogin = false; };
+  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
-      [this, end, changesBefore](const LoginResult& result) {
-        end();
-        ReLoggedIn(result, changesBefore);
+      [this, endReLogin, inventoryChangesBefore](const LoginResult& result) {
+        endReLogin();
+        FinishReLogin(result, inventoryChangesBefore);
       },
-      end);
+      endReLogin);
 }
 
 /// If all attempts fail, WaitForLoginTimeout decides how to go on.
 void BackendService::PlayfabLogin() {
-  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
+  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
-      [this, changesBefore](const LoginResult& result) {
-        LoggedIn(std::make_shared<Login>(Login{.result = result, .changesBefore = changesBefore}));
+      [this, inventoryChangesBefore](const LoginResult& result) {
+        RunLoginSteps(std::make_shared<Login>(
+            Login{.result = result, .inventoryChangesBefore = inventoryChangesBefore}));
       },
       [this] { loginHasFailed = true; });
 }
@@ -183,9 +199,10 @@ void BackendService::PlayfabLogin() {
 /// Otherwise, or if that fails, logs in with the device id.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
-  const std::string& person = UserService().PlayFabFacebookId;
-  const bool isLinked = HasFacebookToken() && !person.empty() && person == UserService().FacebookToken.userId;
-  if (mayUseFacebook && isLinked) {
+  const std::string& linkedFacebookId = UserService().PlayFabFacebookId;
+  const bool isTokenOfLinkedUser = HasFacebookToken() && !linkedFacebookId.empty() &&
+                                   linkedFacebookId == UserService().FacebookToken.userId;
+  if (mayUseFacebook && isTokenOfLinkedUser) {
     const auto login = std::make_shared<PlayFabLoginFacebookAction>();
     login->OnDone().RegisterListener(onDone);
     login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
@@ -204,24 +221,27 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
   ActionService::Instance().ExecuteImmediate(login);
 }
 
-void BackendService::TakeLogin(const LoginResult& result) {
+/// What every login does, even if the game is already running.
+void BackendService::ApplyLoginResult(const LoginResult& result) {
   playFabPlayerInfo = result.InfoResultPayload;  // used until the player's data is imported
-  ActionService::Instance().FollowAccount();
+  ActionService::Instance().SwitchToCurrentAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
   // If the player's record has no Facebook token, log out of Facebook. If the game was killed during a change
   // of account, the session may belong to another player.
-  auto& social = Platform::Provided<Platform::ISocial>::Get();
-  if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
+  auto& facebook = Platform::Provided<Platform::ISocial>::Get();
+  if (!HasFacebookToken() && facebook.CurrentToken()) facebook.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
   if (result.NewlyCreated) DataCortexTrackingService::Instance().SendOrganicInstallEvent();
 }
 
-void BackendService::LoggedIn(const LoginPtr& login) {
-  login->number = ++newestLogin;
-  TakeLogin(login->result);
-  const auto flushed = [this, login](bool hasFlushed) {
-    const int version = UserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
+/// Sends the queued actions, then migrates the data of an old account or runs the live-ops hooks, and ends
+/// with FinishLogin.
+void BackendService::RunLoginSteps(const LoginPtr& login) {
+  login->number = ++newestLoginNumber;
+  ApplyLoginResult(login->result);
+  const auto continueLogin = [this, login](bool hasFlushed) {
+    const int version = ReadUserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
     if (login->result.NewlyCreated || version > lastVersionToMigrate)
       ExecuteLiveOpsHooks(login, hasFlushed);
     else
@@ -230,14 +250,15 @@ void BackendService::LoggedIn(const LoginPtr& login) {
   // After a change of account, limit the wait for the queue: the spinner covers the game until the new
   // account's data is imported.
   if (login->accountSwitch)
-    ActionService::Instance().FlushActionQueue(flushed, longestFlushOfSwitch);
+    ActionService::Instance().FlushActionQueue(continueLogin, maxFlushSecondsOfAccountSwitch);
   else
-    ActionService::Instance().FlushActionQueue(flushed);
+    ActionService::Instance().FlushActionQueue(continueLogin);
 }
 
+/// Lets the backend convert the data of an account that an old version of the game has saved.
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
-  CallLoginStep(
-      login, "playerDataMigrationTo1006000", {},
+  CallLoginScript(
+      login, "playerDataMigrationTo1006000", /*parameter=*/{},
       [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
         login->isMigrated = result.Error.empty();
         login->forcePlayfabDataCopy = true;
@@ -245,73 +266,80 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       },
       [this, login](const PlayFabError& error) {
         login->isMigrated = false;
-        LoginStepFailed(login, error);
+        HandleLoginStepError(login, error);
       });
 }
 
 /// Lets the backend run its live-ops hooks. If they have changed the player's data, or if
-/// "forceUserDataReturn" is set, the answer contains this data.
+/// "forceUserDataReturn" is set, the answer contains this data. `hasFlushed` tells whether queued actions
+/// were sent after the login.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
-  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
-  const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
-    if (!result.Text().empty()) try {
+  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const auto onResult = [this, login, hasFlushed,
+                         inventoryChangesBefore](const ExecuteCloudScriptResult& result) {
+    try {
+      if (!result.Text().empty()) {
         CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
         // After the login, an old save in the queue may have overwritten newer data from another device. The
         // answer to the login still contains that data.
-        login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
+        login->isBackendDataOutdated = hasFlushed && TakeNewerData(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
-        login->changesBefore = changesBefore;
+        login->inventoryChangesBefore = inventoryChangesBefore;
         login->forcePlayfabDataCopy = true;
-      } catch (const std::exception& fault) {
-        Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
       }
-    AfterLogin(login);
+    } catch (const std::exception& fault) {
+      Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
+    }
+    FinishLogin(login);
   };
-  const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
+  const auto onError = [this, login, hasFlushed](const PlayFabError& error) {
     // Continue with the data from the login. On the backend, an old save in the queue may have overwritten
-    // this data, so AfterLogin must upload it again.
-    login->backendCopyIsBehind = hasFlushed;
-    if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
-    LoginStepFailed(login, error);
+    // this data, so FinishLogin must upload it again.
+    login->isBackendDataOutdated = hasFlushed;
+    if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
+    HandleLoginStepError(login, error);
   };
-  CallLoginStep(login, "executeLiveOpsHooks",
-                {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo, failed);
+  CallLoginScript(login, "executeLiveOpsHooks",
+                  {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, onResult, onError);
 }
 
 /// The queue doesn't handle this call, so this function repeats it after a temporary failure.
-void BackendService::CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
-                                   BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
-                                   int retries) {
-  const auto failed = [=, this](const PlayFabError& error) {
-    if (login->number != newestLogin) return;
+void BackendService::CallLoginScript(const LoginPtr& login, const char* function,
+                                     const Engine::Json& parameter, BackendClient::OnScriptResult onResult,
+                                     BackendClient::OnError onError, int retries) {
+  const auto retryOrFail = [=, this](const PlayFabError& error) {
+    if (login->number != newestLoginNumber) return;
     if (retries == 0 || !error.IsTemporary()) return onError(error);
     Vexo::ServiceLocator::GetRoutineService()->ExecuteWithDelay(
-        [=, this] { CallLoginStep(login, function, parameter, onResult, onError, retries - 1); },
-        secondsToNextTry);
+        [=, this] { CallLoginScript(login, function, parameter, onResult, onError, retries - 1); },
+        secondsBetweenTries);
   };
-  BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, failed);
+  BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, retryOrFail);
 }
 
 /// If the loading bar is still shown, reports the error. Otherwise, ignores the error, and continues with the
 /// data that the login has returned.
-void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
-  if (login->accountSwitch || hasFinishedLoading) return AfterLogin(login);
+void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabError& error) {
+  if (login->accountSwitch || hasFinishedLoading) return FinishLogin(login);
   GoToErrorState(error.ToString());
 }
 
-void BackendService::AfterLogin(const LoginPtr& login) {
-  if (login->number != newestLogin) return;
+/// Imports the player's data, then requests what the game needs besides: drop tables, catalog, currencies and
+/// tuning.
+void BackendService::FinishLogin(const LoginPtr& login) {
+  if (login->number != newestLoginNumber) return;
   CombinedInfo& info = login->result.InfoResultPayload;
-  login->backendCopyIsBehind |= TakeWaitingSave(login->result.PlayFabId, info);
-  if (login->isMigrated && UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
-    WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
+  if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
+  if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
+    UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
   // If the player is already in the game, don't overwrite newer progress.
-  const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
-  ProcessPlayerCombinedInfoResultPayload(
-      info, force,
-      {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
-  if (login->backendCopyIsBehind) UserService().SaveUserData();
+  const bool forcePlayfabDataCopy =
+      login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
+  ProcessPlayerCombinedInfoResultPayload(info, forcePlayfabDataCopy,
+                                         {.inventoryChangesBefore = login->inventoryChangesBefore,
+                                          .isOfNewAccount = login->accountSwitch.has_value()});
+  if (login->isBackendDataOutdated) UserService().SaveUserData();
   // Request the drop tables first, so that they arrive before the loading bar closes. The bar doesn't wait
   // for them.
   UpdateDropTableList();
@@ -326,19 +354,24 @@ void BackendService::AfterLogin(const LoginPtr& login) {
     UserService().WhatsNewVersionDisplayed = clientVersion;
     LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
-  UpdateProgress(StartStep::AfterLogin);
+  UpdateProgress(StartStep::FinishLogin);
   if (login->accountSwitch && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
 }
 
+/// Stores the newer of the two accepted versions, the device's and the backend's, in both places.
 void BackendService::SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info) {
-  const auto local = static_cast<int>(Engine::Settings::Int(acceptedTermsKey));
-  const int onBackend = UserDataNumber(info, UserData::titleKeyAcceptedTermsOfServiceVersion);
-  if (local < onBackend) Engine::Settings::SetInt(acceptedTermsKey, onBackend);
-  if (local <= onBackend) return;
-  EventTrigger::CheckEventTrigger(EventTriggerEnum::TermsOfServiceAccepted);
-  WriteUserDataNumber(UserData::titleKeyAcceptedTermsOfServiceVersion, local);
+  const auto versionOnDevice = static_cast<int>(Engine::Settings::Int(acceptedTermsKey));
+  const int versionOnBackend = ReadUserDataNumber(info, UserData::titleKeyAcceptedTermsOfServiceVersion);
+  if (versionOnDevice < versionOnBackend) {
+    Engine::Settings::SetInt(acceptedTermsKey, versionOnBackend);
+  } else if (versionOnDevice > versionOnBackend) {
+    EventTrigger::CheckEventTrigger(EventTriggerEnum::TermsOfServiceAccepted);
+    UploadUserDataNumber(UserData::titleKeyAcceptedTermsOfServiceVersion, versionOnDevice);
+  }
 }
 
+/// Imports the player's data, balances and items. `forcePlayfabDataCopy` replaces the player's record even if
+/// it is newer than the backend's copy.
 void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info,
                                                             bool forcePlayfabDataCopy,
                                                             InventoryAnswer answer) {
@@ -354,12 +387,12 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
     UpdateProgress(StartStep::Import);
 }
 
-/// Does less than LoggedIn, as the game is already running: doesn't wait for the queue, and skips migration
-/// and hooks.
-void BackendService::ReLoggedIn(const LoginResult& result, int changesBefore) {
-  TakeLogin(result);
+/// Does less than RunLoginSteps, as the game is already running: doesn't wait for the queue, and skips
+/// migration and hooks.
+void BackendService::FinishReLogin(const LoginResult& result, int inventoryChangesBefore) {
+  ApplyLoginResult(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
-                                         {.changesBefore = changesBefore});
+                                         {.inventoryChangesBefore = inventoryChangesBefore});
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();  // replaces the queued save, which lacks the imported data
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();

@@ -13,6 +13,7 @@ namespace QIV::Backend {
 namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60;
 
+/// Leaves out pets that this version of the game doesn't know.
 std::vector<PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
   std::vector<PetDropTableVO> tables;
   for (const auto& [level, names] : namesByLevel) {
@@ -25,47 +26,52 @@ std::vector<PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
 }
 }  // namespace
 
-void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done) {
+void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> onItems) {
   auto request = std::make_shared<PlayFabGetCatalogItemsAction>();
   request->OnDone().RegisterListener([this](const std::vector<PlayFab::CatalogItem>& items) {
     UpdateProgress(StartStep::Catalog);
     CatalogService::Instance().UpdateItems(items);
   });
-  request->OnDone().RegisterListener(std::move(done));
+  // Listeners are called from last to first, so this one comes first.
+  request->OnDone().RegisterListener(std::move(onItems));
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
   ActionService::Instance().EnqueueAction(request);
 }
 
 void BackendService::UpdateDropTableList() {
   auto request = std::make_shared<PlayFabGetDropTableContentAction>();
-  request->OnDone().RegisterListener([](const PetNamesByLevel& names) {
-    InventoryService::Instance().UpdatePetDropTables(ToDropTables(names));
+  request->OnDone().RegisterListener([](const PetNamesByLevel& namesByLevel) {
+    InventoryService::Instance().UpdatePetDropTables(ToDropTables(namesByLevel));
   });
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
   ActionService::Instance().EnqueueAction(request);
 }
 
 void BackendService::FetchTuningData() {
-  const std::int64_t last = UserService().LastTuningUpdate;
-  if (last == 0 || last / secondsOfADay != Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay)
-    UserService().FetchTuning();
+  const std::int64_t lastUpdate = UserService().LastTuningUpdate;
+  const std::int64_t today = Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay;
+  if (lastUpdate == 0 || lastUpdate / secondsOfADay != today) UserService().FetchTuning();
 }
 
-std::string BackendService::GetAdConfigJson() const { return TitleData(UserData::titleKeyAdConfig); }
-std::string BackendService::GetRateUsConfigJson() const { return TitleData(UserData::titleKeyRateUsConfig); }
+std::string BackendService::GetAdConfigJson() const { return GetTitleData(UserData::titleKeyAdConfig); }
+std::string BackendService::GetRateUsConfigJson() const {
+  return GetTitleData(UserData::titleKeyRateUsConfig);
+}
 
-std::string BackendService::TitleData(std::string_view key) const {
+/// Returns an empty text if the backend has sent no such data.
+std::string BackendService::GetTitleData(std::string_view key) const {
   const std::string* value = playFabPlayerInfo ? playFabPlayerInfo->FindTitleData(key) : nullptr;
   return value ? *value : std::string();
 }
 
+/// ApplyInventory calls `onApplied`, if necessary after another pull.
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
-  request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
+  request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    ApplyInventory(info, {.changesBefore = pull->ChangesBefore()});
+    ApplyInventory(info, {.inventoryChangesBefore = request->InventoryChangesBefore()});
   });
   ActionService::Instance().EnqueueAction(request);
 }
@@ -76,12 +82,13 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   // `info` is outdated if an inventory change is still pending, or if one was answered after `info` was
   // requested.
-  const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
-                            actions.HasOvertakenInventoryChange() ||
-                            actions.EndedInventoryChanges() != answer.changesBefore;
-  if (lacksChanges) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
-  const bool isFirst = !InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
-  if (lacksChanges && !answer.isOfNewAccount && !isFirst) return;
+  const bool isOutdated = actions.HasPendingInventoryChanges(answer.change) ||
+                          actions.HasOvertakenInventoryChange() ||
+                          actions.EndedInventoryChanges() != answer.inventoryChangesBefore;
+  if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  // Without any balances, and after a change of account, outdated ones are better than those in the game.
+  const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
+  if (isOutdated && hasBalances && !answer.isOfNewAccount) return;
   UserService().OnInventoryResult(info);
   for (const auto& callback : std::exchange(onInventoryApplied, {})) callback();
 }

@@ -16,11 +16,17 @@ namespace Experiments = util::ExperimentConstants;
 namespace {
 /// Returns the experiments that were reported as joined. Reads the setting on each call, because a change of
 /// account deletes it.
-std::vector<std::string> JoinedExperiments() {
+std::vector<std::string> ReadJoinedExperiments() {
   std::vector<std::string> names;
   std::istringstream stored(Engine::Settings::Text(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST));
   for (std::string name; std::getline(stored, name, ',');) names.push_back(name);
   return names;
+}
+
+void StoreJoinedExperiments(const std::vector<std::string>& names) {
+  std::string list;
+  for (const std::string& name : names) list += (list.empty() ? "" : ",") + name;
+  Engine::Settings::SetText(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST, list);
 }
 }  // namespace
 
@@ -39,6 +45,7 @@ bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlock
   return false;
 }
 
+/// Also reports to analytics which experiments the player has joined or left since the last call.
 std::vector<std::string> ExperimentUnlockServiceQiv::GetUnlockedExperimentList() {
   if (settings.ExperimentUnlockList.empty())
     lib::util::LogHelper::LogMessage("Experiment Unlock List Not Found in Settings!");
@@ -57,22 +64,21 @@ const vo::ExperimentUnlockVO* ExperimentUnlockServiceQiv::GetExperimentUnlockVO(
   return name.empty() || found == rules.end() ? nullptr : &*found;
 }
 
+/// Reports to analytics if the player has joined or left the experiment since the last report.
 void ExperimentUnlockServiceQiv::ProcessExperimentTracking(const std::string& name, bool unlocked) {
-  std::vector<std::string> joinedExperiments = JoinedExperiments();
-  const bool joined = std::ranges::count(joinedExperiments, name) > 0;
-  if (name.empty() || unlocked == joined) return;
+  std::vector<std::string> joinedExperiments = ReadJoinedExperiments();
+  const bool hasJoined = std::ranges::count(joinedExperiments, name) > 0;
+  if (name.empty() || unlocked == hasJoined) return;
   std::string variant;  // empty if the player has left the experiment
   if (unlocked) {
     variant = lib::expmgr::service::ExperimentManagerService::Instance().GetVariant(name);
-    if (variant.empty()) return;
+    if (variant.empty()) return;  // not downloaded yet
     joinedExperiments.push_back(name);
   } else {
     std::erase(joinedExperiments, name);
   }
   DataCortexTrackingService::Instance().SendExperimentTracking(name, variant);
-  std::string list;
-  for (const std::string& experiment : joinedExperiments) list += (list.empty() ? "" : ",") + experiment;
-  Engine::Settings::SetText(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST, list);
+  StoreJoinedExperiments(joinedExperiments);
 }
 
 }  // namespace com::kvib::qiv::service

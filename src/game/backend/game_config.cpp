@@ -21,6 +21,7 @@ std::string ConfigSalt() {
 }
 }  // namespace
 
+/// The first call reads the cache file.
 vo::GameConfigVO& GameConfig::Config() {
   auto& config = Engine::State::Part<CurrentConfig>().value;
   if (!config) LoadFromDisk();
@@ -31,12 +32,15 @@ void GameConfig::LoadFromDisk() {
   auto& config = Engine::State::Part<CurrentConfig>().value;
   if (!config) config.emplace();
   if (!Engine::Files::Exists(ConfigPath())) return;
-  const auto text = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());
-  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // the file and its older copy are damaged
+  const auto json = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());
+  if (!json) {  // the file and its older copy are damaged
+    Engine::Files::Delete(ConfigPath());
+    return;
+  }
   try {
-    vo::GameConfigVO read;
-    Engine::FromJsonText(read, *text);
-    config = read;
+    vo::GameConfigVO storedConfig;
+    Engine::FromJsonText(storedConfig, *json);
+    config = storedConfig;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("Was not able to load the game config from disk!", fault.what(),
                           Engine::StackOfThrow());
@@ -47,10 +51,10 @@ void GameConfig::LoadFromDisk() {
 void GameConfig::DeserializeConfig(std::string_view gameConfigJSON) {
   if (gameConfigJSON.empty()) return;
   try {
-    vo::GameConfigVO read;
-    Engine::FromJsonText(read, gameConfigJSON);
-    if (Engine::ToJsonText(read) == Engine::ToJsonText(Config())) return;  // unchanged, as on most pulls
-    Config() = read;
+    vo::GameConfigVO newConfig;
+    Engine::FromJsonText(newConfig, gameConfigJSON);
+    if (Engine::ToJsonText(newConfig) == Engine::ToJsonText(Config())) return;
+    Config() = newConfig;
     SaveToDisk();
   } catch (const std::exception& fault) {
     Platform::ReportCrash("Was not able to deserialize the game config!", fault.what(),

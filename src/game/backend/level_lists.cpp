@@ -14,11 +14,14 @@ Engine::Asset<Gameplay::LevelData> AllLevelData::Find(int levelId) const {
   return {};
 }
 
+/// Adds the folder's levels, until a number is missing.
 void AllLevelData::AfterRead() {
   if (folder.empty()) return;
-  for (int number = first + Count();
-       auto level = Engine::Load<Gameplay::LevelData>(folder + '/' + std::to_string(number)); ++number)
+  for (int number = first + Count();; ++number) {
+    auto level = Engine::Load<Gameplay::LevelData>(folder + '/' + std::to_string(number));
+    if (!level) return;
     levels.push_back(std::move(level));
+  }
 }
 
 void HopperExperimentLevelAdditions::Describe(Engine::Description<HopperExperimentLevelAdditions>& d) {

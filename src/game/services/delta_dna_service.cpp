@@ -12,13 +12,16 @@ using Client = Platform::Provided<Platform::IAnalytics>;
 using QIV::Backend::UserData;
 
 void DeltaDNAService::Initialize(const Platform::IAnalytics::Configuration& clientConfiguration) {
-  if (std::exchange(initialized, true)) return;
-  configuration = clientConfiguration;
-  configuration.live = configuration.onlyErrors =
+  if (initialized) return;
+  initialized = true;
+  const bool isStoreBuild =
       gen::buildsystem::BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
+  configuration = clientConfiguration;
+  configuration.live = isStoreBuild;
+  configuration.onlyErrors = isStoreBuild;
   Engine::App::OnQuit().Add(Engine::Listen<&DeltaDNAService::Destroy>(this));
-  UserData::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DeltaDNAService::PlayerIsKnown>(this));
-  PlayerIsKnown(Engine::Settings::Text(UserData::SETTINGS_PLAYFAB_ID_KEY));
+  UserData::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DeltaDNAService::StartClient>(this));
+  StartClient(Engine::Settings::Text(UserData::SETTINGS_PLAYFAB_ID_KEY));
 }
 
 void DeltaDNAService::RecordEvent(const Platform::IAnalytics::Event& event) {
@@ -26,13 +29,16 @@ void DeltaDNAService::RecordEvent(const Platform::IAnalytics::Event& event) {
   Engine::Log::Error("Tried to record a game event while the DeltaDNA Service was not initialized!");
 }
 
-void DeltaDNAService::PlayerIsKnown(const std::string& playerId) {
+/// Does nothing while the player's id is unknown, or if the client is already running.
+void DeltaDNAService::StartClient(const std::string& playerId) {
   if (initialized && !playerId.empty() && !Client::Get().HasStarted())
     Client::Get().Start(configuration, playerId);
 }
 
 void DeltaDNAService::Destroy() {
-  if (std::exchange(initialized, false) && Client::Get().HasStarted()) Client::Get().Stop();
+  if (!initialized) return;
+  initialized = false;
+  if (Client::Get().HasStarted()) Client::Get().Stop();
 }
 
 }  // namespace com::kvib::lib::deltadna

@@ -19,7 +19,7 @@ class DeltaDNAService : public Vexo::Singleton<DeltaDNAService> {
   void Destroy();
 
  private:
-  void PlayerIsKnown(const std::string& playerId);
+  void StartClient(const std::string& playerId);
 
   bool initialized = false;
   Platform::IAnalytics::Configuration configuration;

@@ -11,6 +11,7 @@ namespace com::kvib::lib::rateus {
 
 using QIV::Backend::BackendSettings, QIV::Backend::UserService;
 
+/// Copies the configuration from the title data into the backend settings.
 void RateUsService::Initialize() {
   const auto* backend = QIV::ServiceLocator::GetBackendService();
   const std::string json = backend ? backend->GetRateUsConfigJson() : "";
@@ -29,13 +30,15 @@ void RateUsService::Initialize() {
   settings.iOSRateUsLink = config.iOSLink;
 }
 
+/// The popup opens after the initial level, and then after every `additionalRateUsDelay` levels.
 void RateUsService::ShowRateUsPopup() {
   const UserService& user = UserService::Instance();
   const BackendSettings& settings = BackendSettings::Instance();
-  const int sinceFirst = user.LastFinishedLevel + 1 - settings.initialRateUsLevel;
+  const int levelsSinceFirstPopup = user.LastFinishedLevel + 1 - settings.initialRateUsLevel;
   const int delay = settings.additionalRateUsDelay;
-  const bool due = sinceFirst == 0 || (sinceFirst > 0 && delay >= 1 && sinceFirst % delay == 0);
-  if (due && !user.hasRated) OnRateUsDue.CallListeners();
+  const bool isDue = levelsSinceFirstPopup == 0 ||
+                     (levelsSinceFirstPopup > 0 && delay >= 1 && levelsSinceFirstPopup % delay == 0);
+  if (isDue && !user.hasRated) OnRateUsDue.CallListeners();
 }
 
 void RateUsService::OpenMarketPage() {

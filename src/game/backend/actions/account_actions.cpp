@@ -20,8 +20,8 @@ const util::ActionFactory::Registered<vo::PlayFabLinkAndroidAccountVO, vo::PlayF
 constexpr int badRequest = 400;
 constexpr int timeoutAfterFailedFacebookLogin = 10;  // seconds
 
-std::string GivenOrStoredToken(const std::string& given) {
-  return given.empty() ? UserService::Instance().FacebookToken.tokenString : given;
+std::string GivenOrStoredToken(const std::string& givenToken) {
+  return givenToken.empty() ? UserService::Instance().FacebookToken.tokenString : givenToken;
 }
 }  // namespace
 
@@ -33,6 +33,7 @@ Json InfoRequestParameters() {
           {"GetTitleData", true}};
 }
 
+/// `retry` is the number of retries that are left.
 void LoginAction::OnPlayFabError(const PlayFabError& error) {
   if (retry == 0) return Fail(error.ErrorMessage);
   --retry;
@@ -45,6 +46,7 @@ void LoginAction::OnTimeout() {
   Retry();
 }
 
+/// `idKey` is the request's name for the device id.
 bool LoginAction::SendDeviceLogin(std::string_view operation, const char* idKey) {
   const std::string& deviceId = credential.empty() ? UserService::Instance().DeviceId() : credential;
   return SendLogin(operation, {{idKey, deviceId}, {"CreateAccount", true}});
@@ -64,8 +66,9 @@ void PlayFabLoginIOSAction::OnTimeout() {
 }
 
 void PlayFabLoginFacebookAction::OnTimeout() {
-  if (--retry > 0) return Retry();
-  retry = 0;
+  --retry;
+  if (retry > 0) return Retry();
+  retry = 0;  // else GiveUp would keep the listeners
   GiveUp();
 }
 
@@ -77,12 +80,14 @@ bool PlayFabLoginFacebookAction::Send() {
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
-  if (--retry > 0 && !tokenWasRejected) return Retry();
+  --retry;
+  if (retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;
   timeout = timeoutAfterFailedFacebookLogin;
   Fail(error.ErrorMessage);
 }
 
+/// Without a device id, calls the error listeners and throws.
 bool PlayFabLinkAndroidAccountAction::Send() {
   if (record.deviceId.empty()) {
     onError.CallListeners("PlayFabLinkAndroidAccountVO.Execute() needs the deviceId to be set! ");
@@ -92,6 +97,7 @@ bool PlayFabLinkAndroidAccountAction::Send() {
   return true;
 }
 
+/// Without a device id, calls the error listeners and throws.
 bool PlayFabLinkIOSAccountAction::Send() {
   if (record.deviceId.empty()) {
     onError.CallListeners("PlayFabLinkIOSAccountAction.Execute() needs the deviceId to be set!");

@@ -26,15 +26,16 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 
 /// If the answer to a request is outdated, pulls the inventory and returns true. Another change may have been
 /// answered in the meantime, or a pause may have made the countdown to the next life wrong.
-static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
-  constexpr std::chrono::seconds longestWithoutPause(20);
+static bool PullInventoryIfOutdated(Vexo::DateTime requestTime = QIV::ServerNow()) {
+  constexpr std::chrono::seconds maxWaitWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();
   const bool isOutdated = backend && (service::ActionService::Instance().HasOvertakenInventoryChange() ||
-                                      QIV::ServerNow() - sent > longestWithoutPause);
+                                      QIV::ServerNow() - requestTime > maxWaitWithoutPause);
   if (isOutdated) backend->UpdateCombinedPlayerInfo();
   return isOutdated;
 }
 
+/// Adds the other action's amount to this one, which then replaces both.
 template <class VO, int VO::*amount>
 void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBaseGeneric& other) {
   const std::int64_t sum =
@@ -69,11 +70,12 @@ bool PlayFabSetLivesAction::Send() {
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   if (record.countedAt > 0) {
-    const std::int64_t age = Vexo::DateUtilities::GetCurrentTimestamp() - record.countedAt;
-    parameter["Age"] = std::clamp<std::int64_t>(age, 0, std::numeric_limits<int>::max());
+    const std::int64_t secondsSinceCount = Vexo::DateUtilities::GetCurrentTimestamp() - record.countedAt;
+    parameter["Age"] = std::clamp<std::int64_t>(secondsSinceCount, 0, std::numeric_limits<int>::max());
   }
-  CallScript("setLives", parameter, [this, sent = QIV::ServerNow()](const ExecuteCloudScriptResult& result) {
-    if (!PullIfOutdated(sent))
+  const auto requestTime = QIV::ServerNow();
+  CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
+    if (!PullInventoryIfOutdated(requestTime))
       service::InventoryService::Instance().UpdateInventory(
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
@@ -88,7 +90,7 @@ bool PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
-    PullIfOutdated();
+    PullInventoryIfOutdated();
     Succeed();
   });
   return true;

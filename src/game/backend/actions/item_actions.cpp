@@ -42,13 +42,15 @@ bool PlayFabPurchaseItemAction::Send() {
   return true;
 }
 
+/// For a purchase of more shots, returns a PlayFabLateContinueVO. So after a restart, the game doesn't buy
+/// them again, but only asks the backend whether the player has paid.
 std::optional<QIV::Backend::SerializedActionVO> PlayFabPurchaseItemAction::GetActionVO() const {
-  if (record.itemId == BackendSettings::PlayFabDesperateBuy)
-    return QIV::Backend::SerializedActionVO{std::string(Engine::ClassOf<vo::PlayFabLateContinueVO>().name),
-                                            "{}"};
-  return InventoryAction::GetActionVO();
+  if (record.itemId != BackendSettings::PlayFabDesperateBuy) return InventoryAction::GetActionVO();
+  const std::string type(Engine::ClassOf<vo::PlayFabLateContinueVO>().name);
+  return QIV::Backend::SerializedActionVO{type, /*json=*/"{}"};
 }
 
+/// Returns the backend's id of what is bought: an item, a bundle or a pet.
 std::string PlayFabPurchaseItemAction::ItemId() const {
   namespace Names = QIV::ItemTypeStringExtension;
   namespace Pets = QIV::Backend::Data::PetData;

@@ -10,8 +10,6 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// Stores a purchase of more shots as a PlayFabLateContinueVO. So after a restart, the game doesn't buy
-  /// them again, but only asks the backend whether the player has paid.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 

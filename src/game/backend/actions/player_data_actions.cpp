@@ -24,7 +24,7 @@ bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
 }
 
 bool PlayFabGetPlayerCombinedInfoAction::Send() {
-  changesBefore = service::ActionService::Instance().EndedInventoryChanges();
+  inventoryChangesBefore = service::ActionService::Instance().EndedInventoryChanges();
   Call("GetPlayerCombinedInfo",
        {{"PlayFabId", UserService::Instance().PlayFabUserId()},
         {"InfoRequestParameters", InfoRequestParameters()}},
@@ -35,6 +35,7 @@ bool PlayFabGetPlayerCombinedInfoAction::Send() {
   return true;
 }
 
+/// `retry` is the number of retries that are left.
 void PlayFabGetPlayerCombinedInfoAction::OnPlayFabError(const PlayFabError& error) {
   if (retry == 0) return HandlePlayFabActionError(error);
   --retry;
@@ -68,7 +69,8 @@ bool PlayFabUpdateUserDataAction::Send() {
 }
 
 void PlayFabUpdateUserDataAction::OnPlayFabError(const PlayFabError& error) {
-  if (retry > 0 && --retry > 0) return RetryAfterTimeout();
+  if (retry > 0) --retry;
+  if (retry > 0) return RetryAfterTimeout();
   HandlePlayFabActionError(error);
 }
 

@@ -20,12 +20,12 @@ class PlayFabGetPlayerCombinedInfoAction
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
   /// How many inventory changes had ended when the request was sent.
-  int ChangesBefore() const { return changesBefore; }
+  int InventoryChangesBefore() const { return inventoryChangesBefore; }
 
  private:
   static constexpr int retries = 2;
   const bool afterInventoryChanges;
-  int changesBefore = 0;
+  int inventoryChangesBefore = 0;
   bool Send() override;
   void OnClear() override { retry = retries; }
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;

@@ -24,32 +24,34 @@ const util::ActionFactory::Registered<vo::PlayFabRewardVO, vo::PlayFabGrantTreas
 
 constexpr const char* notAllowed = "NotAllowed";
 
-Json WithCatalog(Json parameter = {}) {
+/// Adds the name of the catalog that contains the granted items.
+Json WithCatalogName(Json parameter = {}) {
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   return parameter;
 }
 
-Json RewardParameter(const vo::PlayFabRewardVO& reward) {
+Json MakeRewardParameter(const vo::PlayFabRewardVO& reward) {
   Json parameter;
   Engine::WriteJson(reward, parameter["Reward"]);
-  return WithCatalog(std::move(parameter));
+  return WithCatalogName(std::move(parameter));
 }
 
+/// Whether the backend has refused to store or grant a reward.
 bool IsRefusal(const std::string& answer) { return answer.empty() || answer.find(notAllowed) != answer.npos; }
 
-void AddCurrenciesOf(const std::string& itemId) {
+void AddCurrenciesGrantedWith(const std::string& itemId) {
   UserService::Instance().ProcessItemPurchaseVirtualCurrencies(
       service::CatalogService::Instance().GetItem(itemId));
 }
 
-void TakeGrant(const std::string& itemId, const ItemResponse& response) {
+void ApplyGrant(const std::string& itemId, const ItemResponse& response) {
   service::InventoryService::Instance().UpdateItems(response.Items);
-  AddCurrenciesOf(itemId);
+  AddCurrenciesGrantedWith(itemId);
 }
 }  // namespace
 
 bool PlayFabAddRewardAction::Send() {
-  CallScript("addReward", RewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
+  CallScript("addReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     const std::string rewards = result.Text();
     if (IsRefusal(rewards)) return Fail(notAllowed);
     service::RewardService::Instance().UpdateRewards(rewards);
@@ -67,11 +69,11 @@ bool PlayFabClaimRewardAction::Send() {
     Fail("Offline or not logged in!");
     return false;
   }
-  CallScript("claimReward", RewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
+  CallScript("claimReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     if (IsRefusal(result.Text())) return Fail(notAllowed);
     const auto response = util::ActionHelper::Read<ItemResponse>(result);
     service::RewardService::Instance().UpdateRewards(response.Rewards);
-    TakeGrant(record.ItemId, response);
+    ApplyGrant(record.ItemId, response);
     Succeed();
   });
   return true;
@@ -91,35 +93,35 @@ void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {
 
 bool PlayFabGrantTreasureChest::Send() {
   if (record.itemId.empty()) return false;
-  CallScript("grantTreasureChest", WithCatalog({{"ItemId", record.itemId}}),
+  CallScript("grantTreasureChest", WithCatalogName({{"ItemId", record.itemId}}),
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);
                if (!response) return Fail("Error granting item " + record.itemId);
-               TakeGrant(record.itemId, *response);
+               ApplyGrant(record.itemId, *response);
                Succeed(response->Items);
              });
   return true;
 }
 
 bool PlayFabGrantFTUEReward::Send() {
-  CallScript("grantFTUEReward", WithCatalog(), [this](const ExecuteCloudScriptResult& result) {
+  CallScript("grantFTUEReward", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const auto response = ItemResponse::Read(result);
     if (!response) return Fail("Error granting FTUE reward!");
-    TakeGrant("FTUEReward", *response);
+    ApplyGrant("FTUEReward", *response);
     Succeed(response->Items);
   });
   return true;
 }
 
 bool PlayFabGrantDailyFreeDiamondsAction::Send() {
-  CallScript("grantDailyFreeDiamonds", WithCatalog(), [this](const ExecuteCloudScriptResult& result) {
+  CallScript("grantDailyFreeDiamonds", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const Json& answer = result.FunctionResult;
     if (!answer.is_object() || (answer.contains("status") && !answer["status"].is_boolean()))
       return OnScriptError("expected an object whose status is true or false");
     const bool granted = answer.value("status", false);
     if (granted) {
       QIV::Backend::EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::FreeGems);
-      AddCurrenciesOf(answer.value("grantedItemId", ""));
+      AddCurrenciesGrantedWith(answer.value("grantedItemId", ""));
     }
     const auto lastGrant = Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
     // Store the time even after a refusal: the player may have got today's gems on another device.

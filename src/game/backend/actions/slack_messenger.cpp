@@ -8,11 +8,11 @@
 namespace QIV::Backend {
 
 namespace {
-struct MessageLook {
+struct MessageStyle {
   const char *prefix, *emoji;
 };
 
-MessageLook LookOf(SlackMessenger::SlackMessageType type) {
+MessageStyle StyleOf(SlackMessenger::SlackMessageType type) {
   switch (type) {
     case SlackMessenger::SlackMessageType::info: return {"[*Info*] ", ":expressionless:"};
     case SlackMessenger::SlackMessageType::warning: return {"[*Warning*] ", ":fearful:"};
@@ -26,12 +26,13 @@ MessageLook LookOf(SlackMessenger::SlackMessageType type) {
 std::string SlackMessenger::DefaultChannel() { return Platform::ServiceSettings::Text("slack_channel"); }
 
 SlackMessenger& SlackMessenger::AddMessage(const SlackMessage& message) {
-  const MessageLook look = LookOf(message.type);
+  const MessageStyle style = StyleOf(message.type);
   const Engine::Json json{{"username", message.username},
                           {"channel", message.channel},
-                          {"text", look.prefix + message.text},
-                          {"icon_emoji", look.emoji}};
-  messages.push_back(json.dump(-1, ' ', false, Engine::Json::error_handler_t::replace));
+                          {"text", style.prefix + message.text},
+                          {"icon_emoji", style.emoji}};
+  messages.push_back(
+      json.dump(/*indent=*/-1, ' ', /*ensure_ascii=*/false, Engine::Json::error_handler_t::replace));
   return *this;
 }
 
@@ -39,12 +40,13 @@ SlackMessenger& SlackMessenger::Add(std::string text, SlackMessageType messageTy
   return AddMessage(SlackMessage{.type = messageType, .text = std::move(text)});
 }
 
+/// Posts all collected messages, if a webhook is set, and forgets them.
 bool SlackMessenger::Send() {
   if (const std::string webhook = Platform::ServiceSettings::Text("slack_webhook"); !webhook.empty())
     for (const std::string& message : messages)
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
-  Clear(false);
+  Clear(/*force=*/false);
   return false;  // doesn't wait for an answer
 }
 

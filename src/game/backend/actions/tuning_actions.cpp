@@ -16,9 +16,9 @@ using QIV::Backend::UserService;
 namespace {
 const util::ActionFactory::Registered<vo::TuningSystemLevelEndVO, vo::PlayFabFetchTuningVO> restoredActions;
 
-constexpr std::size_t mostSeedsOfALevel = 500;
-constexpr int largestHopper = 100;
-constexpr std::size_t longestQuotedAnswer = 200;  // how many characters an error message may quote
+constexpr std::size_t maxSeedsPerLevel = 500;
+constexpr int maxHopperSize = 100;
+constexpr std::size_t maxQuotedLength = 200;  // characters of an answer in an error message
 
 struct SeedDownload {
   bool isRunning = false;
@@ -42,79 +42,89 @@ std::vector<TunedHopperData> ReadTunedHoppers(const std::string& text) {
   }
   if (!data.version) return {};
   std::erase_if(data.hopper,
-                [](const TunedHopperData& entry) { return entry.h < 0 || entry.h > largestHopper; });
+                [](const TunedHopperData& entry) { return entry.h < 0 || entry.h > maxHopperSize; });
   return data.hopper;
+}
+
+void StoreSeeds(qiv::vo::tuning::LevelSeedsListVO seeds) {
+  UserService& user = UserService::Instance();
+  user.LevelSeedsList = std::move(seeds);
+  user.LastSeedUpdate = Vexo::DateUtilities::GetCurrentTimestamp();
+  QIV::ServiceLocator::GetBackendService()->ApplySeedsFromUserData();
+  user.SaveUserData({.onlySaveOffline = true});
 }
 }  // namespace
 
 void LevelSeedUpdateAction::SetLevels(int start, int amount) {
-  const QIV::Backend::AllLevelData& all = *QIV::ServiceLocator::GetBackendService()->GetAllLevelData();
+  const QIV::Backend::AllLevelData& levels = *QIV::ServiceLocator::GetBackendService()->GetAllLevelData();
   urlParameter.clear();
-  for (int index = std::max(start, 0); index < std::min(start + amount, all.Count()); ++index)
-    urlParameter += (urlParameter.empty() ? "list=" : ",") + std::to_string(all.At(index)->LevelId());
+  for (int index = std::max(start, 0); index < std::min(start + amount, levels.Count()); ++index)
+    urlParameter += (urlParameter.empty() ? "list=" : ",") + std::to_string(levels.At(index)->LevelId());
 }
 
 bool LevelSeedUpdateAction::Send() {
   if (urlParameter.empty() || Engine::State::Part<SeedDownload>().isRunning) return false;
-  const char* expert = UserService::Instance().IsExpert() ? "&expert" : "";
-  Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expert,
+  const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
+  Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expertParameter,
       [this](const Engine::HttpReply& reply) {
         Engine::State::Part<SeedDownload>().isRunning = false;
         if (!reply.error.empty()) return Fail(reply.error);
-        TakeSeeds(reply.body);
+        StoreSeeds(ReadSeeds(reply.body));
         Succeed();
       });
-  return Engine::State::Part<SeedDownload>().isRunning = true;
+  Engine::State::Part<SeedDownload>().isRunning = true;
+  return true;
 }
 
-void LevelSeedUpdateAction::TakeSeeds(std::string_view answer) {
+/// The answer has one JSON object for each level, separated by '|'. The error listeners hear of each invalid
+/// one.
+qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_view answer) {
   qiv::vo::tuning::LevelSeedsListVO list;
   while (!answer.empty()) {
-    const std::string_view piece = answer.substr(0, answer.find('|'));
-    answer.remove_prefix(std::min(piece.size() + 1, answer.size()));
+    const std::string_view json = answer.substr(0, answer.find('|'));
+    answer.remove_prefix(std::min(json.size() + 1, answer.size()));
     try {
       qiv::vo::tuning::LevelSeedsVO level;
-      Engine::FromJsonText(level, piece);
-      if (level.seeds.size() > mostSeedsOfALevel) level.seeds.resize(mostSeedsOfALevel);
+      Engine::FromJsonText(level, json);
+      if (level.seeds.size() > maxSeedsPerLevel) level.seeds.resize(maxSeedsPerLevel);
       list.Levels.push_back(std::move(level));
     } catch (const std::exception& fault) {
       onError.CallListeners(fault.what());
     }
   }
-  UserService& user = UserService::Instance();
-  user.LevelSeedsList = std::move(list);
-  user.LastSeedUpdate = Vexo::DateUtilities::GetCurrentTimestamp();
-  QIV::ServiceLocator::GetBackendService()->ApplySeedsFromUserData();
-  user.SaveUserData({.onlySaveOffline = true});
+  return list;
 }
 
 bool PlayFabFetchTuningAction::Send() {
   Engine::Log::Info("[BackendService] " + GetName() +
                     " Execute: Fetch hopper adjustments, current version is " + fetchTuningVO.version);
   Get(BackendSettings::Instance().TuningValuesUrl(), [this](const Engine::HttpReply& reply) {
-    if (const auto hoppers = ReadTunedHoppers(reply.body); reply.error.empty() && !hoppers.empty())
-      return Succeed(hoppers);
-    if (--retry > 0) return RetryAfterTimeout();
-    Fail("HTTP response: " + reply.body.substr(0, longestQuotedAnswer));
+    const auto hoppers = ReadTunedHoppers(reply.body);
+    if (reply.error.empty() && !hoppers.empty()) return Succeed(hoppers);
+    --retry;
+    if (retry > 0) return RetryAfterTimeout();
+    Fail("HTTP response: " + reply.body.substr(0, maxQuotedLength));
   });
   return true;
 }
 
+/// The hash proves to the server that the report comes from the game.
 bool TuningSystemLevelEndAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   const std::string level = std::to_string(record.level), seed = std::to_string(record.seed),
                     time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp()),
                     version = std::to_string(record.version);
-  const std::string digest =
+  const std::string hash =
       Vexo::StringExtension::Md5Sum(settings.TuningApiSecret() + level + seed + time + version);
   const std::string query = "level=" + level + "&seed=" + seed + "&status=" + std::to_string(record.status) +
                             "&time=" + time + "&version=" + version +
                             "&user=" + Engine::EscapeForAddress(UserService::Instance().PlayFabUserId()) +
-                            "&desp=" + std::to_string(record.desperateBuy) + "&hash=" + digest;
+                            "&desp=" + std::to_string(record.desperateBuy) + "&hash=" + hash;
   Get(settings.TuningUrl() + query, [this](const Engine::HttpReply& reply) {
     if (reply.error.empty() && reply.body == "1") return Succeed();
-    if (--retry > 0) return RetryAfterTimeout();
-    Fail(reply.body.substr(0, longestQuotedAnswer));
+    --retry;
+    if (retry > 0) return RetryAfterTimeout();
+    Fail(reply.body.substr(0, maxQuotedLength));
   });
   return true;
 }

@@ -17,7 +17,7 @@ class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
  private:
   bool Send() override;
   void OnClear() override { urlParameter.clear(); }
-  void TakeSeeds(std::string_view answer);
+  QIV::LevelSeedsListVO ReadSeeds(std::string_view answer);
   std::string urlParameter;
 };
 
@@ -37,7 +37,7 @@ class PlayFabFetchTuningAction : public QIV::Backend::ActionBase<std::vector<QIV
   vo::PlayFabFetchTuningVO fetchTuningVO;
 };
 
-/// Sent three times at most, each with a new time and digest.
+/// Sent three times at most, each with a new time and hash.
 class TuningSystemLevelEndAction : public QIV::Backend::PersistedAction<vo::TuningSystemLevelEndVO> {
  public:
   explicit TuningSystemLevelEndAction(vo::TuningSystemLevelEndVO record) : PersistedAction(record) {

@@ -21,7 +21,7 @@ constexpr float firstRetryDelay = 0.25f, longestRetryDelay = 30;  // seconds
 ActionBaseGeneric::ActionBaseGeneric() : actionId(Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16))) {}
 
 void ActionBaseGeneric::Clear(bool force) {
-  if (retry != 0 && !force) return;
+  if (retry != 0 && !force) return;  // the listeners wait for the outcome of the next try
   ClearDoneListeners();
   onError.Clear();
   OnTimedOut.Clear();
@@ -29,11 +29,14 @@ void ActionBaseGeneric::Clear(bool force) {
 }
 
 void ActionBaseGeneric::Execute() {
-  const ActionPtr self = shared_from_this();
-  isRunning = mayHaveBeenSent = true;
-  if (failedSendings == 0) changesBefore = ActionService::Instance().EndedInventoryChanges();
+  const ActionPtr keptAlive = shared_from_this();  // if the action ends in Send, nobody else owns it
+  isRunning = true;
+  mayHaveBeenSent = true;
+  // HasOvertakenInventoryChange needs this number.
+  if (failedAttempts == 0) inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   try {
-    if (!Send()) Finish();
+    const bool waitsForAnswer = Send();
+    if (!waitsForAnswer) Finish();
   } catch (...) {
     Finish();
     throw;
@@ -43,8 +46,8 @@ void ActionBaseGeneric::Execute() {
 std::string ActionBaseGeneric::GetName() const { return Engine::FullNameOf(typeid(*this)); }
 
 bool ActionBaseGeneric::IsOffline() const {
-  const bool reachable = Engine::Device::Network() != Engine::Reachability::None;
-  return NeedsPlayFabLogin() && !(reachable && BackendClient::Instance().IsClientLoggedIn());
+  const bool hasNetwork = Engine::Device::Network() != Engine::Reachability::None;
+  return NeedsPlayFabLogin() && !(hasNetwork && BackendClient::Instance().IsClientLoggedIn());
 }
 
 void ActionBaseGeneric::OnTimeout() { throw std::logic_error("ActionBase.OnTimeout() has been removed!"); }
@@ -54,6 +57,7 @@ void ActionBaseGeneric::setDelay(float seconds) {
 }
 bool ActionBaseGeneric::IsDelayed() const { return delayedStart > Engine::Clock::SecondsSinceStart(); }
 
+/// The request owns the action until the answer arrives.
 void ActionBaseGeneric::Call(std::string_view operation, Engine::Json request,
                              BackendClient::OnResult onResult) {
   if (!IsReadOnly()) request["CustomTags"]["actionId"] = actionId;
@@ -61,14 +65,14 @@ void ActionBaseGeneric::Call(std::string_view operation, Engine::Json request,
   BackendClient::Instance().Call(
       operation, request,
       [self, onResult = std::move(onResult)](const Engine::Json& data) {
-        self->Answered([&] { onResult(data); });
+        self->RunOrFail([&] { onResult(data); });
       },
-      [self](const PlayFabError& error) { self->Answered([&] { self->OnPlayFabError(error); }); });
+      [self](const PlayFabError& error) { self->RunOrFail([&] { self->OnPlayFabError(error); }); });
 }
 
 void ActionBaseGeneric::CallScript(std::string_view function, const Engine::Json& parameter,
                                    BackendClient::OnScriptResult onResult) {
-  Call("ExecuteCloudScript", BackendClient::ScriptRequest(function, parameter),
+  Call("ExecuteCloudScript", BackendClient::MakeScriptRequest(function, parameter),
        [this, onResult = std::move(onResult)](const Engine::Json& data) {
          const auto result = ExecuteCloudScriptResult::From(data);
          if (result.Error.empty() && result.HasFunctionResult())
@@ -85,17 +89,17 @@ void ActionBaseGeneric::Get(const std::string& address,
 
 void ActionBaseGeneric::Request(Engine::HttpCall call,
                                 std::function<void(const Engine::HttpReply&)> onReply) {
-  const auto take = [self = shared_from_this(), onReply = std::move(onReply)](
-                        const Engine::HttpReply& reply) { self->Answered([&] { onReply(reply); }); };
-  Engine::HttpRequest::Start(std::move(call), {&BackendClient::Instance(), take});
+  const auto handleReply = [self = shared_from_this(), onReply = std::move(onReply)](
+                               const Engine::HttpReply& reply) { self->RunOrFail([&] { onReply(reply); }); };
+  Engine::HttpRequest::Start(std::move(call), {&BackendClient::Instance(), handleReply});
 }
 
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
     // FlushActionQueue keeps waiting for a failed action only if the action is persisted.
-    holdsUpFlush &= IsPersisted();
-    BackOff();
+    if (!IsPersisted()) isAwaitedByFlush = false;
+    RequeueWithDelay();
   } else if (error.IsSessionLost()) {
     RenewSession();
     RetryAfterTimeout();
@@ -120,8 +124,8 @@ void ActionBaseGeneric::Fail(const std::string& text) {
 }
 
 void ActionBaseGeneric::Retry() {
-  holdsUpFlush = false;
-  BackOff();
+  isAwaitedByFlush = false;
+  RequeueWithDelay();
 }
 
 void ActionBaseGeneric::RetryAfterTimeout() {
@@ -130,7 +134,9 @@ void ActionBaseGeneric::RetryAfterTimeout() {
 }
 
 void ActionBaseGeneric::Finish() {
-  if (std::exchange(isRunning, false)) ActionService::Instance().Finished(*this);
+  if (!isRunning) return;
+  isRunning = false;
+  ActionService::Instance().HandleFinished(*this);
 }
 
 void ActionBaseGeneric::GiveUp() {
@@ -138,15 +144,18 @@ void ActionBaseGeneric::GiveUp() {
   Finish();
 }
 
-void ActionBaseGeneric::BackOff() {
+/// The delay doubles with each failed attempt, up to a limit.
+void ActionBaseGeneric::RequeueWithDelay() {
   isRunning = false;
-  setDelay(std::min(std::ldexp(firstRetryDelay, failedSendings++), longestRetryDelay));
-  ActionService::Instance().PutBack(shared_from_this());
+  setDelay(std::min(std::ldexp(firstRetryDelay, failedAttempts), longestRetryDelay));
+  ++failedAttempts;
+  ActionService::Instance().Requeue(shared_from_this());
 }
 
-void ActionBaseGeneric::Answered(const Callback& takeAnswer) {
+/// Runs the function that handles the answer. If it throws, the action fails.
+void ActionBaseGeneric::RunOrFail(const Callback& handleAnswer) {
   try {
-    takeAnswer();
+    handleAnswer();
   } catch (const std::exception& fault) {
     if (isRunning) Fail(fault.what());
   }

@@ -154,20 +154,20 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
 
  private:
   friend class com::kvib::qiv::service::ActionService;
-  void BackOff();
-  void Answered(const Callback& takeAnswer);
+  void RequeueWithDelay();
+  void RunOrFail(const Callback& handleAnswer);
 
   std::string actionId;
   std::string accountId;       // the player's account; empty before the very first login
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
-  int failedSendings = 0;
+  int failedAttempts = 0;
   /// The value of ActionService::EndedInventoryChanges when this action was first sent.
-  int changesBefore = 0;
+  int inventoryChangesBefore = 0;
   bool isRunning = false;
-  bool startedByPump = false;
-  bool mayHaveBeenSent = false;  // if true, the queue doesn't merge other actions into this one
-  bool holdsUpFlush = false;
+  bool wasStartedFromQueue = false;
+  bool mayHaveBeenSent = false;   // if true, the queue doesn't merge other actions into this one
+  bool isAwaitedByFlush = false;  // whether ActionService::FlushActionQueue waits for this action
 };
 
 using ActionPtr = std::shared_ptr<ActionBaseGeneric>;

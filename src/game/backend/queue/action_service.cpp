@@ -17,7 +17,7 @@ using QIV::Backend::BackendClient;
 
 namespace {
 constexpr int queueFileVersion = 1;
-constexpr std::size_t largestQueueFile = 16 << 20;  // bytes; enough for months of play without a network
+constexpr std::size_t maxQueueFileBytes = 16 << 20;  // enough for months of play without a network
 constexpr double secondsBetweenTriesToSave = 10;
 
 struct QueueFileEntry {
@@ -40,8 +40,8 @@ std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionS
 
 /// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
-  const std::string& ofSession = BackendClient::Instance().PlayFabId();
-  return ofSession.empty() ? Engine::Settings::Text("PlayfabId") : ofSession;
+  const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
+  return sessionAccountId.empty() ? Engine::Settings::Text("PlayfabId") : sessionAccountId;
 }
 }  // namespace
 
@@ -49,13 +49,13 @@ ActionService::Batch::~Batch() {
   ActionService& queue = Instance();
   if (--queue.openBatches > 0) return;
   queue.SaveChanges();
-  queue.Pump();
+  queue.StartWaitingActions();
 }
 
 void ActionService::Init() {
   if (isServiceRunning) return;
   isServiceRunning = true;
-  account = CurrentAccountId();
+  queueAccountId = CurrentAccountId();
   Restore();
   if (actionQueue.empty())
     Engine::Log::Info("[ActionService.Init] Action Queue is Null, creating Empty Queue.");
@@ -64,7 +64,7 @@ void ActionService::Init() {
 
 void ActionService::ExecuteImmediate(const ActionPtr& action) {
   if (!action) return;
-  Adopt(*action);
+  AssignSequenceAndAccount(*action);
   if (!CanStart(*action)) return EnqueueAction(action);
   runningActions.push_back(action);
   if (action->IsPersisted()) Save();
@@ -72,7 +72,7 @@ void ActionService::ExecuteImmediate(const ActionPtr& action) {
 }
 
 void ActionService::ExecuteOutOfTurn(const ActionPtr& action) {
-  Adopt(*action);
+  AssignSequenceAndAccount(*action);
   runningActions.push_back(action);
   action->Execute();
 }
@@ -83,44 +83,48 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
     return Platform::ReportCrash(
         "ActionService.EnqueueAction exception",
         "Tried to add " + action->GetName() + " to the action queue but the actionQueue was null");
-  Adopt(*action);
+  AssignSequenceAndAccount(*action);
   AddToQueue(action);
-  fileIsStale |= action->IsPersisted();
-  if (action->IsPersisted() && openBatches == 0) Save();
+  if (!action->IsPersisted()) return;
+  isQueueFileOutdated = true;
+  if (openBatches == 0) Save();  // else the end of the batch saves the file
 }
 
+/// Sends all waiting actions now, and calls `onFlushComplete` when they have ended.
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
   hasFlushed = false;
-  FollowAccount();
+  SwitchToCurrentAccount();
   for (const ActionPtr& action : actionQueue) {
-    action->holdsUpFlush = !action->IsForLevelServer();
+    action->isAwaitedByFlush = !action->IsForLevelServer();
     action->setDelay(0);
   }
+  // Of the running actions, only wait for those that must not get lost.
   for (const ActionPtr& action : runningActions) {
-    action->holdsUpFlush =
+    action->isAwaitedByFlush =
         action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
-    hasFlushed |= action->holdsUpFlush;
+    if (action->isAwaitedByFlush) hasFlushed = true;
   }
-  Pump();
+  StartWaitingActions();
 }
 
-void ActionService::FollowAccount() {
-  const std::string& ofSession = BackendClient::Instance().PlayFabId();
-  if (ofSession.empty() || ofSession == account) return;
-  account = ofSession;
-  std::vector<ActionPtr> all = std::exchange(laidAside, {});
-  all.insert(all.end(), actionQueue.begin(), actionQueue.end());
+/// After a change of account, sets the old account's actions aside, and takes back those of the new one.
+void ActionService::SwitchToCurrentAccount() {
+  const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
+  if (sessionAccountId.empty() || sessionAccountId == queueAccountId) return;
+  queueAccountId = sessionAccountId;
+  std::vector<ActionPtr> allActions = std::exchange(otherAccountsActions, {});
+  allActions.insert(allActions.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
-  for (const ActionPtr& action : all) {
+  for (const ActionPtr& action : allActions) {
     // Two kinds of actions now belong to this account: those from before the very first login, and those that
     // can be sent for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
-      action->accountId = account;
-      if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
+      action->accountId = queueAccountId;
+      if (action->OverrideExistingActionOnEnqueue()) NewestOverrideSequence(*action) = action->sequence;
     }
-    IsForeign(*action) ? LayAside(action) : actionQueue.push_back(action);
+    IsOfOtherAccount(*action) ? SetAside(action) : actionQueue.push_back(action);
   }
 }
 
@@ -131,9 +135,10 @@ bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
          });
 }
 
+/// A running inventory change was overtaken if other changes have ended since it was first sent.
 bool ActionService::HasOvertakenInventoryChange() const {
   return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
-    return action->ChangesInventory() && action->changesBefore != endedInventoryChanges;
+    return action->ChangesInventory() && action->inventoryChangesBefore != endedInventoryChanges;
   });
 }
 
@@ -148,18 +153,24 @@ std::string ActionService::GetActionQueueEntriesAsString() const {
   return names;
 }
 
-bool ActionService::Save() {
-  if (!isServiceRunning) return false;  // the file has not been read yet
+std::vector<ActionService::ActionPtr> ActionService::AllActionsInOrder() const {
   std::vector<ActionPtr> actions = runningActions;
   actions.insert(actions.end(), actionQueue.begin(), actionQueue.end());
-  actions.insert(actions.end(), laidAside.begin(), laidAside.end());
+  actions.insert(actions.end(), otherAccountsActions.begin(), otherAccountsActions.end());
   std::ranges::sort(actions, {}, [](const ActionPtr& action) { return action->sequence; });
+  return actions;
+}
+
+/// Writes the persisted actions, or deletes the file if there are none. Returns whether a file was written.
+bool ActionService::Save() {
+  if (!isServiceRunning) return false;  // the file has not been read yet
+  const std::vector<ActionPtr> actions = AllActionsInOrder();
   try {
     QueueFile file{queueFileVersion, {}};
     for (const ActionPtr& action : actions)
       if (auto record = action->GetActionVO())
         file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
-    fileIsStale = false;
+    isQueueFileOutdated = false;
     nextTryToSave.reset();
     if (file.actions.empty()) {
       if (!Engine::Files::Delete(QueueFilePath()) && !actions.empty())
@@ -180,56 +191,60 @@ bool ActionService::Save() {
   return false;
 }
 
+/// If nothing was saved, the service keeps running.
 void ActionService::Destroy() {
   if (!Save()) return;
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
-  laidAside.clear();
-  std::ranges::fill(pumpedActions, nullptr);
+  otherAccountsActions.clear();
+  std::ranges::fill(blockingActions, nullptr);
   Engine::Routines::Running().Stop(routine);
 }
 
-void ActionService::Finished(const Action& action) {
+void ActionService::HandleFinished(const Action& action) {
   // The queue file is written later. If the game is killed before that, the action is sent again, but the
   // backend carries it out only once.
-  fileIsStale |= action.IsPersisted();
-  endedInventoryChanges += action.ChangesInventory();
-  TakeOutOfRunning(action);
-  Pump();
+  if (action.IsPersisted()) isQueueFileOutdated = true;
+  if (action.ChangesInventory()) ++endedInventoryChanges;
+  RemoveFromRunning(action);
+  StartWaitingActions();
 }
 
-void ActionService::PutBack(const ActionPtr& action) {
-  TakeOutOfRunning(*action);
-  FollowAccount();
+/// Puts an action that will be sent again back into the queue, unless a newer one has replaced it.
+void ActionService::Requeue(const ActionPtr& action) {
+  RemoveFromRunning(*action);
+  SwitchToCurrentAccount();
   if (action->sequence == 0)  // the action was executed without the queue
     EnqueueAction(action);
-  else if (isServiceRunning && IsForeign(*action))
-    LayAside(action);
+  else if (isServiceRunning && IsOfOtherAccount(*action))
+    SetAside(action);
   else if (isServiceRunning && !IsOverridden(*action))
     actionQueue.push_back(action);
-  Pump();
+  StartWaitingActions();
 }
 
 void ActionService::ReportError(const Action& action, const std::string& text) const {
-  if (action.startedByPump) Platform::ReportCrash("ActionService " + action.GetName() + " error", text);
+  if (action.wasStartedFromQueue) Platform::ReportCrash("ActionService " + action.GetName() + " error", text);
 }
 
-void ActionService::Adopt(Action& action) {
-  if (action.sequence != 0) return;
+/// `sequence` numbers the actions in the order in which they were added.
+void ActionService::AssignSequenceAndAccount(Action& action) {
+  if (action.sequence != 0) return;  // already assigned
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  if (action.OverrideExistingActionOnEnqueue()) NewestOverride(action) = action.sequence;
+  if (action.OverrideExistingActionOnEnqueue()) NewestOverrideSequence(action) = action.sequence;
 }
 
+/// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
 void ActionService::AddToQueue(const ActionPtr& action) {
   const Action& added = *action;
-  for (ActionPtr& place : actionQueue) {
-    Action& waiting = *place;
+  for (ActionPtr& queued : actionQueue) {
+    Action& waiting = *queued;
     if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
     if (added.OverrideExistingActionOnEnqueue()) {
-      action->holdsUpFlush = waiting.holdsUpFlush;
-      place = action;
+      action->isAwaitedByFlush = waiting.isAwaitedByFlush;
+      queued = action;
       return;
     }
     if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent)
@@ -239,33 +254,35 @@ void ActionService::AddToQueue(const ActionPtr& action) {
 }
 
 const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info& type) const {
-  for (const ActionPtr& place : actionQueue)
-    if (const Action& waiting = *place; typeid(waiting) == type) return &place;
+  for (const ActionPtr& queued : actionQueue)
+    if (const Action& action = *queued; typeid(action) == type) return &queued;
   return nullptr;
 }
 
-std::uint64_t& ActionService::NewestOverride(const Action& action) {
-  return newestOverrides[{typeid(action), action.accountId}];
+std::uint64_t& ActionService::NewestOverrideSequence(const Action& action) {
+  return newestOverrideSequences[{typeid(action), action.accountId}];
 }
 
 bool ActionService::IsOverridden(const Action& action) {
-  return action.OverrideExistingActionOnEnqueue() && NewestOverride(action) > action.sequence;
+  return action.OverrideExistingActionOnEnqueue() && NewestOverrideSequence(action) > action.sequence;
 }
 
-bool ActionService::IsForeign(const Action& action) const {
+bool ActionService::IsOfOtherAccount(const Action& action) const {
   return action.NeedsPlayFabLogin() && !action.IsForAnyAccount() && !action.accountId.empty() &&
-         !account.empty() && action.accountId != account;
+         !queueAccountId.empty() && action.accountId != queueAccountId;
 }
 
 /// Keeps another account's action until that account logs in again. Drops it if it isn't persisted.
-void ActionService::LayAside(const ActionPtr& action) {
+void ActionService::SetAside(const ActionPtr& action) {
   if (!action->IsPersisted() || IsOverridden(*action)) return;
   action->Clear(/*force=*/true);
-  action->holdsUpFlush = false;
-  laidAside.push_back(AsRestored(action));
+  action->isAwaitedByFlush = false;
+  otherAccountsActions.push_back(ToActionAfterRestart(action));
 }
 
-ActionService::ActionPtr ActionService::AsRestored(const ActionPtr& action) {
+/// Returns the action that a restart of the game would create from the queue file. This is the same action,
+/// except for a purchase of more shots: PlayFabLateContinueAction replaces it.
+ActionService::ActionPtr ActionService::ToActionAfterRestart(const ActionPtr& action) {
   const auto record = action->GetActionVO();
   if (!record) return action;
   const ActionPtr restored = util::ActionFactory::CreateActionForVO(*record);
@@ -276,58 +293,64 @@ ActionService::ActionPtr ActionService::AsRestored(const ActionPtr& action) {
   return restored;
 }
 
+/// No action starts during a Batch, and an inventory change must also wait for all older ones.
 bool ActionService::CanStart(const Action& action) const {
   if (openBatches > 0 || action.IsDelayed() || !action.CanExecute()) return false;
   if (!action.ChangesInventory()) return true;
-  const auto comesFirst = [&](const ActionPtr& other) {
+  const auto isOlderInventoryChange = [&](const ActionPtr& other) {
     return other->ChangesInventory() && other->sequence < action.sequence;
   };
   return std::ranges::none_of(runningActions, &Action::ChangesInventory) &&
-         std::ranges::none_of(actionQueue, comesFirst);
+         std::ranges::none_of(actionQueue, isOlderInventoryChange);
 }
 
-void ActionService::TakeOutOfRunning(const Action& action) {
-  if (const Action*& pumped = PumpedAction(action); pumped == &action) pumped = nullptr;
+void ActionService::RemoveFromRunning(const Action& action) {
+  const Action*& blockingAction = BlockingAction(action);
+  if (blockingAction == &action) blockingAction = nullptr;
   std::erase_if(runningActions, [&](const ActionPtr& running) { return running.get() == &action; });
 }
 
 Engine::Routine ActionService::ExecuteQueuedActions() {
   for (;;) {
-    Pump();
-    // The last write may have failed after its return.
+    StartWaitingActions();
+    // Files are written in the background, so the last write may have failed only after Save returned.
     if (!nextTryToSave && Engine::Files::HasFailedToSave())
       nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
-    fileIsStale |= nextTryToSave && Engine::Frame::Time() >= *nextTryToSave;
+    if (nextTryToSave && Engine::Frame::Time() >= *nextTryToSave) isQueueFileOutdated = true;
     SaveChanges();
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);
   }
 }
 
-/// A loop, as recursion could overflow the stack: many actions in a row may finish immediately.
-void ActionService::Pump() {
-  if (isPumping) return;
-  isPumping = true;
+/// Starts all waiting actions that can start now.
+void ActionService::StartWaitingActions() {
+  // An action that finishes immediately calls this function again. Return then, as the loop below goes on
+  // with the next action. Recursion could overflow the stack.
+  if (isStartingActions) return;
+  isStartingActions = true;
   while (!isQueueProcessingPaused && ExecuteNextActionInQueue()) continue;
-  isPumping = false;
+  isStartingActions = false;
   EndFlushIfDone();
 }
 
+/// Returns false if no waiting action can start now.
 bool ActionService::ExecuteNextActionInQueue() {
-  FollowAccount();
-  fileIsStale |=
-      std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0;
+  SwitchToCurrentAccount();
+  if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
+    isQueueFileOutdated = true;
   // Inventory changes don't wait for other kinds of actions, because the player may be waiting for a
   // purchase.
   const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
-    return (!PumpedAction(*action) || action->ChangesInventory()) && CanStart(*action);
+    return (!BlockingAction(*action) || action->ChangesInventory()) && CanStart(*action);
   });
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
   runningActions.push_back(action);
-  if (const Action*& pumped = PumpedAction(*action); !pumped) pumped = action.get();
-  action->startedByPump = true;
-  hasFlushed |= action->holdsUpFlush;
+  const Action*& blockingAction = BlockingAction(*action);
+  if (!blockingAction) blockingAction = action.get();
+  action->wasStartedFromQueue = true;
+  if (action->isAwaitedByFlush) hasFlushed = true;
   try {
     action->Execute();
   } catch (const std::exception& fault) {
@@ -336,25 +359,29 @@ bool ActionService::ExecuteNextActionInQueue() {
   return true;
 }
 
+/// Ends the wait of FlushActionQueue if no action is left that it waits for, or if it has taken too long.
 void ActionService::EndFlushIfDone() {
   if (!onFlushCompleteCallback) return;
-  const auto runs = [](const ActionPtr& action) { return action->holdsUpFlush; };
-  const auto willRun = [](const ActionPtr& action) { return action->holdsUpFlush && action->CanExecute(); };
-  const bool isDone =
-      std::ranges::none_of(runningActions, runs) && std::ranges::none_of(actionQueue, willRun);
+  const auto isAwaited = [](const ActionPtr& action) { return action->isAwaitedByFlush; };
+  const auto isAwaitedAndCanRun = [](const ActionPtr& action) {
+    return action->isAwaitedByFlush && action->CanExecute();
+  };
+  const bool isDone = std::ranges::none_of(runningActions, isAwaited) &&
+                      std::ranges::none_of(actionQueue, isAwaitedAndCanRun);
   if (!isDone && Engine::Frame::Time() < flushDeadline) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
   Engine::Guarded(this, [&] { callback(hasFlushed); });
 }
 
+/// Restores the actions of the queue file or, if it is damaged, those of its older copy.
 void ActionService::Restore() {
   const std::string path = QueueFilePath();
   if (!Engine::Files::Exists(path) || RestoreFrom(path)) return;
   // Keep the damaged file: somebody may want to repair it.
   if (const auto damaged = Engine::Files::Read(path)) Engine::Files::Write(path + ".broken", *damaged);
-  const std::string older = Engine::Files::OlderCopy(path);
+  const std::string olderCopy = Engine::Files::OlderCopy(path);
   // Replace the damaged file, or the next save would keep it as the older copy.
-  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
+  if (Engine::Files::Exists(olderCopy) && Engine::Files::Rename(olderCopy, path)) RestoreFrom(path);
 }
 
 /// Restores all actions of the file. If that fails, restores none and returns false.
@@ -362,7 +389,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
   try {
     const auto text = Engine::Files::Read(path);
     if (!text) throw std::runtime_error(path + " can't be read");
-    if (text->size() > largestQueueFile) throw std::runtime_error("the queue file is too large");
+    if (text->size() > maxQueueFileBytes) throw std::runtime_error("the queue file is too large");
     lib::util::JsonDigest::Check(*text);
     QueueFile file;
     Engine::FromJsonText(file, *text);
@@ -372,16 +399,17 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action in the queue file has no id");
-      // Older versions stored a purchase of more shots as an ordinary purchase. AsRestored converts it.
-      Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
+      // ToActionAfterRestart is needed for files of older versions: these stored a purchase of more shots as
+      // an ordinary purchase.
+      Action& action = *restored.emplace_back(ToActionAfterRestart(util::ActionFactory::CreateActionForVO(
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);
       action.accountId = std::move(entry.accountId);
       action.mayHaveBeenSent = true;
     }
     for (const ActionPtr& action : restored) {
-      Adopt(*action);
-      IsForeign(*action) ? LayAside(action) : AddToQueue(action);
+      AssignSequenceAndAccount(*action);
+      IsOfOtherAccount(*action) ? SetAside(action) : AddToQueue(action);
     }
     return true;
   } catch (const std::exception& fault) {

@@ -27,7 +27,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
     Batch& operator=(const Batch&) = delete;
   };
 
-  /// The first call restores the queue file and starts the pump, which sends the waiting actions.
+  /// The first call restores the queue file and starts the routine that sends the waiting actions.
   void Init();
   /// Runs the action now if possible. Otherwise, for example without a network, queues it.
   void ExecuteImmediate(const ActionPtr& action);
@@ -42,7 +42,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
                         double longestWait = std::numeric_limits<double>::infinity());
   /// Called after a login. Sets other accounts' persisted actions aside until those accounts log in again,
   /// and drops their other actions.
-  void FollowAccount();
+  void SwitchToCurrentAccount();
 
   /// Whether an action of exactly this class is waiting.
   template <class T>
@@ -61,11 +61,11 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Removes the waiting actions of exactly this class.
   template <class T>
   void Drop() {
-    const auto isOfClass = [](const ActionPtr& place) {
-      const Action& waiting = *place;
-      return typeid(waiting) == typeid(T);
+    const auto isOfClass = [](const ActionPtr& queued) {
+      const Action& action = *queued;
+      return typeid(action) == typeid(T);
     };
-    fileIsStale |= std::erase_if(actionQueue, isOfClass) > 0;
+    if (std::erase_if(actionQueue, isOfClass) > 0) isQueueFileOutdated = true;
   }
   /// All waiting actions of exactly this class.
   template <class T>
@@ -99,7 +99,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Saves the queue file if it is outdated. Call this before you save the player's progress. Otherwise, if
   /// the game were killed in between, the progress would be saved without its actions.
   void SaveChanges() {
-    if (fileIsStale) Save();
+    if (isQueueFileOutdated) Save();
   }
   /// Called when the game quits. Calls Save, and stops the service if Save returns true.
   void Destroy();
@@ -109,55 +109,56 @@ class ActionService : public Vexo::Singleton<ActionService> {
   friend class QIV::Backend::ActionBaseGeneric;
 
   // ---- from the actions
-  void Finished(const Action& action);
-  void PutBack(const ActionPtr& action);
+  void HandleFinished(const Action& action);
+  void Requeue(const ActionPtr& action);
   void ReportError(const Action& action, const std::string& text) const;
 
   static const std::string& AccountOf(const Action& action) { return action.accountId; }
   template <class T>
   static std::vector<const T*> OfClass(const std::vector<ActionPtr>& actions) {
     std::vector<const T*> found;
-    for (const ActionPtr& place : actions)
-      if (const Action& action = *place; typeid(action) == typeid(T))
+    for (const ActionPtr& listed : actions)
+      if (const Action& action = *listed; typeid(action) == typeid(T))
         found.push_back(static_cast<const T*>(&action));
     return found;
   }
-  void Adopt(Action& action);
+  void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  std::uint64_t& NewestOverride(const Action& action);
+  std::uint64_t& NewestOverrideSequence(const Action& action);
   /// Whether a newer action has replaced this one.
   bool IsOverridden(const Action& action);
   /// Whether the action belongs to an account that isn't logged in.
-  bool IsForeign(const Action& action) const;
-  void LayAside(const ActionPtr& action);
-  /// Converts a purchase of more shots into the PlayFabLateContinueAction that replaces it after a restart of
-  /// the game. Returns any other action unchanged.
-  static ActionPtr AsRestored(const ActionPtr& action);
+  bool IsOfOtherAccount(const Action& action) const;
+  std::vector<ActionPtr> AllActionsInOrder() const;
+  void SetAside(const ActionPtr& action);
+  static ActionPtr ToActionAfterRestart(const ActionPtr& action);
   bool CanStart(const Action& action) const;
-  const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
-  void TakeOutOfRunning(const Action& action);
+  /// The running action for which `action` must wait, as both go to the same server. Null if there is none.
+  const Action*& BlockingAction(const Action& action) { return blockingActions[action.IsForLevelServer()]; }
+  void RemoveFromRunning(const Action& action);
   Engine::Routine ExecuteQueuedActions();
-  void Pump();
+  void StartWaitingActions();
   bool ExecuteNextActionInQueue();
   void EndFlushIfDone();
   void Restore();
   bool RestoreFrom(const std::string& path);
 
   std::vector<ActionPtr> actionQueue, runningActions;
-  std::vector<ActionPtr> laidAside;  // of other accounts; no listener waits for these
-  std::string account;               // the account that owns the queue; empty before the very first login
+  std::vector<ActionPtr> otherAccountsActions;  // no listener waits for these
+  std::string queueAccountId;                   // empty before the very first login
   /// The running actions from the queue: one for the backend, and one for the level server. While such an
   /// action runs, other queued actions for the same server must wait, except for inventory changes.
-  const Action* pumpedActions[2] = {};
+  const Action* blockingActions[2] = {};
   std::uint64_t lastSequence = 0;
   /// For actions that replace older ones: the newest `sequence` for each pair of action class and account id.
-  std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
+  std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrideSequences;
   std::function<void(bool)> onFlushCompleteCallback;
   double flushDeadline = 0;
   Engine::RoutineHandle routine;
-  bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
-  bool fileIsStale = false;
+  bool isServiceRunning = false, isQueueProcessingPaused = false, isStartingActions = false,
+       hasFlushed = false;
+  bool isQueueFileOutdated = false;
   std::optional<double> nextTryToSave;  // set after a save has failed
   int openBatches = 0, endedInventoryChanges = 0;
 };

@@ -278,7 +278,7 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
         // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
-            {.changesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
+            {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
             [this, receipt] { Granted(receipt); });
       });
   action->RegisterErrorEvent([this, receipt](const std::string&) {

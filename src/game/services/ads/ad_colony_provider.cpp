@@ -31,8 +31,8 @@ void AdColonyProvider::PlayAd(AdId adId) {
 }
 
 AdId AdColonyProvider::GetAdId(std::string_view zoneId) const {
-  for (const auto& [adId, zone] : config->androidAdIdToZoneId)
-    if (zone == zoneId) return adId;
+  for (const auto& [adId, zoneOfAd] : config->androidAdIdToZoneId)
+    if (zoneOfAd == zoneId) return adId;
   throw std::out_of_range("Couldn't resolve zoneId '" + std::string(zoneId) + "' to AdId");
 }
 
@@ -42,6 +42,7 @@ std::optional<AdColonyProvider::Ad> AdColonyProvider::GetAdcolonyAd(AdId adId) c
   return ads[zones[adId]];
 }
 
+/// Adds the zone to the list of waiting requests.
 void AdColonyProvider::RequestAd(const std::string& zoneId) {
   zoneAdRequests.TryAdd(zoneId, config->adRequestRetry);
   if (currentAdRequestZone.empty()) RequestNextZone();
@@ -58,15 +59,17 @@ void AdColonyProvider::RequestNextZone() {
   ZoneNetwork::Get().RequestInterstitial(currentAdRequestZone);
 }
 
+/// Requests an ad for each zone. If the network doesn't name a zone, takes the one at this position in the
+/// game's own configuration.
 void AdColonyProvider::OnConfigurationCompleted(const std::vector<Platform::IZoneAdNetwork::Zone>& zones) {
   configured = true;
-  const auto& configuredZones = config->androidAdIdToZoneId;
+  const auto& zonesByAd = config->androidAdIdToZoneId;
   int position = 0;
   for (const auto& zone : zones) {
     if (!zone.identifier.empty()) {
       if (zone.enabled) RequestAd(zone.identifier);
-    } else if (position < configuredZones.Count()) {
-      RequestAd(configuredZones.GetValueAtIndex(position));
+    } else if (position < zonesByAd.Count()) {
+      RequestAd(zonesByAd.GetValueAtIndex(position));
     }
     ++position;
   }
@@ -85,10 +88,10 @@ void AdColonyProvider::OnRequestFailed() {
 
 /// Removes the used ad before it calls listeners, as these may immediately ask for another ad.
 void AdColonyProvider::OnClosed(const Ad& ad) {
-  const AdId placement = CurrentlyPlayingAdId();
+  const AdId closedAd = CurrentlyPlayingAdId();
   if (ads.Remove(ad.zoneId)) RequestAd(ad.zoneId);
-  EndShowing(true);
-  OnAdClosed.CallListeners(placement);
+  EndShowing(/*watched=*/true);
+  OnAdClosed.CallListeners(closedAd);
 }
 
 }  // namespace com::kvib::lib::ads::provider

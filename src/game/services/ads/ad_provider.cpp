@@ -11,14 +11,17 @@ void AdProvider::BeginShowing(AdId adId) {
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&AdProvider::ApplicationPause>(this));
 }
 
+/// May be called twice for one ad: when the player leaves the game, and when the ad is closed.
 void AdProvider::EndShowing(bool watched) {
   Vexo::App::OnApplicationPauseEvent().DeregisterListener(
       Engine::Listen<&AdProvider::ApplicationPause>(this));
-  if (std::exchange(adIsShowing, false) && watched) OnAdFinished.CallListeners(currentlyPlayingAdId);
+  const bool wasShowing = std::exchange(adIsShowing, false);
+  if (wasShowing && watched) OnAdFinished.CallListeners(currentlyPlayingAdId);
 }
 
+/// If the player leaves the game after the minimal time, the ad counts as watched.
 void AdProvider::ApplicationPause(bool paused) {
-  if (paused && minAdViewDuration.Ended()) EndShowing(true);
+  if (paused && minAdViewDuration.Ended()) EndShowing(/*watched=*/true);
 }
 
 }  // namespace com::kvib::lib::ads::provider

@@ -17,6 +17,8 @@ namespace com::kvib::lib::ads {
 using QIV::Backend::UserService;
 
 namespace {
+constexpr int noCooldown = -1;
+
 /// Sends an event to the backend, but not through the action queue. It does no harm if such an event is lost.
 void WritePlayerEvent(const char* name, std::optional<AdId> adId = {}) {
   auto& client = QIV::Backend::BackendClient::Instance();
@@ -33,6 +35,16 @@ std::unique_ptr<provider::AdProvider> MakeProvider(float minAdViewSeconds) {
   auto config = Engine::Load<Config>("Configurations/" + std::string(Engine::TypeName<Config>()));
   return config ? std::make_unique<Provider>(std::move(config), minAdViewSeconds) : nullptr;
 }
+
+/// Null if the name is unknown, or if content has no settings for this provider.
+std::unique_ptr<provider::AdProvider> MakeProviderByName(std::string_view name, float minAdViewSeconds) {
+  using provider::AdColonyProvider, provider::VideoAdsProvider;
+  if (name == AdColonyProvider::className)
+    return MakeProvider<AdColonyProvider, provider::config::AdColonyConfig>(minAdViewSeconds);
+  if (name == VideoAdsProvider::className)
+    return MakeProvider<VideoAdsProvider, provider::config::VideoAdsConfig>(minAdViewSeconds);
+  return nullptr;
+}
 }  // namespace
 
 AdService::AdService() = default;
@@ -43,9 +55,9 @@ void AdService::Initialize() {
   const std::string json = QIV::ServiceLocator::GetBackendService()->GetAdConfigJson();
   try {
     if (!json.empty()) {
-      AdConfigVO read;
-      Engine::FromJsonText(read, json);
-      config = std::move(read);
+      AdConfigVO newConfig;
+      Engine::FromJsonText(newConfig, json);
+      config = std::move(newConfig);
     }
   } catch (const std::exception& error) {
     Platform::ReportCrash("AdService config deserialization failed", error.what(), Engine::StackOfThrow());
@@ -55,21 +67,18 @@ void AdService::Initialize() {
   RegisterAdProviders();
 }
 
+/// Creates each provider that the configuration names, and logs the first unknown name.
 void AdService::RegisterAdProviders() {
-  using provider::AdColonyProvider, provider::VideoAdsProvider;
   bool hasLoggedUnknown = false;
   for (const AdConfigEntryVO& entry : config->configEntries)
     for (const std::string& name : entry.priority) {
       if (GetAdProvider(name)) continue;
-      std::unique_ptr<provider::AdProvider> made;
-      if (name == AdColonyProvider::className)
-        made = MakeProvider<AdColonyProvider, provider::config::AdColonyConfig>(config->minAdViewDuration);
-      if (name == VideoAdsProvider::className)
-        made = MakeProvider<VideoAdsProvider, provider::config::VideoAdsConfig>(config->minAdViewDuration);
-      if (made)
-        RegisterAdProvider(std::move(made));
-      else if (!std::exchange(hasLoggedUnknown, true))
+      if (auto adProvider = MakeProviderByName(name, config->minAdViewDuration)) {
+        RegisterAdProvider(std::move(adProvider));
+      } else if (!hasLoggedUnknown) {
+        hasLoggedUnknown = true;
         Engine::Log::Error("Couldn't find the AdProvider " + name);
+      }
     }
 }
 
@@ -98,7 +107,7 @@ bool AdService::IsAllowedToWatchAd(AdId adId) const {
 
 int AdService::GetAdCooldown(AdId adId) const {
   const AdConfigEntryVO* entry = GetAdConfigEntry(adId);
-  return entry ? UserService::Instance().GetAdCooldown(adId, entry->dailyLimit) : -1;
+  return entry ? UserService::Instance().GetAdCooldown(adId, entry->dailyLimit) : noCooldown;
 }
 
 bool AdService::IsAdAvailable(AdId adId) const {
@@ -106,10 +115,10 @@ bool AdService::IsAdAvailable(AdId adId) const {
 }
 
 void AdService::PlayAd(AdId adId) {
-  provider::AdProvider* ready = FindReadyProvider(adId);
-  if (!ready) return AdFailed();
+  provider::AdProvider* adProvider = FindReadyProvider(adId);
+  if (!adProvider) return AdFailed();
   WritePlayerEvent("player_ad_started", adId);
-  ready->PlayAd(adId);
+  adProvider->PlayAd(adId);
 }
 
 bool AdService::IsAdProviderAvailable(AdId adId, std::string_view providerClass) const {
@@ -118,16 +127,18 @@ bool AdService::IsAdProviderAvailable(AdId adId, std::string_view providerClass)
 }
 
 provider::AdProvider* AdService::GetAdProvider(std::string_view providerClass) const {
-  for (const auto& one : adProviders)
-    if (one->ClassName() == providerClass) return one.get();
+  for (const auto& adProvider : adProviders)
+    if (adProvider->ClassName() == providerClass) return adProvider.get();
   return nullptr;
 }
 
+/// Returns the first provider in the placement's order that has an ad ready.
 provider::AdProvider* AdService::FindReadyProvider(AdId adId) const {
   const AdConfigEntryVO* entry = GetAdConfigEntry(adId);
   if (!initialized || !entry || Engine::Device::Network() == Engine::Reachability::None) return nullptr;
   for (const std::string& name : entry->priority)
-    if (auto* one = GetAdProvider(name); one && one->IsAdAvailable(adId)) return one;
+    if (auto* adProvider = GetAdProvider(name); adProvider && adProvider->IsAdAvailable(adId))
+      return adProvider;
   return nullptr;
 }
 

@@ -30,10 +30,10 @@ void VideoAdsProvider::PlayAd(AdId adId) {
 
 /// A skipped ad counts as watched, but one that failed to play doesn't.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
-  const AdId placement = CurrentlyPlayingAdId();
-  EndShowing(result != Platform::AdResult::Failed);
+  const AdId closedAd = CurrentlyPlayingAdId();
+  EndShowing(/*watched=*/result != Platform::AdResult::Failed);
   if (result == Platform::AdResult::Finished)
-    OnAdClosed.CallListeners(placement);
+    OnAdClosed.CallListeners(closedAd);
   else
     OnAdFailed.CallListeners();
 }

@@ -17,7 +17,7 @@ namespace com::kvib::qiv::action::vo::impl {
 using QIV::Backend::BackendSettings;
 
 namespace {
-Engine::Json BundleObject(const DataCortexBundleVO& bundle) {
+Engine::Json ToJsonObject(const DataCortexBundleVO& bundle) {
   Engine::Json object{{"api_key", bundle.apiKey},
                       {"app_ver", bundle.appVersion},
                       {"device_tag", bundle.deviceTag},
@@ -42,8 +42,8 @@ Engine::Json BundleObject(const DataCortexBundleVO& bundle) {
 }
 
 /// Replaces invalid UTF-8, which would make dump() throw.
-std::string PostedText(const Engine::Json& object) {
-  return object.dump(-1, ' ', false, Engine::Json::error_handler_t::replace);
+std::string ToCompactJson(const Engine::Json& object) {
+  return object.dump(/*indent=*/-1, ' ', /*ensure_ascii=*/false, Engine::Json::error_handler_t::replace);
 }
 }  // namespace
 
@@ -54,7 +54,7 @@ void DataCortexBundleVO::Describe(Engine::Description<DataCortexBundleVO>& d) {
            &B::geoIpAddess, &B::lastSendAttemptTime, &B::numberOfSendAttempts>();
 }
 
-DataCortexBundleVO DataCortexBundleVO::For(const QIV::Backend::UserData& user) {
+DataCortexBundleVO DataCortexBundleVO::CreateFor(const QIV::Backend::UserData& user) {
   return {.apiKey = BackendSettings::Instance().DcApiKey(),
           .appVersion = std::string(gen::buildsystem::BuildInfo::VersionFormatted),
           .sessionId = user.SessionId,
@@ -65,12 +65,13 @@ DataCortexBundleVO DataCortexBundleVO::For(const QIV::Backend::UserData& user) {
           .osVersion = user.DeviceOsVersion};
 }
 
+/// All records must have the same app version and player. The first one decides both for the whole bundle.
 void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records) {
   if (records.empty()) return;
   if (!records.front().GetAppVersion().empty()) {
     appVersion = records.front().GetAppVersion();
   } else {
-    const std::string json = PostedText(records.front().ToJson());
+    const std::string json = ToCompactJson(records.front().ToJson());
     Platform::ReportCrash("[Error] no app version in DC event", "dc event has no app version: " + json);
     Engine::Log::Error("no app version in DC event " + json);
   }
@@ -82,26 +83,26 @@ void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records
 }
 
 void DataCortexBundleVO::LastChanceToSetMissingData(const QIV::Backend::UserData* user) {
-  const auto fill = [](std::string& field, const std::string& known) {
-    if (field.empty()) field = known.empty() ? "default" : known;
+  const auto fillIfEmpty = [](std::string& field, const std::string& playerValue) {
+    if (field.empty()) field = playerValue.empty() ? "default" : playerValue;
   };
-  const std::string none;
+  const std::string unknown;
   if (os.empty() && (!user || user->DeviceOs.empty()))
     Platform::ReportCrash(
         "Was not able to determine OS properly for Data Cortex",
         std::string(user ? "The player's record has no DeviceOs" : "There is no player's record") +
             "; the device reports: " + Engine::Device::System());
-  fill(os, user ? user->DeviceOs : none);
-  fill(osVersion, user ? user->DeviceOsVersion : none);
-  fill(deviceType, user ? user->DeviceModel : none);
-  fill(userTag, user ? user->PlayFabUserId() : none);
+  fillIfEmpty(os, user ? user->DeviceOs : unknown);
+  fillIfEmpty(osVersion, user ? user->DeviceOsVersion : unknown);
+  fillIfEmpty(deviceType, user ? user->DeviceModel : unknown);
+  fillIfEmpty(userTag, user ? user->PlayFabUserId() : unknown);
 }
 
 std::vector<DataCortexEventVO> DataCortexBundleVO::RemoveMalformedEvents() {
   std::vector<DataCortexEventVO> removed;
   for (const DataCortexEventVO& event : events) {
     if (!event.IsMalformed()) continue;
-    const std::string json = PostedText(event.ToJson());
+    const std::string json = ToCompactJson(event.ToJson());
     if (event.eventType == "economy" && event.spendType == "cash_purchase")
       Platform::ReportCrash("[Error] Removed malformed economy cash_purchase event from data cortex batch",
                             "Malformed Event Json: " + json);
@@ -116,25 +117,25 @@ std::vector<DataCortexEventVO> DataCortexBundleVO::RemoveMalformedEvents() {
 std::optional<std::string> DataCortexBundleVO::ToJson() const {
   if (!apiKey.empty() && !appVersion.empty() && !deviceTag.empty() && !deviceType.empty() && !os.empty() &&
       !osVersion.empty() && ContainsEvents())
-    return PostedText(BundleObject(*this));
+    return ToCompactJson(ToJsonObject(*this));
 
   const std::string name = "[Error] DataCortexBundleVO.ToJson";
   const std::string reason = "Json Object could not be generated because one of the basic data is empty.";
-  std::string facts = apiKey.empty() ? "'True'" : "'False'";
-  for (const std::string& fact : {appVersion, deviceTag, deviceType, os, osVersion})
-    facts += ", '" + fact + "'";
-  lib::util::LogHelper::Log(name + " : " + reason, facts, Engine::LogKind::Warning);
-  Platform::ReportCrash(name, reason + '\n' + facts);
+  std::string fields = apiKey.empty() ? "'True'" : "'False'";  // never report the key itself
+  for (const std::string& field : {appVersion, deviceTag, deviceType, os, osVersion})
+    fields += ", '" + field + "'";
+  lib::util::LogHelper::Log(name + " : " + reason, fields, Engine::LogKind::Warning);
+  Platform::ReportCrash(name, reason + '\n' + fields);
   return {};
 }
 
 std::string DataCortexBundleVO::ToJsonWithoutKey() const {
-  Engine::Json object = BundleObject(*this);
+  Engine::Json object = ToJsonObject(*this);
   object.erase("api_key");
-  return PostedText(object);
+  return ToCompactJson(object);
 }
 
-Engine::HttpCall DataCortexBundleVO::TrackingCall(std::string json) {
+Engine::HttpCall DataCortexBundleVO::MakeTrackingCall(std::string json) {
   const BackendSettings& settings = BackendSettings::Instance();
   return {.address = Platform::Addresses::Analytics(settings.dcApiUrl) + '/' + settings.dcOrganizationName +
                      "/1/track?current_time=" + Vexo::BackendHelpers::GetIso8601TimeStamp(),

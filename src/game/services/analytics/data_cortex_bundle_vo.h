@@ -21,7 +21,7 @@ struct DataCortexBundleVO {
   static constexpr std::size_t DC_BUNDLE_EVENT_LIMIT = 5;
   static void Describe(Engine::Description<DataCortexBundleVO>& d);
   /// Creates a bundle without records.
-  static DataCortexBundleVO For(const QIV::Backend::UserData& user);
+  static DataCortexBundleVO CreateFor(const QIV::Backend::UserData& user);
 
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
@@ -39,7 +39,7 @@ struct DataCortexBundleVO {
   /// For logs and reports.
   std::string ToJsonWithoutKey() const;
   /// The call that posts this JSON to the analytics service.
-  static Engine::HttpCall TrackingCall(std::string json);
+  static Engine::HttpCall MakeTrackingCall(std::string json);
 
   std::string apiKey{};  // a secret, so it is not stored with the other fields
   std::string appVersion{}, serverVersion{}, configVersion{}, sessionId{};

@@ -16,6 +16,7 @@ void AddNumber(Engine::Json& object, const char* key, std::optional<float> numbe
   if (number) Engine::WriteJson(*number, object[key]);
 }
 
+/// Adds the fields of an economy record, and logs which ones are missing.
 void AddSpending(Engine::Json& object, const DataCortexEventVO& record) {
   const auto warn = [](std::string_view header, std::string_view body) {
     lib::util::LogHelper::Log(header, body, Engine::LogKind::Warning);
@@ -32,7 +33,7 @@ void AddSpending(Engine::Json& object, const DataCortexEventVO& record) {
   object["spend_amount"] = record.spendAmount;
 }
 
-std::string NumberText(std::optional<float> number) { return number ? Engine::ToJsonText(*number) : ""; }
+std::string ToText(std::optional<float> number) { return number ? Engine::ToJsonText(*number) : ""; }
 }  // namespace
 
 void DataCortexEventVO::Describe(Engine::Description<DataCortexEventVO>& d) {
@@ -83,9 +84,8 @@ std::string DataCortexEventVO::ToString() const {
   std::string text = "index: " + event_index + " | event: " + eventType + " | time: " + eventTime +
                      " | online: " + onlineStatus + " | kingdom: " + kingdom + " | phylum: " + phylum +
                      " | class: " + className + " | order: " + order + " | family: " + family +
-                     " | genus: " + genus + " | species: " + species + " | f1: " + NumberText(float1) +
-                     " | f2: " + NumberText(float2) + " | f3: " + NumberText(float3) +
-                     " | f4: " + NumberText(float4);
+                     " | genus: " + genus + " | species: " + species + " | f1: " + ToText(float1) +
+                     " | f2: " + ToText(float2) + " | f3: " + ToText(float3) + " | f4: " + ToText(float4);
   if (eventType == "experiment") text += " | name: " + experimentName + " | variant: " + experimentVariant;
   if (eventType == "economy")
     text += " | spendAmount: " + std::to_string(spendAmount) + " | spendCurrency: " + spendCurrency +

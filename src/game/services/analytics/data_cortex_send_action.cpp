@@ -12,6 +12,8 @@ namespace com::kvib::qiv::action {
 
 static const util::ActionFactory::Registered<vo::impl::DataCortexBundleVO> persistedBundle;
 
+static constexpr int statusDelivered = 200, statusBadRequest = 400;
+
 bool DataCortexSendAction::CanExecute() const {
   if (Engine::Device::Network() == Engine::Reachability::None ||
       !QIV::Backend::UserService::Instance().IsUserServiceInitialized())
@@ -20,6 +22,7 @@ bool DataCortexSendAction::CanExecute() const {
          QIV::ServerNow() >= Vexo::ParseDateTime(record.lastSendAttemptTime) + SEND_RETRY_MIN_WAIT_IN_SEC;
 }
 
+/// Also counts and dates the attempt, as CanExecute needs both.
 bool DataCortexSendAction::Send() {
   if (!record.ContainsEvents()) return false;
   record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
@@ -35,15 +38,15 @@ bool DataCortexSendAction::Send() {
     TryAgain("Json is NULL in Tracking Action! Bundle Not Sent!");
     return true;
   }
-  Request(record.TrackingCall(std::move(*json)),
-          [this](const Engine::HttpReply& reply) { TakeReply(reply); });
+  Request(record.MakeTrackingCall(std::move(*json)),
+          [this](const Engine::HttpReply& reply) { HandleReply(reply); });
   return true;
 }
 
-void DataCortexSendAction::TakeReply(const Engine::HttpReply& reply) {
-  if (reply.Status() == 200) return Succeed();
+void DataCortexSendAction::HandleReply(const Engine::HttpReply& reply) {
+  if (reply.Status() == statusDelivered) return Succeed();
   const std::string status = std::to_string(reply.Status()), json = record.ToJsonWithoutKey();
-  if (reply.Status() == 400) record.RemoveMalformedEvents();
+  if (reply.Status() == statusBadRequest) record.RemoveMalformedEvents();
   Platform::ReportCrash(
       "[Error] DataCortexSendAction.SendTracking : HTTP Error",
       "HTTP status code: '" + status + "' | error msg: '" + reply.error + "' | JSON: " + json);
@@ -52,6 +55,7 @@ void DataCortexSendAction::TakeReply(const Engine::HttpReply& reply) {
   TryAgain("HTTP status code: " + status + " | error msg: '" + reply.error + "' ");
 }
 
+/// The error listeners hear of each failed attempt.
 void DataCortexSendAction::TryAgain(const std::string& error) {
   onError.CallListeners(error);
   Retry();

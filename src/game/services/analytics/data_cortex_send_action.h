@@ -16,7 +16,7 @@ class DataCortexSendAction : public QIV::Backend::PersistedAction<vo::impl::Data
 
  private:
   bool Send() override;
-  void TakeReply(const Engine::HttpReply& reply);
+  void HandleReply(const Engine::HttpReply& reply);
   void TryAgain(const std::string& error);
 };
 

@@ -5,6 +5,7 @@
 
 #include "engine/system/device.h"
 #include "engine/system/files.h"
+#include "engine/system/http.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/user_service/user_service.h"
@@ -31,25 +32,28 @@ void ReportQueueFile(std::string_view step, const std::string& what) {
 }  // namespace
 
 void Sender::Init() {
-  if (std::exchange(isServiceInitialised, true)) return;
-  Model();
+  if (isServiceInitialised) return;
+  isServiceInitialised = true;
+  Model();  // reads the queue file
   batchRoutine = QIV::ServiceLocator::GetRoutineService()->StartRoutine(SendBatches());
 }
 
+/// Adds the event to the queue. SendBatches posts it later.
 void Sender::Enqueue(Event event) {
   auto& queue = Model().DataCortexEventsList;
   const bool wasFull = queue.size() >= MAX_QUEUED_EVENTS;
-  MakeRoom();
-  event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
+  DropOldestIfFull();
+  AssignIndex(event);
   queue.push_back(std::move(event));
   isModelDirty = true;
   if (!wasFull && queue.size() == MAX_QUEUED_EVENTS)
     Engine::Log::Warning("the queue of analytics events is full: the oldest events are dropped");
 }
 
+/// Posts the event now. It also stays in the queue until the server has received it.
 void Sender::SendImmediate(Event event) {
-  MakeRoom();
-  event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
+  DropOldestIfFull();
+  AssignIndex(event);
   auto& queue = Model().DataCortexEventsList;
   queue.insert(queue.begin(), event);
   isModelDirty = true;
@@ -68,31 +72,38 @@ void Sender::Destroy() {
 
 // ---- the queue
 
+/// Returns the queue. The first call reads it from its file.
 model::DataCortexModel& Sender::Model() {
   if (!dcModel) ReadQueue();
   return *dcModel;
 }
 
+void Sender::AssignIndex(Event& event) {
+  event.event_index = std::to_string(Model().EventIndexAutoIncrement);
+  ++Model().EventIndexAutoIncrement;
+}
+
+/// Reads the queue, and adds what the events of older versions of the game lack.
 void Sender::ReadQueue() {
   model::DataCortexModel& queue = dcModel.emplace();
-  const bool exists = Engine::Files::Exists(queueFile.Path());
+  const bool fileExists = Engine::Files::Exists(queueFile.Path());
   const auto result = queueFile.Read([&](std::string_view json) {
-    model::DataCortexModel read;
+    model::DataCortexModel storedQueue;
     try {
-      Engine::FromJsonText(read, json);
+      Engine::FromJsonText(storedQueue, json);
     } catch (const std::exception&) {
       throw std::runtime_error(AboutQueueFile("Unable to deserialize data cortex model"));
     }
-    queue = std::move(read);
+    queue = std::move(storedQueue);
   });
   if (result != QIV::Backend::CacheFile::ReadResult::Loaded) {
-    if (exists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
+    if (fileExists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
       ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
     return Save();
   }
   for (Event& event : queue.DataCortexEventsList) {
     if (event.GetAppVersion().empty()) event.SetAppVersion(lastVersionWithUnversionedEvents);
-    if (event.event_index.empty()) event.event_index = std::to_string(queue.EventIndexAutoIncrement++);
+    if (event.event_index.empty()) AssignIndex(event);
   }
 }
 
@@ -107,26 +118,26 @@ void Sender::SaveIfDirty() {
 
 /// Removes the oldest events when the queue is full. These have the lowest event_index. They may be anywhere
 /// in the queue, because SendImmediate adds new events at the front.
-void Sender::MakeRoom() {
+void Sender::DropOldestIfFull() {
   const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
   auto& queue = Model().DataCortexEventsList;
   while (queue.size() >= MAX_QUEUED_EVENTS) queue.erase(std::ranges::min_element(queue, {}, indexOf));
 }
 
 void Sender::Remove(const Event& event) {
-  if (std::erase_if(Model().DataCortexEventsList,
-                    [&](const Event& queued) { return queued.event_index == event.event_index; }))
-    isModelDirty = true;
+  const auto isSameEvent = [&](const Event& queued) { return queued.event_index == event.event_index; };
+  if (std::erase_if(Model().DataCortexEventsList, isSameEvent) > 0) isModelDirty = true;
 }
 
 // ---- posting
 
+/// Posts a batch at regular intervals, which are longer after a failure.
 Engine::Routine Sender::SendBatches() {
   for (;;) {
     co_await Engine::Seconds(responseHttpStatusCode == statusDelivered ? SEND_BATCH_WAIT_NORMAL_SEC
                                                                        : SEND_BATCH_WAIT_ERROR_SEC);
     if (postsInProgress == 0 && !isEventSendingPaused && !QueuedEvents().empty()) {
-      Post(TakeBatch());
+      Post(SelectNextBatch());
       co_await Engine::Until([this] { return postsInProgress == 0; });
     }
     SaveIfDirty();
@@ -134,7 +145,7 @@ Engine::Routine Sender::SendBatches() {
 }
 
 /// Returns events with the same app version and the same player, as a bundle can't mix them.
-std::vector<Sender::Event> Sender::TakeBatch() {
+std::vector<Sender::Event> Sender::SelectNextBatch() {
   const auto playerOf = [](const Event& event) {
     return event.userTag.empty() ? QIV::Backend::UserService::Instance().PlayFabUserId() : event.userTag;
   };
@@ -154,11 +165,27 @@ bool Sender::CanPost() const {
          QIV::Backend::UserService::Instance().IsUserServiceInitialized();
 }
 
+/// Sends the events to the server, and removes those from the queue that it has received.
 void Sender::Post(const std::vector<Event>& events) {
-  if (!CanPost()) return PostFailed();
+  if (!CanPost()) return SaveAfterFailedPost();
+  const action::vo::impl::DataCortexBundleVO bundle = MakeBundle(events);
+  if (!bundle.ContainsEvents()) return;
+  auto json = bundle.ToJson();
+  if (!json) {
+    Platform::ReportCrash("[Error] DataCortexSendEventService : No Json",
+                          "The bundle could not be sent because it is Null. There is NO Json.");
+    return SaveAfterFailedPost();
+  }
+  ++postsInProgress;
+  Engine::HttpRequest::Start(
+      bundle.MakeTrackingCall(std::move(*json)),
+      {this, [this, bundle](const Engine::HttpReply& reply) { HandleReply(reply, bundle); }});
+}
 
+/// Leaves out malformed events, and removes them from the queue.
+action::vo::impl::DataCortexBundleVO Sender::MakeBundle(const std::vector<Event>& events) {
   const QIV::Backend::UserService& user = QIV::Backend::UserService::Instance();
-  auto bundle = action::vo::impl::DataCortexBundleVO::For(user);
+  auto bundle = action::vo::impl::DataCortexBundleVO::CreateFor(user);
   bundle.AddEvents(events);
   bundle.LastChanceToSetMissingData(&user);
   for (const Event& malformed : bundle.RemoveMalformedEvents()) {
@@ -166,32 +193,23 @@ void Sender::Post(const std::vector<Event>& events) {
                               "Malformed event in bundle: " + malformed.ToString(), Engine::LogKind::Warning);
     Remove(malformed);
   }
-  if (!bundle.ContainsEvents()) return;
-
-  auto json = bundle.ToJson();
-  if (!json) {
-    Platform::ReportCrash("[Error] DataCortexSendEventService : No Json",
-                          "The bundle could not be sent because it is Null. There is NO Json.");
-    return PostFailed();
-  }
-
-  ++postsInProgress;
-  const auto takeReply = [this, bundle](const Engine::HttpReply& reply) {
-    --postsInProgress;
-    responseHttpStatusCode = reply.Status();
-    if (responseHttpStatusCode == statusDelivered) {
-      for (const Event& event : bundle.events) Remove(event);
-      return;
-    }
-    Platform::ReportCrash("[Error] DataCortexSendEventService : HTTP Error",
-                          "HTTP status code: '" + std::to_string(responseHttpStatusCode) +
-                              "' | error msg: '" + reply.error + "'\n" + bundle.ToJsonWithoutKey());
-    PostFailed();
-  };
-  Engine::HttpRequest::Start(bundle.TrackingCall(std::move(*json)), {this, takeReply});
+  return bundle;
 }
 
-void Sender::PostFailed() {
+void Sender::HandleReply(const Engine::HttpReply& reply, const action::vo::impl::DataCortexBundleVO& bundle) {
+  --postsInProgress;
+  responseHttpStatusCode = reply.Status();
+  if (responseHttpStatusCode == statusDelivered) {
+    for (const Event& event : bundle.events) Remove(event);
+    return;
+  }
+  Platform::ReportCrash("[Error] DataCortexSendEventService : HTTP Error",
+                        "HTTP status code: '" + std::to_string(responseHttpStatusCode) + "' | error msg: '" +
+                            reply.error + "'\n" + bundle.ToJsonWithoutKey());
+  SaveAfterFailedPost();
+}
+
+void Sender::SaveAfterFailedPost() {
   if (!isEventSendingPaused) SaveIfDirty();  // during a level, SendBatches saves the queue later
 }
 

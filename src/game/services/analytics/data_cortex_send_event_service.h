@@ -7,6 +7,10 @@
 #include "game/player/cache_file.h"
 #include "game/services/analytics/data_cortex_event_vo.h"
 
+namespace Engine {
+struct HttpReply;
+}
+
 namespace com::kvib::qiv::model {
 
 /// The queue of analytics records, as stored in the file.
@@ -17,6 +21,10 @@ struct DataCortexModel {
 };
 
 }  // namespace com::kvib::qiv::model
+
+namespace com::kvib::qiv::action::vo::impl {
+struct DataCortexBundleVO;
+}
 
 namespace com::kvib::qiv::service {
 
@@ -53,15 +61,16 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   model::DataCortexModel& Model();
   void ReadQueue();
   void Save();
-  void MakeRoom();
+  void AssignIndex(Event& event);
+  void DropOldestIfFull();
   Engine::Routine SendBatches();
-  std::vector<Event> TakeBatch();
+  std::vector<Event> SelectNextBatch();
   void Remove(const Event& event);
   bool CanPost() const;
-  /// Sends the events to the server. Removes them from the queue when the server has received them, or if
-  /// they are malformed.
   void Post(const std::vector<Event>& events);
-  void PostFailed();
+  action::vo::impl::DataCortexBundleVO MakeBundle(const std::vector<Event>& events);
+  void HandleReply(const Engine::HttpReply& reply, const action::vo::impl::DataCortexBundleVO& bundle);
+  void SaveAfterFailedPost();
 
   QIV::Backend::CacheFile queueFile{SAVE_FILE_NAME,
                                     {"analytics_queue_password", "Kv7Tq2Lm9Xs4Rb8Nw3Jh6Gd5Fz1Yc0Pe"},

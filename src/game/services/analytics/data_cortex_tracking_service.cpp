@@ -27,7 +27,8 @@ Tracker::Event WithProgress(Tracker::Event event) {
   return event;
 }
 
-Tracker::Event Stamped(Tracker::Event event) {
+/// Adds time, app version, player and session.
+Tracker::Event WithContext(Tracker::Event event) {
   event.StampTime();
   if (event.GetAppVersion().empty()) event.SetAppVersion(BuildInfo::VersionFormatted);
   const auto& user = QIV::Backend::UserService::Instance();
@@ -37,12 +38,13 @@ Tracker::Event Stamped(Tracker::Event event) {
 }
 
 template <class Enum>
-string NameText(Enum value) {
+string NameOf(Enum value) {
   return string(Engine::NamesOf<Enum>::Name(value));
 }
 
-string ModeClass(Tracker::GameplayMode mode) {
-  return mode == Tracker::GameplayMode::DailyChallenge ? dailyChallengeClass : NameText(mode);
+/// Daily challenges have a name of their own in analytics.
+string ModeName(Tracker::GameplayMode mode) {
+  return mode == Tracker::GameplayMode::DailyChallenge ? dailyChallengeClass : NameOf(mode);
 }
 
 string WithoutBundleIdentifier(std::string_view text) {
@@ -51,10 +53,10 @@ string WithoutBundleIdentifier(std::string_view text) {
 
 float SecondsSinceStart() { return static_cast<float>(Engine::Clock::SecondsSinceStart()); }
 
-Tracker::Event UsageEvent(const char* kingdom, const Tracker::ItemUsage& usage) {
+Tracker::Event ItemUsageEvent(const char* kingdom, const Tracker::ItemUsage& usage) {
   Tracker::Event event{.kingdom = kingdom,
-                       .phylum = NameText(usage.item),
-                       .className = ModeClass(usage.gameplayMode),
+                       .phylum = NameOf(usage.item),
+                       .className = ModeName(usage.gameplayMode),
                        .species = string(usage.levelId),
                        .float2 = usage.leftInInventory,
                        .float4 = usage.used};
@@ -65,11 +67,11 @@ Tracker::Event UsageEvent(const char* kingdom, const Tracker::ItemUsage& usage) 
 }  // namespace
 
 void Tracker::SendEventBatched(Event event) {
-  DataCortexSendEventService::Instance().Enqueue(Stamped(std::move(event)));
+  DataCortexSendEventService::Instance().Enqueue(WithContext(std::move(event)));
 }
 
 void Tracker::SendEventImmediate(Event event) {
-  DataCortexSendEventService::Instance().SendImmediate(Stamped(std::move(event)));
+  DataCortexSendEventService::Instance().SendImmediate(WithContext(std::move(event)));
 }
 
 // ---- sessions
@@ -102,6 +104,7 @@ void Tracker::SendSessionEndEvent() {
   SendEvent({.kingdom = "session", .phylum = "session_end", .float1 = SecondsSinceStart()});
 }
 
+/// An organic install is one that no advertisement has led to.
 void Tracker::SendOrganicInstallEvent() {
   Event event{.eventType = "install"};
   event.kingdom = event.phylum = event.className = event.order = event.family = event.genus = event.species =
@@ -168,7 +171,7 @@ void Tracker::SendItemConsumptionEvent(Text itemId, int remainingItems) {
 
 void Tracker::SendLevelStartEvent(Text levelUID, GameplayMode gameplayMode, bool isRestart) {
   SendEvent(WithProgress({.kingdom = "level_start",
-                          .phylum = NameText(gameplayMode),
+                          .phylum = NameOf(gameplayMode),
                           .className = isRestart ? "restart" : "",
                           .species = string(levelUID)}));
 }
@@ -176,7 +179,7 @@ void Tracker::SendLevelStartEvent(Text levelUID, GameplayMode gameplayMode, bool
 void Tracker::SendLevelEndEvent(const LevelEnd& end) {
   Event event{.kingdom = "level_end",
               .phylum = end.isLevelWon ? "win" : "loss",
-              .className = ModeClass(end.gameplayMode),
+              .className = ModeName(end.gameplayMode),
               .species = string(end.levelUID),
               .float1 = end.deltaTime,
               .float2 = end.finalScore,
@@ -189,10 +192,10 @@ void Tracker::SendLevelEndEvent(const LevelEnd& end) {
   SendEvent(WithProgress(std::move(event)));
 }
 
-void Tracker::SendPowerUpUsage(const ItemUsage& usage) { SendEvent(UsageEvent("powerup_used", usage)); }
+void Tracker::SendPowerUpUsage(const ItemUsage& usage) { SendEvent(ItemUsageEvent("powerup_used", usage)); }
 
 void Tracker::SendPreGameBoosterUsage(const ItemUsage& usage) {
-  Event event = UsageEvent("boosters_used", usage);
+  Event event = ItemUsageEvent("boosters_used", usage);
   event.float4 = 1;
   SendEvent(std::move(event));
 }

@@ -20,28 +20,30 @@ struct TriggerTable {
   Engine::Asset<EventTriggerDataList> rows;
 };
 
-UserService& TriggerUser() { return UserService::Instance(); }
-
-bool HasFired(const std::string& id) {
-  const auto& fired = TriggerUser().FinishedEventTriggers;
-  return std::ranges::find(fired, id) != fired.end();
+/// Whether the player has already reached the milestone with this id.
+bool WasReported(const std::string& id) {
+  const auto& reportedIds = UserService::Instance().FinishedEventTriggers;
+  return std::ranges::find(reportedIds, id) != reportedIds.end();
 }
 
-void TriggerEvent(const EventTriggerData& row, const Revenue& revenue) {
-  if (!HasFired(row.id)) {
-    TriggerUser().FinishedEventTriggers.push_back(row.id);
-    TriggerUser().SaveUserData({.deferred = true});
+/// Reports the milestone, and remembers that in the player's record.
+void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
+  if (!WasReported(row.id)) {
+    UserService::Instance().FinishedEventTriggers.push_back(row.id);
+    UserService::Instance().SaveUserData({.deferred = true});
   }
   if (row.target == EventTriggerTarget::Adjust)
     Platform::Provided<Platform::IAttribution>::Get().Track(
         {.token = row.targetMetaData, .revenue = row.boolCondition ? revenue : Revenue()});
 }
 
-void CheckRows(EventTriggerEnum trigger, int intCondition, const Revenue& revenue) {
+/// Reports all milestones that the player reaches with this event. `value` is the number of the level, island
+/// or ad.
+void ReportReachedMilestones(EventTriggerEnum trigger, int value, const Revenue& revenue) {
   const auto& table = Engine::State::Part<TriggerTable>().rows;
   if (!table) return;
   for (const EventTriggerData& row : table->Data())
-    if (row.trigger == trigger && row.CheckCompletion(intCondition)) TriggerEvent(row, revenue);
+    if (row.trigger == trigger && row.CheckCompletion(value)) ReportMilestone(row, revenue);
 }
 }  // namespace
 
@@ -51,13 +53,13 @@ void EventTriggerData::Describe(Engine::Description<EventTriggerData>& d) {
            &D::targetMetaData>();
 }
 
-bool EventTriggerData::IsFinished() const { return !multiple && HasFired(id); }
+bool EventTriggerData::IsFinished() const { return !multiple && WasReported(id); }
 
 std::string EventTriggerData::ToString() const {
-  const auto word = [](bool value) { return value ? "True" : "False"; };
+  const auto toText = [](bool value) { return value ? "True" : "False"; };
   return "ID: " + id + ", Trigger: " + std::string(Engine::NamesOf<EventTriggerEnum>::Name(trigger)) +
-         ", Multiple: " + word(multiple) + ", IntCondition: " + std::to_string(intCondition) +
-         ", TargetMetaData: " + targetMetaData + ", IsFinished: " + word(IsFinished());
+         ", Multiple: " + toText(multiple) + ", IntCondition: " + std::to_string(intCondition) +
+         ", TargetMetaData: " + targetMetaData + ", IsFinished: " + toText(IsFinished());
 }
 
 void EventTrigger::Initialize() {
@@ -65,10 +67,12 @@ void EventTrigger::Initialize() {
   Engine::State::Part<TriggerTable>().rows = std::move(rows);
 }
 
+/// Reports all milestones that the player reaches with this event.
 void EventTrigger::CheckEventTrigger(EventTriggerEnum trigger, int intCondition) {
-  CheckRows(trigger, intCondition, {});
+  ReportReachedMilestones(trigger, intCondition, /*revenue=*/{});
 }
 
+/// The table counts levels and islands from 1.
 void EventTrigger::LevelFinished(int levelIndex) {
   CheckEventTrigger(EventTriggerEnum::LevelFinished, levelIndex + 1);
 }
@@ -85,7 +89,7 @@ void EventTrigger::SocialShare(EventTriggerEnum shareType) {
 void EventTrigger::InAppPurchase(double price, std::string_view currency) {
   Revenue revenue;
   if (price >= 0 && !currency.empty()) revenue = {price, std::string(currency)};
-  CheckRows(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
+  ReportReachedMilestones(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
 }
 
 void EventTrigger::AdWatch(AdId adId) {

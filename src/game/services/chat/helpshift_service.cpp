@@ -35,7 +35,8 @@ Platform::ISupportChat::Metadata PlayerFacts() {
   return facts;
 }
 
-bool CheckOnline() {
+/// If the device is offline, tells the player so.
+bool IsOnlineOrShowNotice() {
   if (Engine::Device::Network() != Engine::Reachability::None) return true;
   QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
   return false;
@@ -71,17 +72,18 @@ void HelpshiftService::SetLanguage(std::string_view languageCode) {
 }
 
 void HelpshiftService::ShowFAQ() {
-  if (helpshift && CheckOnline()) helpshift->ShowFaqs();
+  if (helpshift && IsOnlineOrShowNotice()) helpshift->ShowFaqs();
 }
 
 void HelpshiftService::ShowConversation() {
-  if (!helpshift || !CheckOnline()) return;
-  const auto open = [this](bool granted) {
+  if (!helpshift || !IsOnlineOrShowNotice()) return;
+  const auto showIfGranted = [this](bool granted) {
     if (granted && helpshift) helpshift->ShowConversation(PlayerFacts());
   };
+  // The chat may only open if it is allowed to store files.
   auto& permissions = Platform::Provided<Platform::IPermissions>::Get();
-  if (permissions.IsGranted(permissions.writeStorage)) return open(true);
-  permissions.Request(permissions.writeStorage, {this, open});
+  if (permissions.IsGranted(permissions.writeStorage)) return showIfGranted(true);
+  permissions.Request(permissions.writeStorage, {this, showIfGranted});
 }
 
 void HelpshiftService::CheckForActiveConversation(std::function<void(bool)> callback) {
@@ -90,6 +92,7 @@ void HelpshiftService::CheckForActiveConversation(std::function<void(bool)> call
   helpshift->AskConversationActive();
 }
 
+/// The chat answers with ReceivedUnreadMessagesCount.
 void HelpshiftService::GetConversationStatusAsync() {
   if (helpshift) helpshift->AskUnreadCount();
 }
@@ -103,7 +106,8 @@ void HelpshiftService::UpdateDeviceTokensForPushNotifs() {
 
 void HelpshiftService::OnApplicationQuit() {
   LogoutPlayer();
-  if (helpshift) std::exchange(helpshift, nullptr)->AppQuit();
+  if (helpshift) helpshift->AppQuit();
+  helpshift = nullptr;
 }
 
 // ---- from the chat
@@ -131,19 +135,20 @@ void HelpshiftService::SatisfactionSurveyCompleted(const std::string& json) {
 
 void HelpshiftService::NewConversationStarted() {
   LogCallback("newConversationStarted");
-  UpdateConversation(0, true);
+  ReportConversation(/*unreadCount=*/0, /*isNew=*/true);
 }
 
 void HelpshiftService::ConversationEnded() {
   LogCallback("conversationEnded", "Conversation has Ended");
-  UpdateConversation(0, false);
+  ReportConversation(/*unreadCount=*/0, /*isNew=*/false);
 }
 
 void HelpshiftService::ReceivedUnreadMessagesCount(int count) {
   LogCallback("didReceiveNotificationCount", "Count: " + std::to_string(count));
-  UpdateConversation(count, false);
+  ReportConversation(count, /*isNew=*/false);
 }
 
+/// The chat asks for facts about the player, to show them to the support staff.
 void HelpshiftService::MetadataWanted() {
   LogCallback("updateMetaData");
   if (helpshift) helpshift->UpdateMetadata(PlayerFacts());
@@ -153,7 +158,8 @@ void HelpshiftService::CheckedConversationIsActive(bool active) {
   for (const auto& callback : std::exchange(onConversationActiveCheck, {})) callback(active);
 }
 
-void HelpshiftService::UpdateConversation(int unreadCount, bool isNew) {
+/// Asks the chat whether the conversation is active, then passes its status to the listeners.
+void HelpshiftService::ReportConversation(int unreadCount, bool isNew) {
   CheckForActiveConversation([this, unreadCount, isNew](bool active) {
     OnConversationUpdated.CallListeners({.active = active, .unreadCount = unreadCount, .isNew = isNew});
   });

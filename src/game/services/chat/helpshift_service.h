@@ -47,7 +47,7 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
   void RateAppAlertAnswered(const std::string& result) override;
   void SatisfactionSurveyCompleted(const std::string& json) override;
 
-  void UpdateConversation(int unreadCount, bool isNew);
+  void ReportConversation(int unreadCount, bool isNew);
   void OnPushToken(const std::string&) { UpdateDeviceTokensForPushNotifs(); }
 
   Platform::ISupportChat* helpshift = nullptr;

@@ -34,8 +34,9 @@ void DropCacheOfOldAccount(const std::string& playFabId) {
 std::string EndPoint() {
   const BackendSettings& settings = BackendSettings::Instance();
   std::string address = Platform::Addresses::ExperimentEndPoint(settings.ExperimentManagerEndPoint);
-  if (const auto place = address.find("{0}"); place != std::string::npos)
-    address.replace(place, 3, settings.dcOrganizationName);
+  constexpr std::string_view placeholder = "{0}";
+  if (const auto position = address.find(placeholder); position != std::string::npos)
+    address.replace(position, placeholder.size(), settings.dcOrganizationName);
   return address;
 }
 
@@ -49,14 +50,14 @@ std::string VariantOf(const Engine::Json& entry) {
 }  // namespace
 
 void ExperimentManagerService::Init(std::unique_ptr<IExperimentUnlockService> unlockService,
-                                    std::function<void()> success) {
+                                    std::function<void()> onReady) {
   Engine::Require(unlockService != nullptr,
                   "[ExperimentManagerService.Init] IExperimentUnlockService instance cannot be null!");
   experimentUnlockService = std::move(unlockService);
-  onSuccess = std::move(success);
+  onSuccess = std::move(onReady);
   experimentInfo.clear();
   UserService::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DropCacheOfOldAccount>());
-  Engine::Device::Network() != Engine::Reachability::None ? Download() : LoadCache();
+  Engine::Device::Network() != Engine::Reachability::None ? Download() : UseCache();
 }
 
 std::string ExperimentManagerService::GetVariant(std::string_view experimentName) const {
@@ -77,17 +78,19 @@ void ExperimentManagerService::Download() {
                     {"language", Vexo::BackendHelpers::GetIso6391Language()}};
   if (!user.PlayFabUserId().empty()) body["user_tag"] = user.PlayFabUserId();
   body["new_gate_list"] = experimentUnlockService->GetUnlockedExperimentList();
-  Engine::HttpRequest::Start({.address = EndPoint(),
-                              .headers = {{"Content-Type", "application/json"}},
-                              .body = body.dump(-1, ' ', false, Engine::Json::error_handler_t::replace)},
-                             {this, [this](const Engine::HttpReply& reply) { TakeReply(reply); }});
+  Engine::HttpRequest::Start(
+      {.address = EndPoint(),
+       .headers = {{"Content-Type", "application/json"}},
+       .body = body.dump(/*indent=*/-1, ' ', /*ensure_ascii=*/false, Engine::Json::error_handler_t::replace)},
+      {this, [this](const Engine::HttpReply& reply) { HandleReply(reply); }});
 }
 
-void ExperimentManagerService::TakeReply(const Engine::HttpReply& reply) {
+/// Stores the reply in the cache. If the reply can't be used, reads the cache instead.
+void ExperimentManagerService::HandleReply(const Engine::HttpReply& reply) {
   if (!reply.error.empty()) {
     util::LogHelper::Log("Experiment Manager Download Error! Falling back to load data from disk.",
                          reply.error);
-    return LoadCache();
+    return UseCache();
   }
   if (!ProcessResponse(reply.body)) {
     ReadCache();  // the reply may be the login page of a hotel's Wi-Fi
@@ -98,22 +101,24 @@ void ExperimentManagerService::TakeReply(const Engine::HttpReply& reply) {
   if (onSuccess) onSuccess();
 }
 
-void ExperimentManagerService::LoadCache() {
+void ExperimentManagerService::UseCache() {
   if (ReadCache() && onSuccess) onSuccess();
 }
 
 bool ExperimentManagerService::ReadCache() {
-  const std::string text = CachedResponse();
-  if (text.empty())
+  const std::string json = CachedResponse();
+  if (json.empty()) {
     util::LogHelper::LogMessage("Failed to Load Experiment Json from Disk!");
-  else
-    ProcessResponse(text);
-  return !text.empty();
+    return false;
+  }
+  ProcessResponse(json);
+  return true;
 }
 
-bool ExperimentManagerService::ProcessResponse(const std::string& text) {
-  if (text.empty()) util::LogHelper::LogMessage("Experiment JSON String is NULL!");
-  const Engine::Json response = Engine::Json::parse(text, nullptr, false);
+/// Stores the variants of the unlocked experiments. Returns false if the JSON has no list of experiments.
+bool ExperimentManagerService::ProcessResponse(const std::string& json) {
+  if (json.empty()) util::LogHelper::LogMessage("Experiment JSON String is NULL!");
+  const Engine::Json response = Engine::Json::parse(json, nullptr, /*allow_exceptions=*/false);
   const auto list = response.find("experiment_list");
   if (list == response.end() || !list->is_array()) return false;
 

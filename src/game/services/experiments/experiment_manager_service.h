@@ -27,16 +27,16 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
 
  private:
   void Download();
-  void TakeReply(const Engine::HttpReply& reply);
-  void LoadCache();
+  void HandleReply(const Engine::HttpReply& reply);
+  /// Reads the cache instead of the server's reply.
+  void UseCache();
   /// False when there is no cache.
   bool ReadCache();
-  /// False when the text holds no list of experiments.
-  bool ProcessResponse(const std::string& text);
+  bool ProcessResponse(const std::string& json);
 
   std::unique_ptr<IExperimentUnlockService> experimentUnlockService;
   std::function<void()> onSuccess;
-  std::map<std::string, std::string, std::less<>> experimentInfo;
+  std::map<std::string, std::string, std::less<>> experimentInfo;  // variants by the experiment's name
 };
 
 }  // namespace com::kvib::lib::expmgr::service

@@ -41,8 +41,9 @@ void MessageService::Remove(const vo::MessageVO* message, std::function<void()> 
   Remove(std::vector{message}, std::move(onDone));
 }
 
+/// Removes the messages here at once, and then on the backend.
 void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone) {
-  std::vector<std::string> ids = TakeOut(handled);
+  std::vector<std::string> ids = RemoveFromList(handled);
   if (ids.empty()) return;
   messageDAO->Remove(std::move(ids), [this, onDone = std::move(onDone)] {
     OnMessagesUpdated.CallListeners();
@@ -50,8 +51,9 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, st
   });
 }
 
-std::vector<std::string> MessageService::TakeOut(const std::vector<const vo::MessageVO*>& handled) {
+std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& handled) {
   std::vector<std::string> ids;
+  // Only compare addresses: a handled message may already have been deleted.
   for (const vo::MessageVO* message : handled)
     for (const vo::MessageVO& listed : messages)
       if (&listed == message && std::ranges::count(ids, listed.Id()) == 0) ids.push_back(listed.Id());

@@ -48,11 +48,11 @@ class MessageService : public Vexo::Singleton<MessageService> {
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
   void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
   /// Removes the message until the next Load.
-  void RemoveLocally(const vo::MessageVO* message) { TakeOut({message}); }
+  void RemoveLocally(const vo::MessageVO* message) { RemoveFromList({message}); }
 
  private:
   /// Removes `handled` from `messages`, and returns the ids of the removed messages.
-  std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& handled);
+  std::vector<std::string> RemoveFromList(const std::vector<const vo::MessageVO*>& handled);
 
   std::unique_ptr<IMessageDAO> messageDAO;
   std::list<vo::MessageVO> messages;

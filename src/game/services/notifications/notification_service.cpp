@@ -20,8 +20,12 @@ struct PushRegistration {
   EventList<const std::string&> onTokenReceived;
 };
 
+constexpr int noNotificationId = -1;
+
+/// Ids are counted from 0 since the last CancelAndClearLocalNotifications.
 int LastNotificationId() {
-  return static_cast<int>(Engine::Settings::Int(NotificationService::KEY_ANDROID_LOCAL_NOTIF_ID, -1));
+  return static_cast<int>(
+      Engine::Settings::Int(NotificationService::KEY_ANDROID_LOCAL_NOTIF_ID, noNotificationId));
 }
 
 std::chrono::minutes SinceMidnight(const vo::MomentVO& moment) {
@@ -39,7 +43,7 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
                                                     bool discardDuringSleep) {
   using QIV::SoftNotificationOptIn, QIV::Backend::UserService;
   if (UserService::Instance().softNotificationOptIn == SoftNotificationOptIn::softOptOut) return;
-  const Vexo::DateTime allowedDate = OutsideSleepWindow(fireDate);
+  const Vexo::DateTime allowedDate = MoveOutOfSleepWindow(fireDate);
   if (discardDuringSleep && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;
   // Converts server time to the time of the device's clock, which may be set wrong.
@@ -54,19 +58,20 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
 
 void NotificationService::CancelAndClearLocalNotifications() {
   const int lastId = LastNotificationId();
-  if (lastId < 0) return;
+  if (lastId == noNotificationId) return;
   for (int id = lastId; id >= 0; --id) Notifications::Get().Cancel(id);
-  Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, -1);
+  Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, noNotificationId);
 }
 
 /// Moves a date in the sleep window to the window's end. The window runs from an evening to the next morning.
-Vexo::DateTime NotificationService::OutsideSleepWindow(Vexo::DateTime date) const {
+Vexo::DateTime NotificationService::MoveOutOfSleepWindow(Vexo::DateTime date) const {
   const auto &start = settings.localNotificationSleepTimeStart, &end = settings.localNotificationSleepTimeEnd;
   if (!start || !end || SinceMidnight(*start) == SinceMidnight(*end)) return date;
   const auto midnight = std::chrono::floor<std::chrono::days>(date);
-  if (date - midnight >= SinceMidnight(*start)) return midnight + std::chrono::days(1) + SinceMidnight(*end);
-  if (date - midnight < SinceMidnight(*end)) return midnight + SinceMidnight(*end);
-  return date;
+  const bool isInEvening = date - midnight >= SinceMidnight(*start);
+  const bool isInMorning = date - midnight < SinceMidnight(*end);
+  if (isInEvening) return midnight + std::chrono::days(1) + SinceMidnight(*end);
+  return isInMorning ? midnight + SinceMidnight(*end) : date;
 }
 
 void NotificationService::OnApplicationPause(bool paused) {

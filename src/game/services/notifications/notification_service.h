@@ -31,7 +31,7 @@ class NotificationService : public Engine::Tracked {
   void SendPushNotification(const std::string& playFabId, const std::string& translationKey);
 
  private:
-  Vexo::DateTime OutsideSleepWindow(Vexo::DateTime date) const;
+  Vexo::DateTime MoveOutOfSleepWindow(Vexo::DateTime date) const;
   void OnApplicationPause(bool paused);
   void OnRegistered(const std::string& token);
 

@@ -79,7 +79,7 @@ std::string FacebookService::AppRequestData(std::string_view type) {
 }
 
 void FacebookService::AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks) {
-  const auto route = [callbacks = std::move(callbacks)](const SocialResult& result) {
+  const auto callMatchingCallback = [callbacks = std::move(callbacks)](const SocialResult& result) {
     if (result.cancelled) {
       if (callbacks.onCancel) callbacks.onCancel();
     } else if (result.error.empty()) {
@@ -88,7 +88,7 @@ void FacebookService::AppRequest(Platform::SocialRequest request, AppRequestCall
       callbacks.onError(result.error);
     }
   };
-  Client().SendRequest(request, {this, route});
+  Client().SendRequest(request, {this, callMatchingCallback});
 }
 
 void FacebookService::DeleteAppRequest(const std::string& requestId) {
@@ -99,23 +99,23 @@ void FacebookService::DeleteAppRequest(const std::string& requestId) {
 // ---- pictures and names
 
 void FacebookService::LoadAndCachedProfilePictures(const std::vector<std::string>& facebookIds, int size) {
-  const std::string picture = "/picture?width=" + std::to_string(size) + "&height=" + std::to_string(size);
+  const std::string path = "/picture?width=" + std::to_string(size) + "&height=" + std::to_string(size);
   for (const std::string& id : facebookIds) {
     if (!IsGraphId(id) || profilePictureCache.contains(id)) continue;
-    const auto keep = [this, id](const SocialResult& result) {
+    const auto cachePicture = [this, id](const SocialResult& result) {
       if (result.Succeeded() && result.picture) profilePictureCache.try_emplace(id, result.picture);
     };
-    Client().Graph('/' + id + picture, ISocial::Method::Get, {this, keep});
+    Client().Graph('/' + id + path, ISocial::Method::Get, {this, cachePicture});
   }
 }
 
 void FacebookService::LoadFirstNamesBasedOnIds(const std::vector<std::string>& facebookIds) {
   for (const std::string& id : facebookIds) {
     if (!IsGraphId(id) || fbNameCache.contains(id)) continue;
-    const auto keep = [this, id](const SocialResult& result) {
+    const auto cacheName = [this, id](const SocialResult& result) {
       if (result.Succeeded() && !result.list.empty()) fbNameCache.try_emplace(id, result.list.front());
     };
-    Client().Graph('/' + id + "/first_name", ISocial::Method::Get, {this, keep});
+    Client().Graph('/' + id + "/first_name", ISocial::Method::Get, {this, cacheName});
   }
 }
 

@@ -240,7 +240,7 @@ TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   const auto restore = [&](std::vector<DataCortexEventVO> events) {
-    DataCortexBundleVO bundle = DataCortexBundleVO::For(game.User());
+    DataCortexBundleVO bundle = DataCortexBundleVO::CreateFor(game.User());
     bundle.events = std::move(events);
     const std::string stored = Engine::ToJsonText(bundle);
     EXPECT_EQ(stored.find(bundle.apiKey), stored.npos);
