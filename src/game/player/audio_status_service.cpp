@@ -11,19 +11,22 @@
 namespace com::kvib::qiv::service {
 
 void AudioStatusService::Initialize() {
-  MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
+  MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&AudioStatusService::MuteAudioOnBackgroundAudioPlaying>(this));
   StartContiniousAudioStateCheck();
 }
 
+/// Despite its name, this function mutes nothing: on phones, the first call with `pause` false turns on the
+/// sound and the music that the player's settings allow.
 void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
   using Actions = QIV::Audio::AudioActionNames;
   const auto& user = QIV::Backend::UserService::Instance();
   auto* audio = QIV::ServiceLocator::GetAudioService();
   const bool isPhone = user.DeviceOs == "android" || user.DeviceOs == "ios";
-  if (pause || !isPhone || !audio || std::exchange(gameAudioEnabled, true)) return;
+  if (pause || !isPhone || !audio || gameAudioEnabled) return;
 
+  gameAudioEnabled = true;
   audio->EnableSFX(user.PlaySFX);
   audio->EnableMusic(user.PlayMusic);
   const auto* game = QIV::ServiceLocator::GetGameService();
@@ -44,17 +47,19 @@ void AudioStatusService::StartContiniousAudioStateCheck() {
     deviceAudioStateRoutine = routines->StartRoutine(CheckDeviceAudioState());
 }
 
+/// deviceAudioStateRoutine stays set, so the check can't be started again.
 void AudioStatusService::StopContiniousAudioStateCheck() {
   auto* routines = QIV::ServiceLocator::GetRoutineService();
   if (routines && deviceAudioStateRoutine) routines->StopRoutine(*deviceAudioStateRoutine);
 }
 
+/// Runs until StopContiniousAudioStateCheck is called.
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
   for (;;) {
-    const std::int64_t due =
+    const std::int64_t nextCheck =
         Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
-    while (Engine::Clock::BootMilliseconds() < due) co_await Engine::NextFrame();
-    MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
+    while (Engine::Clock::BootMilliseconds() < nextCheck) co_await Engine::NextFrame();
+    MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);
   }
 }
 

@@ -13,7 +13,7 @@ using FileHelper::ReadSaltedBase64JsonFile, FileHelper::WriteSaltedBase64JsonFil
 
 std::string CacheFile::Path() const { return Engine::Files::DataFolder() + '/' + fileName; }
 
-CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view json)>& take) {
+CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view json)>& parse) {
   const std::string path = Path();
   digestOnDisk.clear();
   if (!Engine::Files::Exists(path)) return ReadResult::Nothing;
@@ -22,23 +22,27 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
   if (!json || json->empty()) return ReadResult::Nothing;
   try {
     JsonDigest::Check(*json);
-    take(*json);
+    parse(*json);
     return ReadResult::Loaded;
   } catch (const std::exception& fault) {
     // The message ends with a quote from the file. Cut that off, as a crash report must not contain player
     // data.
     const std::string_view reason = fault.what();
-    Platform::ReportCrash(title, reason.substr(0, reason.find("; last read")), Engine::StackOfThrow());
+    Platform::ReportCrash(crashReportTitle, reason.substr(0, reason.find("; last read")),
+                          Engine::StackOfThrow());
   }
-  const std::string older = Engine::Files::OlderCopy(path);
-  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path) && Read(take) == ReadResult::Loaded)
+  // Replace the damaged file with its older copy, and read that.
+  const std::string olderCopy = Engine::Files::OlderCopy(path);
+  if (Engine::Files::Exists(olderCopy) && Engine::Files::Rename(olderCopy, path) &&
+      Read(parse) == ReadResult::Loaded)
     return ReadResult::Loaded;
   Engine::Files::Delete(path);
   return ReadResult::Damaged;
 }
 
 bool CacheFile::Write(std::string json) {
-  const std::string digest = JsonDigest::Append(json), path = Path();
+  const std::string digest = JsonDigest::Append(json);  // `json` now contains it
+  const std::string path = Path();
   // Skip the write if the file is up to date. A write can return true and fail later, so also check
   // HasFailedToSave.
   if (digest == digestOnDisk && !Engine::Files::HasFailedToSave() && Engine::Files::Exists(path)) return true;

@@ -15,15 +15,15 @@ class CacheFile {
   };
   enum class ReadResult { Nothing, Loaded, Damaged };
 
-  /// `title` names the crash report about a damaged file.
-  CacheFile(const char* fileName, Salt salt, const char* title)
-      : fileName(fileName), salt(salt), title(title) {}
+  /// `crashReportTitle` is used if the file is damaged.
+  CacheFile(const char* fileName, Salt salt, const char* crashReportTitle)
+      : fileName(fileName), salt(salt), crashReportTitle(crashReportTitle) {}
 
   std::string Path() const;
-  /// Passes the file's JSON to `take`. If the file is damaged or `take` throws, tries the file's older copy.
-  /// Returns Nothing if the file is missing or was written with another salt, and Damaged if neither copy can
-  /// be read.
-  ReadResult Read(const std::function<void(std::string_view json)>& take);
+  /// Passes the file's JSON to `parse`. If the file is damaged or `parse` throws, tries the file's older
+  /// copy. Returns Nothing if the file is missing or was written with another salt, and Damaged if neither
+  /// copy can be read.
+  ReadResult Read(const std::function<void(std::string_view json)>& parse);
   /// `json` is an object with at least one key. Writes nothing if the last Write had the same content.
   bool Write(std::string json);
   /// Deletes the file and its older copy.
@@ -32,7 +32,7 @@ class CacheFile {
  private:
   const char* fileName;
   Salt salt;
-  const char* title;
+  const char* crashReportTitle;
   std::string digestOnDisk;
 };
 

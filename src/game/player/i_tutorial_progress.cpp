@@ -4,19 +4,20 @@
 
 namespace QIV::Backend {
 
-void StoredTutorialProgress::LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int,
-                                              bool acceptReloadWithLessProgress) {
+/// Adds the steps in `data` to the stored ones. A step that both contain keeps the later of its two states.
+void StoredTutorialProgress::LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data,
+                                              int /*currentLevelIndex*/, bool acceptReloadWithLessProgress) {
   if (acceptReloadWithLessProgress) stored = {};
   if (!data.steps.empty()) stored.currentlyActiveFTUEFlowStep = data.currentlyActiveFTUEFlowStep;
   for (std::size_t i = 0; i < std::min(data.steps.size(), data.stepFinishedStates.size()); ++i) {
-    const auto position =
+    const auto storedIndex =
         static_cast<std::size_t>(std::ranges::find(stored.steps, data.steps[i]) - stored.steps.begin());
-    if (position == stored.steps.size()) {
+    if (storedIndex == stored.steps.size()) {
       stored.steps.push_back(data.steps[i]);
       stored.stepFinishedStates.push_back(0);
     }
-    stored.stepFinishedStates[position] =
-        std::max(stored.stepFinishedStates[position], data.stepFinishedStates[i]);
+    stored.stepFinishedStates[storedIndex] =
+        std::max(stored.stepFinishedStates[storedIndex], data.stepFinishedStates[i]);
   }
 }
 

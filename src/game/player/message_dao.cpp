@@ -6,8 +6,9 @@
 #include "game/player/user_service/user_service.h"
 
 std::string MessageDAO::Load() {
-  const auto& info = QIV::Backend::UserService::Instance().RawInventoryResult;
-  const std::string* messages = info ? info->FindUserData(QIV::Backend::UserData::titleKeyMessages) : nullptr;
+  const auto& playerInfo = QIV::Backend::UserService::Instance().RawInventoryResult;
+  const std::string* messages =
+      playerInfo ? playerInfo->FindUserData(QIV::Backend::UserData::titleKeyMessages) : nullptr;
   return messages ? *messages : "";
 }
 

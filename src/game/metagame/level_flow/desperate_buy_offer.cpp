@@ -51,7 +51,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
-  if (PaidContinue::Take()) return GiveBubbles();
+  if (PaidContinue::UseUp()) return GiveBubbles();
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
   if (offer.mode == GameplayMode::DailyChallenge &&
@@ -78,7 +78,7 @@ bool DesperateBuyOffer::HasNothingToWin() const {
 
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::Take()) {
+  if (PaidContinue::UseUp()) {
     GiveBubbles();
     return CloseIfOpen(screen);
   }
@@ -104,7 +104,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item || (screen && !screen->InitializedOrOpen())) return;  // the player has declined the offer
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::IsAwaited()) return PendingPurchase::ShowWaitNotice();
+  if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
@@ -112,7 +112,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
     if (declines == declinesThen)
       GiveBubbles();
     else
-      PaidContinue::Keep();
+      PaidContinue::SaveForLater();
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };

@@ -15,9 +15,9 @@ using QIV::ItemTypeStringExtension::ToItemType;
 
 namespace {
 
-int CatalogAmount(std::uint32_t amount) { return static_cast<int>(std::min<std::uint32_t>(amount, INT_MAX)); }
+int ClampToInt(std::uint32_t amount) { return static_cast<int>(std::min<std::uint32_t>(amount, INT_MAX)); }
 
-int PiecesInBundle(const vo::ItemVO& bundle, const std::string& itemId) {
+int CountInBundle(const vo::ItemVO& bundle, const std::string& itemId) {
   return static_cast<int>(std::ranges::count(bundle.BundledItems, itemId));
 }
 
@@ -42,23 +42,27 @@ CatalogService::CatalogService()
            "Was not able to load the catalog cache ") {}
 
 void CatalogService::Initialize() {
-  if (!std::exchange(initialized, true)) LoadCacheFromDisk();
+  if (initialized) return;
+  initialized = true;
+  LoadCacheFromDisk();
 }
 
-int CatalogService::PositionOf(std::string_view itemId) const {
-  int position = 0;
-  return positions.TryGetValue(itemId, position) ? position : -1;
+/// Returns -1 for an unknown id.
+int CatalogService::IndexOf(std::string_view itemId) const {
+  int index = 0;
+  return itemIndices.TryGetValue(itemId, index) ? index : -1;
 }
 
+/// Returns empty details for an unknown id.
 const CatalogService::Details& CatalogService::DetailsOf(std::string_view itemId) const {
-  static const Details none;
-  const int position = PositionOf(itemId);
-  return position < 0 ? none : details[static_cast<std::size_t>(position)];
+  static const Details noDetails;
+  const int index = IndexOf(itemId);
+  return index < 0 ? noDetails : details[static_cast<std::size_t>(index)];
 }
 
 const vo::ItemVO* CatalogService::GetItem(std::string_view itemId) const {
-  const int position = PositionOf(itemId);
-  return position < 0 ? nullptr : &catalog.Items[static_cast<std::size_t>(position)];
+  const int index = IndexOf(itemId);
+  return index < 0 ? nullptr : &catalog.Items[static_cast<std::size_t>(index)];
 }
 
 const std::vector<Reward>* CatalogService::GetItemRewards(std::string_view itemId) const {
@@ -74,7 +78,7 @@ std::string_view CatalogService::GetPetItemReward(std::string_view itemId) const
 bool CatalogService::TryGetItemPrice(std::string_view itemId, int& price) const {
   const vo::ItemVO* item = GetItem(itemId);
   const bool hasOnePrice = item && item->VirtualCurrencyPrices.size() == 1;
-  price = hasOnePrice ? CatalogAmount(item->VirtualCurrencyPrices.front().second) : 0;
+  price = hasOnePrice ? ClampToInt(item->VirtualCurrencyPrices.front().second) : 0;
   return hasOnePrice;
 }
 
@@ -105,17 +109,19 @@ void CatalogService::UpdateItems(const std::vector<PlayFab::CatalogItem>& items)
 void CatalogService::UpdateItems(vo::CatalogCacheVO cache) {
   if (cache.Items.empty()) return;
   catalog.Items.clear();
-  positions.Clear();
+  itemIndices.Clear();
   for (vo::ItemVO& item : cache.Items) {
-    if (positions.TryAdd(item.ItemId, positions.Count()))
+    const bool isNewId = itemIndices.TryAdd(item.ItemId, itemIndices.Count());
+    if (isNewId)
       catalog.Items.push_back(std::move(item));
-    else
-      catalog.Items[static_cast<std::size_t>(PositionOf(item.ItemId))] = std::move(item);
+    else  // of several items with the same id, the last one counts
+      catalog.Items[static_cast<std::size_t>(IndexOf(item.ItemId))] = std::move(item);
   }
   ProcessItemRewardsAndData();
   OnCatalogUpdated.CallListeners();
 }
 
+/// Fills `details` and petOfferPets from the catalog's items.
 void CatalogService::ProcessItemRewardsAndData() {
   details.clear();
   petOfferPets.clear();
@@ -128,32 +134,35 @@ void CatalogService::ProcessItemRewardsAndData() {
   }
 }
 
+/// Returns what the player gets with the item: the contents of a bundle, or else the item itself.
 std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) const {
   std::vector<Reward> rewards;
-  const auto add = [&](Reward reward) {
+  // BundledItems repeats the id of an item that is included several times. Its reward has the whole amount,
+  // and is added only once.
+  const auto addOnce = [&](Reward reward) {
     if (reward.amount >= 1 && reward.itemType != ItemType::Undefined &&
         std::ranges::count(rewards, reward) == 0)
       rewards.push_back(std::move(reward));
   };
   if (!item.IsBundle) {
-    add({ToItemType(item.ItemId), 1});
+    addOnce({ToItemType(item.ItemId), 1});
     return rewards;
   }
   for (const auto& [code, amount] : item.BundledVirtualCurrencies)
     if (const ItemType type = ToItemType(code); type != ItemType::Undefined)
-      rewards.push_back({type, CatalogAmount(amount)});
+      rewards.push_back({type, ClampToInt(amount)});
   for (const std::string& id : item.BundledItems) {
-    const vo::ItemVO* inner = GetItem(id);
-    if (!inner)
+    const vo::ItemVO* bundled = GetItem(id);
+    if (!bundled)
       Engine::Log::Warning("The bundle " + item.ItemId + " contains " + id +
                            ", which is missing from the catalog");
-    else if (!inner->BundledItems.empty())
-      for (const std::string& innerId : inner->BundledItems)
-        add({ToItemType(innerId), PiecesInBundle(*inner, innerId)});
-    else if (inner->IsPet())
-      add({ItemType::Pet, static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(id)), id});
+    else if (!bundled->BundledItems.empty())  // a bundle in the bundle
+      for (const std::string& innerId : bundled->BundledItems)
+        addOnce({ToItemType(innerId), CountInBundle(*bundled, innerId)});
+    else if (bundled->IsPet())  // its amount is the number of its PetId
+      addOnce({ItemType::Pet, static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(id)), id});
     else
-      add({ToItemType(id), PiecesInBundle(item, id), id});
+      addOnce({ToItemType(id), CountInBundle(item, id), id});
   }
   return rewards;
 }
@@ -176,10 +185,10 @@ using service::CatalogService;
 
 namespace {
 QIV::Reward BonusItemOfRarity(PetRarity rarity) {
-  const std::vector<std::string>& byRarity = QIV::Backend::UserService::Instance().PetBonusItems.byRarity;
+  const std::vector<std::string>& itemIds = QIV::Backend::UserService::Instance().PetBonusItems.byRarity;
   const auto index = static_cast<std::size_t>(rarity);
-  if (index >= byRarity.size()) return {};
-  return {QIV::ItemTypeStringExtension::ToItemType(byRarity[index]), 1, byRarity[index]};
+  if (index >= itemIds.size()) return {};
+  return {QIV::ItemTypeStringExtension::ToItemType(itemIds[index]), 1, itemIds[index]};
 }
 }  // namespace
 

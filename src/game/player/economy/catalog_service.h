@@ -55,7 +55,7 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
     vo::PetData pet;
     vo::PreGameBoostCustomData boost;
   };
-  int PositionOf(std::string_view itemId) const;
+  int IndexOf(std::string_view itemId) const;
   const Details& DetailsOf(std::string_view itemId) const;
   void ProcessItemRewardsAndData();
   std::vector<QIV::Reward> ProcessItemRewards(const vo::ItemVO& item) const;
@@ -63,7 +63,7 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   bool initialized = false;
   vo::CatalogCacheVO catalog;
   std::vector<Details> details;  // in the same order as catalog.Items
-  Vexo::GCFree::Dictionary<std::string, int> positions;
+  Vexo::GCFree::Dictionary<std::string, int> itemIndices;
   std::vector<const vo::ItemVO*> petOfferPets;
   QIV::Backend::CacheFile file;
 };

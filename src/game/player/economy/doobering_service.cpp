@@ -31,17 +31,35 @@ namespace {
 
 DooberingSettings& CurrentDooberingSettings() { return BackendSettings::Instance().dooberingSettings; }
 
-/// Null for an item without a daily counter.
+/// How many coins or XP the pets have brought today. Null for all other items, as they aren't counted.
 int* TodaysCounter(ItemType item) {
   UserService& user = UserService::Instance();
   user.RefreshDayCounters();
-  return item == ItemType::Coins ? &user.TodaysCoins : item == ItemType::XP ? &user.TodaysXP : nullptr;
+  if (item == ItemType::Coins) return &user.TodaysCoins;
+  if (item == ItemType::XP) return &user.TodaysXP;
+  return nullptr;
 }
 
 /// Whether taps can still bring this item today. Taps bring only coins and XP, so other items return false.
-bool IsBelowDailyLimit(const DooberingTapDetails& tap) {
-  const int* today = TodaysCounter(tap.item);
-  return today && *today < tap.dailyLimit;
+bool IsBelowDailyLimit(const DooberingTapDetails& tapReward) {
+  const int* amountToday = TodaysCounter(tapReward.item);
+  return amountToday && *amountToday < tapReward.dailyLimit;
+}
+
+/// Picks one of the rewards for a feeding at random. In the tutorial, it is always a longer aim line.
+DooberingFeedDetails PickFeedingReward() {
+  if (UserService::Instance().TutorialProgress().IsPetFeedingTapInProgress())
+    return {.item = ItemType::AimLineExtension, .minQuantity = 1, .maxQuantity = 1};
+  const std::vector<DooberingFeedDetails>& rewards = CurrentDooberingSettings().feedingChances;
+  if (rewards.empty()) return {};
+  const int picked = Engine::Random::Rules().Int(0, static_cast<int>(rewards.size()));
+  return rewards[static_cast<std::size_t>(picked)];
+}
+
+/// Returns a number from `minimum` to `maximum`, both included.
+int RandomQuantity(int minimum, int maximum) {
+  const int end = std::min(maximum, INT_MAX - 1) + 1;
+  return minimum < end ? Engine::Random::Rules().Int(minimum, end) : minimum;
 }
 
 }  // namespace
@@ -51,6 +69,7 @@ void DooberingService::Initialize() {
       Engine::Listen<&DooberingService::OnApplicationPause>(this));
 }
 
+/// Replaces the settings with those in the title data. Keeps the old ones if these are missing or unreadable.
 void DooberingService::SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info) {
   const std::string* json = info.FindTitleData(BackendSettings::PlayFabDooberingTitleDataKey);
   if (!json) return;
@@ -68,16 +87,18 @@ std::int64_t DooberingService::NextFeedingTimestamp() {
       CurrentDooberingSettings().feedingMoment, TimeProviderService::Instance().DeviceTimeNow()));
 }
 
-void DooberingService::TapPet(const Emitter& emitter) {
-  for (const DooberingTapDetails& tap : CurrentDooberingSettings().tapChances) {
-    if (tap.chance <= 0 || !IsBelowDailyLimit(tap) || Engine::Random::Rules().Float() > tap.chance) continue;
+/// Each reward has its own chance, so one tap can bring several.
+void DooberingService::TapPet(const ShowReward& showReward) {
+  for (const DooberingTapDetails& reward : CurrentDooberingSettings().tapChances) {
+    if (reward.chance <= 0 || !IsBelowDailyLimit(reward)) continue;
+    if (Engine::Random::Rules().Float() > reward.chance) continue;
     // Save the daily counters. Otherwise a crash would let the player exceed the daily limit.
-    if (Grant(tap.item, tap.minQuantity, tap.maxQuantity, emitter))
+    if (Grant(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
       UserService::Instance().SaveUserData({.deferred = true});
   }
 }
 
-void DooberingService::FeedPet(const Emitter& emitter) {
+void DooberingService::FeedPet(const ShowReward& showReward) {
   UserService& user = UserService::Instance();
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
@@ -88,20 +109,15 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();
   if (backend && backend->IsOnlineAndLoggedIn()) {
-    const auto& chances = CurrentDooberingSettings().feedingChances;
-    DooberingFeedDetails feed;
-    if (user.TutorialProgress().IsPetFeedingTapInProgress())
-      feed = {.item = ItemType::AimLineExtension, .minQuantity = 1, .maxQuantity = 1};
-    else if (!chances.empty())
-      feed =
-          chances[static_cast<std::size_t>(Engine::Random::Rules().Int(0, static_cast<int>(chances.size())))];
-    if (const auto granted = Grant(feed.item, feed.minQuantity, feed.maxQuantity, emitter))
+    const DooberingFeedDetails reward = PickFeedingReward();
+    if (const auto granted = Grant(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
       latestGrants.push_back(*granted);
   }
   user.SaveUserData();
   OnPetFed.CallListeners();
 }
 
+/// Tells the island to feed its pets if the time of the next feeding has come.
 void DooberingService::CheckPetFeeding() {
   if (DateUtilities::GetCurrentLocalTimestamp() >= UserService::Instance().dooberingData.nextGrant)
     OnFeedingDue.CallListeners();
@@ -111,22 +127,24 @@ bool DooberingService::ReachedDailyTapLimits() const {
   return std::ranges::none_of(CurrentDooberingSettings().tapChances, IsBelowDailyLimit);
 }
 
+/// Grants a random quantity of the item, counts it as today's, and shows it. Returns nullopt if nothing was
+/// granted, for example because the inventory is full.
 std::optional<Reward> DooberingService::Grant(ItemType item, int minQuantity, int maxQuantity,
-                                              const Emitter& emitter) {
-  const int end = std::min(maxQuantity, INT_MAX - 1) + 1;
-  const Reward reward{item, minQuantity < end ? Engine::Random::Rules().Int(minQuantity, end) : minQuantity};
+                                              const ShowReward& showReward) {
+  const Reward reward{item, RandomQuantity(minQuantity, maxQuantity)};
   if (reward.amount < 1) return {};
 
   const RewardStatusEnum status = RewardService::GrantReward(reward);
   if (auto* ui = ServiceLocator::GetUIService(); ui && status == RewardStatusEnum::InventoryLimitReached)
-    ui->GetUIContainer<ConfirmUI>().ShowItemLimitReached(item, {}, {}, /*confirmOnly*/ true);
+    ui->GetUIContainer<ConfirmUI>().ShowItemLimitReached(item, /*confirm=*/{}, /*cancel=*/{},
+                                                         /*confirmOnly=*/true);
   if (status != RewardStatusEnum::RewardGranted) return {};
 
   DataCortexTrackingService::Instance().SendDooberGrantEconomyEvent(Engine::NamesOf<ItemType>::Name(item),
                                                                     reward.amount);
-  if (int* today = TodaysCounter(item)) *today += reward.amount;
+  if (int* amountToday = TodaysCounter(item)) *amountToday += reward.amount;
   Vexo::Audio::PlaySound(Audio::AudioActionNames::PlayDooberingXPSound);
-  if (emitter) emitter(item, reward.amount);
+  if (showReward) showReward(item, reward.amount);
   OnGranted.CallListeners(reward);
   return reward;
 }

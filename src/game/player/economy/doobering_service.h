@@ -11,8 +11,8 @@ namespace QIV::Backend {
 
 class DooberingService : public Vexo::Singleton<DooberingService> {
  public:
-  /// A function that shows the reward beside the pet. May be empty.
-  using Emitter = std::function<void(ItemType item, int amount)>;
+  /// Shows the reward beside the pet. May be empty.
+  using ShowReward = std::function<void(ItemType item, int amount)>;
 
   /// Tells the island to feed its pets.
   EventList<> OnFeedingDue;
@@ -24,9 +24,9 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   /// Updates BackendSettings::dooberingSettings from the title data.
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
-  void TapPet(const Emitter& emitter);
+  void TapPet(const ShowReward& showReward);
   /// Grants a reward if the player is online, and sets the time of the next feeding.
-  void FeedPet(const Emitter& emitter);
+  void FeedPet(const ShowReward& showReward);
   /// Returns a timestamp in local time: the next DooberingSettings::feedingMoment.
   static std::int64_t NextFeedingTimestamp();
   /// Raises OnFeedingDue if the time of the next feeding has come.
@@ -37,8 +37,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void ScheduleFeedPetsNotification();
 
  private:
-  /// What was granted, if anything.
-  std::optional<Reward> Grant(ItemType item, int minQuantity, int maxQuantity, const Emitter& emitter);
+  std::optional<Reward> Grant(ItemType item, int minQuantity, int maxQuantity, const ShowReward& showReward);
   void OnApplicationPause(bool pause);
 
   std::vector<Reward> latestGrants;

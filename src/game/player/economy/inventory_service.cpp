@@ -28,7 +28,9 @@ InventoryService::InventoryService()
            "Was not able to load the inventory cache ") {}
 
 void InventoryService::Initialize() {
-  if (!std::exchange(initialized, true)) LoadCacheFromDisk();
+  if (initialized) return;
+  initialized = true;
+  LoadCacheFromDisk();
 }
 
 bool InventoryService::HasData() const {
@@ -36,12 +38,11 @@ bool InventoryService::HasData() const {
 }
 
 vo::ItemVO* InventoryService::GetItem(QIV::ItemType type) {
-  const auto isOfType = [&](const vo::ItemVO& item) {
-    return QIV::ItemTypeStringExtension::ToItemType(item.ItemId) == type;
-  };
-  if (type == QIV::ItemType::PetShopReroll)  // isOfType never matches this type
-    return GetItem(QIV::ItemTypeStringExtension::ToPlayfabString(type));
+  namespace Types = QIV::ItemTypeStringExtension;
   if (type == QIV::ItemType::Undefined) return nullptr;
+  if (type == QIV::ItemType::PetShopReroll)  // ToItemType never returns this type
+    return GetItem(Types::ToPlayfabString(type));
+  const auto isOfType = [&](const vo::ItemVO& item) { return Types::ToItemType(item.ItemId) == type; };
   const auto found = std::ranges::find_if(inventory.Items, isOfType);
   return found == inventory.Items.end() ? nullptr : &*found;
 }
@@ -68,11 +69,13 @@ int InventoryService::GetItemCount(std::string_view itemClass) const {
   return static_cast<int>(std::ranges::count(inventory.Items, itemClass, &vo::ItemVO::ItemClass));
 }
 
+/// If the first pet in the inventory has no purchase date, returns that pet.
 InventoryService::PetId InventoryService::GetLatestPurchasedPet(PetId fallback) const {
   const vo::ItemVO* latest = nullptr;
-  for (const vo::ItemVO& item : inventory.Items)
-    if (item.IsPet() && (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)))
-      latest = &item;
+  for (const vo::ItemVO& item : inventory.Items) {
+    if (!item.IsPet()) continue;
+    if (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)) latest = &item;
+  }
   return latest ? QIV::ItemTypeStringExtension::ToPetId(latest->ItemId) : fallback;
 }
 
@@ -85,6 +88,7 @@ int InventoryService::GetCurrencyAmount(std::string_view code) {
   return currency ? currency->Amount : -1;
 }
 
+/// Changes only the balance on this device.
 void InventoryService::AddToCurrency(std::string_view code, std::int64_t amount) {
   vo::CurrencyVO* currency = GetCurrency(code);
   if (!currency) return;
@@ -105,11 +109,12 @@ const std::vector<vo::PetDropTableVO>* InventoryService::PetDropTables() const {
 }
 
 void InventoryService::UpdateInventory(const PlayFab::GetPlayerCombinedInfoResultPayload& info) {
-  Replace(info.UserInventory, info.UserVirtualCurrency, info.UserVirtualCurrencyRechargeTimes);
+  ReplaceItemsAndCurrencies(info.UserInventory, info.UserVirtualCurrency,
+                            info.UserVirtualCurrencyRechargeTimes);
 }
 
 void InventoryService::UpdateInventory(const PlayFab::GetUserInventoryResult& result) {
-  Replace(result.Inventory, result.VirtualCurrency, result.VirtualCurrencyRechargeTimes);
+  ReplaceItemsAndCurrencies(result.Inventory, result.VirtualCurrency, result.VirtualCurrencyRechargeTimes);
 }
 
 void InventoryService::UpdateInventory(vo::InventoryCacheVO cache) {
@@ -117,9 +122,9 @@ void InventoryService::UpdateInventory(vo::InventoryCacheVO cache) {
   OnInventoryUpdated.CallListeners({.updatedFromCache = true});
 }
 
-void InventoryService::Replace(const std::vector<PlayFab::ItemInstance>& items,
-                               const Vexo::PairList<int>& amounts,
-                               const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes) {
+void InventoryService::ReplaceItemsAndCurrencies(
+    const std::vector<PlayFab::ItemInstance>& items, const Vexo::PairList<int>& amounts,
+    const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes) {
   Clear();
   for (const PlayFab::ItemInstance& instance : items) {
     vo::ItemVO& item = inventory.Items.emplace_back(instance);
@@ -148,12 +153,13 @@ void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& ins
   OnInventoryUpdated.CallListeners({.itemUpdateOnly = true});
 }
 
+/// The backend doesn't know yet of the uses that wait in the action queue, so this function subtracts them.
 int InventoryService::UsesLeft(std::string_view itemInstanceId, int usesOnBackend) {
-  int uses = usesOnBackend;
-  for (const auto* use : ActionService::Instance().Waiting<QIV::Backend::PlayFabConsumeItemAction>())
-    if (use->Record().itemInstance == itemInstanceId && uses > 0)
-      uses -= std::clamp(use->Record().amount, 0, uses);
-  return uses;
+  int usesLeft = usesOnBackend;
+  for (const auto* consumption : ActionService::Instance().Waiting<QIV::Backend::PlayFabConsumeItemAction>())
+    if (consumption->Record().itemInstance == itemInstanceId && usesLeft > 0)
+      usesLeft -= std::clamp(consumption->Record().amount, 0, usesLeft);
+  return usesLeft;
 }
 
 void InventoryService::UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables) {
@@ -177,7 +183,7 @@ void InventoryService::Clear() {
   inventory.Currencies.clear();
 }
 
-void InventoryService::Forget() {
+void InventoryService::ClearAndDeleteCache() {
   Clear();
   file.Delete();
 }
@@ -192,25 +198,30 @@ void InventoryService::LoadCacheFromDisk() {
   if (result == QIV::Backend::CacheFile::ReadResult::Damaged) Clear();
 }
 
+/// If the file can't be written, tries again later.
 void InventoryService::CacheToDisk() {
-  cachingIsDue = false;
+  isCachingScheduled = false;
   OnInventoryCacheToDisk.CallListeners();
-  if (file.Write(Engine::ToJsonText(inventory)) || std::exchange(triesAgain, true)) return;
+  const bool isWritten = file.Write(Engine::ToJsonText(inventory));
+  if (isWritten || isRetryScheduled) return;
+  isRetryScheduled = true;
   const auto tryAgain = [this] {
-    triesAgain = false;
+    isRetryScheduled = false;
     CacheToDisk();
   };
   Vexo::ServiceLocator::GetRoutineService()->ExecuteWithDelay(tryAgain, secondsBetweenTriesToSave);
 }
 
 void InventoryService::CacheToDiskDeferred() {
-  if (!initialized || std::exchange(cachingIsDue, true)) return;
-  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&InventoryService::LateUpdateCaching>(this), 0,
-                                          /*inLatePhase*/ true);
+  if (!initialized || isCachingScheduled) return;
+  isCachingScheduled = true;
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&InventoryService::RunScheduledCaching>(this),
+                                          /*frameDelay=*/0, /*inLatePhase=*/true);
 }
 
-void InventoryService::LateUpdateCaching() {
-  if (cachingIsDue) CacheToDisk();
+/// Does nothing if CacheToDisk has been called in the meantime.
+void InventoryService::RunScheduledCaching() {
+  if (isCachingScheduled) CacheToDisk();
 }
 
 }  // namespace com::kvib::qiv::service

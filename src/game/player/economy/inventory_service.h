@@ -66,7 +66,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   /// Removes items and currencies; currency details and drop tables stay.
   void Clear();
   /// Clears the inventory and deletes its file. Called when the player changes to another account.
-  void Forget();
+  void ClearAndDeleteCache();
 
   void LoadCacheFromDisk();
   /// Writes the inventory to its file. If that fails, tries again later, as the old file still contains what
@@ -77,11 +77,12 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void CacheToDiskDeferred();
 
  private:
-  void Replace(const std::vector<PlayFab::ItemInstance>& items, const Vexo::PairList<int>& amounts,
-               const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes);
-  void LateUpdateCaching();
+  void ReplaceItemsAndCurrencies(const std::vector<PlayFab::ItemInstance>& items,
+                                 const Vexo::PairList<int>& amounts,
+                                 const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes);
+  void RunScheduledCaching();
 
-  bool initialized = false, cachingIsDue = false, triesAgain = false;
+  bool initialized = false, isCachingScheduled = false, isRetryScheduled = false;
   vo::InventoryCacheVO inventory;
   QIV::Backend::CacheFile file;
 };

@@ -31,16 +31,17 @@ using QIV::Backend::UserService;
 using std::chrono::seconds;
 
 namespace {
-constexpr int secondsOfRechargeDay = 86400;
+constexpr int secondsPerDay = 86400;
 constexpr float acceptLivesTimeout = 10;  // seconds
 /// The year 9980, in seconds since 1900. Timestamps from the cache are clamped to this limit.
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
-bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
+bool IsSetLivesActionQueued() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
 }  // namespace
 
 void LivesService::Initialize() {
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   lib::facebook::FacebookService::Instance().OnAppRequestProcessed.RegisterListener(
       Listen<&LivesService::OnAppRequestProcessed>(this));
   auto& inventory = InventoryService::Instance();
@@ -54,7 +55,7 @@ bool LivesService::HasUnlimitedLives() const { return UserService::Instance().Ha
 int LivesService::RechargeRateInSeconds() const {
   const auto* details = InventoryService::Instance().GetVirtualCurrencyDetails(CurrencyCode);
   if (!details || details->RechargeRate < 1) return rechargeRateInSecondsFallback;
-  return std::max(1, secondsOfRechargeDay / details->RechargeRate);
+  return std::max(1, secondsPerDay / details->RechargeRate);
 }
 
 double LivesService::NextLifeGainInSeconds() const {
@@ -65,35 +66,36 @@ double LivesService::NextLifeGainInSeconds() const {
 // `amount`.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
-  Regenerate();
+  AddRechargedLives();
   const auto total = std::clamp<std::int64_t>(std::int64_t{Lives.Value()} + amount, 0, maxLives);
   SetLives(static_cast<int>(total), {.skipPlayFabUpdate = updateExistingPlayFabSetLivesAction});
-  if (updateExistingPlayFabSetLivesAction && SetLivesActionWaits()) SendLivesToBackend();
+  if (updateExistingPlayFabSetLivesAction && IsSetLivesActionQueued()) SendLivesToBackend();
 }
 
 void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
+/// Sends the old countedAt, so that the backend ignores the life if the number of lives has changed since.
 void LivesService::ReturnLife() {
   if (HasUnlimitedLives()) return;
-  Regenerate();
-  CorrectLives(Lives.Value() + 1);
+  AddRechargedLives();
+  SetLivesKeepingCountedAt(Lives.Value() + 1);
   SendLivesToBackend();
 }
 
 void LivesService::SetLives(int amount, SetOptions options) {
   const int before = Lives.Value(), after = std::clamp(amount, 0, maxLives);
   const Vexo::DateTime now = QIV::ServerNow();
-  const seconds period(RechargeRateInSeconds());
+  const seconds timePerLife(RechargeRateInSeconds());
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
 
   if (options.calculateNextLifeGainThroughInventory && currency)
     nextLifeGain = now + seconds(currency->SecondsToRecharge);
-  else if (before == maxLives && after < maxLives)
-    nextLifeGain = now + period;
-  else if (after == maxLives)
+  else if (before == maxLives && after < maxLives)  // the first life begins to recharge
+    nextLifeGain = now + timePerLife;
+  else if (after == maxLives)  // no life has to recharge
     nextLifeGain = now - seconds(1);
-  else if (nextLifeGain < now && before < after)
-    nextLifeGain += period * (after - before);
+  else if (nextLifeGain < now && before < after)  // the new lives have recharged
+    nextLifeGain += timePerLife * (after - before);
 
   countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(after);
@@ -101,35 +103,38 @@ void LivesService::SetLives(int amount, SetOptions options) {
   if (!options.skipPlayFabUpdate) SendLivesToBackend();
 }
 
+/// Takes the number of lives from the inventory. With `calculateLocalOnly`, or if the inventory's number is
+/// out of date, only adds the lives that have recharged.
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
   // While a PlayFabSetLivesAction is queued, the number of lives in the inventory is out of date.
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
-  if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
+  if (!calculateLocalOnly && amount >= 0 && !IsSetLivesActionQueued())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
-  else if (!HasUnlimitedLives() && Regenerate())
+  else if (!HasUnlimitedLives() && AddRechargedLives())
     SendLivesToBackend();
 }
 
 /// Adds the recharged lives locally, and returns whether there were any. Returns false until the number of
 /// lives is known.
-bool LivesService::Regenerate() {
+bool LivesService::AddRechargedLives() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
-  LimitWait();
-  const double overdue = -NextLifeGainInSeconds();
-  if (overdue <= 0) return false;
-  const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
-  CorrectLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)));
+  LimitWaitForNextLife();
+  const double secondsOverdue = -NextLifeGainInSeconds();
+  if (secondsOverdue <= 0) return false;
+  const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
+  SetLivesKeepingCountedAt(static_cast<int>(std::min<double>(Lives.Value() + rechargedLives, maxLives)));
   return true;
 }
 
-void LivesService::CorrectLives(int amount) {
+/// For lives that have recharged or are returned: countedAt is the time when the player won or used a life.
+void LivesService::SetLivesKeepingCountedAt(int amount) {
   const std::int64_t countedBefore = countedAt;
   SetLives(amount, {.skipPlayFabUpdate = true});
   countedAt = countedBefore;
 }
 
 /// Limits the wait to one recharge period: nextLifeGain may have been set while the clock was wrong.
-void LivesService::LimitWait() {
+void LivesService::LimitWaitForNextLife() {
   nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
 }
 
@@ -138,20 +143,25 @@ void LivesService::SendLivesToBackend() {
       util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), countedAt}));
 }
 
+/// Takes the lives from the new inventory.
 void LivesService::InventoryUpdated(InventoryService::Update update) {
   if (update.itemUpdateOnly) return;
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
   if (currency && currency->RechargeMax > 0) maxLives = currency->RechargeMax;
-  if (currency && update.updatedFromCache) {
-    const std::int64_t timestamp = std::clamp<std::int64_t>(currency->NextGainTimestamp, 0, latestTimestamp);
-    nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
-        Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc*/ true));
-    countedAt = currency->CountedAt;
-    Lives.Set(std::clamp(currency->Amount, 0, maxLives));
-  }
-  RecalculateLives(/*calculateLocalOnly*/ update.updatedFromCache);
+  if (currency && update.updatedFromCache) RestoreLives(*currency);
+  RecalculateLives(/*calculateLocalOnly=*/update.updatedFromCache);
 }
 
+/// Restores what OnInventoryCacheToDisk has stored in the inventory's cache.
+void LivesService::RestoreLives(const vo::CurrencyVO& cached) {
+  const std::int64_t timestamp = std::clamp<std::int64_t>(cached.NextGainTimestamp, 0, latestTimestamp);
+  nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
+      Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc=*/true));
+  countedAt = cached.CountedAt;
+  Lives.Set(std::clamp(cached.Amount, 0, maxLives));
+}
+
+/// Adds the current lives to the inventory before it is written to its cache file.
 void LivesService::OnInventoryCacheToDisk() {
   vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
   if (!currency || !Lives.HasValue()) return;
@@ -163,29 +173,31 @@ void LivesService::OnInventoryCacheToDisk() {
 }
 
 void LivesService::ApplicationPause(bool pause) {
-  if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
+  if (!pause) return RecalculateLives(/*calculateLocalOnly=*/true);
   // A wrong clock may have made the wait for the next life too long. Correct this now, so that the life can
   // recharge during the pause.
-  LimitWait();
+  LimitWaitForNextLife();
   ScheduleFullLivesNotification();
 }
 
+/// Also adds the lives that have recharged since the last frame.
 void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol) {
-  const auto show = [&](const std::string& value) {
+  const auto setText = [&](const std::string& value) {
     if (text.Value() != value) text.Set(value);
   };
-  const auto showSeconds = [&](double left) {
-    show(lib::util::TimeHelper::FormatDuration(static_cast<std::int64_t>(left)));
+  const auto showCountdown = [&](double secondsLeft) {
+    setText(lib::util::TimeHelper::FormatDuration(static_cast<std::int64_t>(secondsLeft)));
   };
-  RecalculateLives(/*calculateLocalOnly*/ true);
-  const bool unlimited = HasUnlimitedLives();
-  if (unlimited)
-    showSeconds(std::chrono::duration<double>(UserService::Instance().TimeLeftForUnlimitedLives()).count());
+  RecalculateLives(/*calculateLocalOnly=*/true);
+  const bool isUnlimited = HasUnlimitedLives();
+  if (isUnlimited)
+    showCountdown(std::chrono::duration<double>(UserService::Instance().TimeLeftForUnlimitedLives()).count());
   else if (IsAtMaxLives())
-    show(Loc::ScriptLocalization::Misc::Full());
+    setText(Loc::ScriptLocalization::Misc::Full());
   else
-    showSeconds(NextLifeGainInSeconds());
-  if (unlimitedSymbol && unlimitedSymbol->ActiveSelf() != unlimited) unlimitedSymbol->SetActive(unlimited);
+    showCountdown(NextLifeGainInSeconds());
+  if (unlimitedSymbol && unlimitedSymbol->ActiveSelf() != isUnlimited)
+    unlimitedSymbol->SetActive(isUnlimited);
 }
 
 void LivesService::ScheduleFullLivesNotification() {
@@ -202,6 +214,7 @@ void LivesService::ScheduleFullLivesNotification() {
                                            Loc::ScriptLocalization::Notifications::FullLives());
 }
 
+/// Sends a life to the friend who asks for one in a Facebook request. A request can be reported twice.
 void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request) {
   if (request.type != FB_APP_REQUEST_TYPE) return;
   lib::facebook::FacebookService::Instance().DeleteAppRequest(requestId);
@@ -212,26 +225,28 @@ void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo:
 
 void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   using lib::message::MessageService;
-  Regenerate();
-  auto accepted = MessageService::Instance().GetMessages(MessageService::MessageType::SendLives);
-  const auto room = static_cast<std::size_t>(std::max(0, maxLives - Lives.Value()));
-  accepted.resize(std::min(accepted.size(), room));
-  if (accepted.empty()) return;
+  AddRechargedLives();
+  // Each message brings one life.
+  auto messages = MessageService::Instance().GetMessages(MessageService::MessageType::SendLives);
+  const auto missingLives = static_cast<std::size_t>(std::max(0, maxLives - Lives.Value()));
+  messages.resize(std::min(messages.size(), missingLives));
+  if (messages.empty()) return;
 
-  std::vector<std::string> senders;
-  for (const auto* message : accepted)
+  std::vector<std::string> senderIds;
+  for (const auto* message : messages)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
-      senders.push_back(sender->playfabId);
+      senderIds.push_back(sender->playfabId);
   // Write the lives and the removal of their messages to the queue file together, as the game can be killed
   // between two writes.
   const ActionService::Batch wholeGift;
-  const auto removed = [this, senders, onDone = std::move(onDone),
-                        wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {
-    if (!senders.empty()) SendLives(senders);
+  // The spinner shows until the callback that holds it is called and deleted.
+  const auto sendLivesBack = [this, senderIds, onDone = std::move(onDone),
+                              spinner = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {
+    if (!senderIds.empty()) SendLives(senderIds);
     if (onDone) onDone();
   };
-  MessageService::Instance().Remove(accepted, removed);
-  SetLives(Lives.Value() + static_cast<int>(accepted.size()));  // without waiting for the answer
+  MessageService::Instance().Remove(messages, sendLivesBack);
+  SetLives(Lives.Value() + static_cast<int>(messages.size()));  // without waiting for the answer
 }
 
 void LivesService::SendLives(std::vector<std::string> playfabIds) {

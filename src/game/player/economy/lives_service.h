@@ -68,12 +68,12 @@ class LivesService : public Vexo::Singleton<LivesService> {
 
  private:
   void InventoryUpdated(InventoryService::Update update);
+  void RestoreLives(const vo::CurrencyVO& cached);
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
-  bool Regenerate();
-  /// Sets the lives, but leaves countedAt as it was.
-  void CorrectLives(int amount);
-  void LimitWait();
+  bool AddRechargedLives();
+  void SetLivesKeepingCountedAt(int amount);
+  void LimitWaitForNextLife();
   void SendLivesToBackend();
 
   bool initialized = false;

@@ -23,7 +23,7 @@ action::vo::PlayFabRewardVO ToRewardRequest(const vo::RewardVO& reward) {
 }  // namespace
 
 QIV::RewardStatusEnum RewardService::GrantReward(const QIV::Reward& reward) {
-  namespace Kinds = QIV::ItemTypeStringExtension;
+  namespace Types = QIV::ItemTypeStringExtension;
   using QIV::ItemType, QIV::RewardStatusEnum;
   const ItemType type = reward.itemType;
   const std::string name(Engine::NamesOf<ItemType>::Name(type));
@@ -35,7 +35,7 @@ QIV::RewardStatusEnum RewardService::GrantReward(const QIV::Reward& reward) {
   // The rules for granting an item are in the catalog, under the name of its type: "PowerUpFireball", not
   // "Fireball".
   const auto& rules = CatalogService::Instance().GetItemData(name);
-  if (!rules.grantableByClient && !Kinds::IsCurrency(type))
+  if (!rules.grantableByClient && !Types::IsCurrency(type))
     return refuse("Failed to grant '" + name + "' as it's reward status is NotGrantableByClient");
   const int owned = InventoryService::Instance().GetRemainingUses(type).value_or(0);
   if (rules.inventoryLimit != 0 && owned >= rules.inventoryLimit)
@@ -48,7 +48,7 @@ QIV::RewardStatusEnum RewardService::GrantReward(const QIV::Reward& reward) {
     user.AddXP(reward.amount);
   else if (type == ItemType::Lives)
     LivesService::Instance().AddLives(reward.amount);
-  else if (type == ItemType::Pet || Kinds::IsPowerUp(type) || Kinds::IsPreGameBoost(type))
+  else if (type == ItemType::Pet || Types::IsPowerUp(type) || Types::IsPreGameBoost(type))
     user.GrantItem(reward);
   else
     return refuse("Granting '" + name + "' is not implemented!");
@@ -67,7 +67,7 @@ void RewardService::UpdateRewards(std::string_view json) {
   OnRewardsGotUpdated.CallListeners();
 }
 
-const vo::RewardVO* RewardService::Find(std::string_view id) const {
+const vo::RewardVO* RewardService::FindReward(std::string_view id) const {
   if (!rewards || id.empty()) return nullptr;
   const auto found = std::ranges::find(rewards->rewards, id, &vo::RewardVO::Id);
   return found == rewards->rewards.end() ? nullptr : &*found;
@@ -80,7 +80,7 @@ const vo::RewardVO* RewardService::FirstPending() const {
 }
 
 bool RewardService::WasRewardAlreadyClaimed(std::string_view id) const {
-  const vo::RewardVO* reward = Find(id);
+  const vo::RewardVO* reward = FindReward(id);
   return reward && !reward->IsPending();
 }
 
@@ -112,7 +112,7 @@ void RewardService::ClaimReward(const vo::RewardVO& reward, Callback onSuccess, 
 }
 
 void RewardService::ClaimReward(std::string_view id, Callback onSuccess, Callback onFail) {
-  if (const vo::RewardVO* reward = Find(id))
+  if (const vo::RewardVO* reward = FindReward(id))
     ClaimReward(*reward, std::move(onSuccess), std::move(onFail));
   else if (onFail)
     onFail(nullptr);

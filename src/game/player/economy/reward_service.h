@@ -27,7 +27,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
   void Clear() { rewards.reset(); }
   const vo::RewardVO* FirstPending() const;
   bool HasPendingRewards() const { return FirstPending(); }
-  bool ContainsReward(std::string_view id) const { return Find(id); }
+  bool ContainsReward(std::string_view id) const { return FindReward(id); }
   bool WasRewardAlreadyClaimed(std::string_view id) const;
   static bool IsValidReward(const vo::RewardVO& reward);
 
@@ -41,7 +41,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
   std::string ToString() const { return rewards ? rewards->ToString() : "none"; }
 
  private:
-  const vo::RewardVO* Find(std::string_view id) const;
+  const vo::RewardVO* FindReward(std::string_view id) const;
 
   std::optional<vo::RewardsVO> rewards;  // empty until a login, as rewards aren't stored on disk
 };

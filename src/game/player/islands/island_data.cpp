@@ -12,7 +12,7 @@ ENGINE_REGISTER(IslandData);
 ENGINE_REGISTER(Backend::AllIslandData);
 
 namespace {
-/// Null while the island is locked.
+/// What the player has built on the island. Null while the island is locked.
 const auto* ProgressOn(const IslandData& island) {
   return IslandUpgradeService::Instance().GetIslandUpgradeUserData(island.Index());
 }
@@ -25,6 +25,7 @@ void IslandData::Describe(Engine::Description<IslandData>& d) {
               &I::defaultCameraDistance, &I::defaultCameraRotation, &I::islandUpgrade>();
 }
 
+/// The number of pets that can live on the island when all its upgrades are built.
 int IslandData::TotalSpawnPoints() const {
   int points = islandUpgrade.InitialSpawnPoints;
   for (const bool isMajor : {true, false})
@@ -32,14 +33,15 @@ int IslandData::TotalSpawnPoints() const {
   return points;
 }
 
+/// The number of pets that can live on the island now.
 int IslandData::CurrentlyAvailableSpawnPoints() const {
   int points = islandUpgrade.InitialSpawnPoints;
   const auto* progress = ProgressOn(*this);
   if (!progress) return points;
   for (const bool isMajor : {true, false}) {
-    const auto& built = progress->Built(isMajor);
+    const std::vector<std::string>& builtIds = progress->Built(isMajor);
     for (const auto& upgrade : islandUpgrade.Entries(isMajor))
-      if (std::find(built.begin(), built.end(), upgrade.Id) != built.end())
+      if (std::find(builtIds.begin(), builtIds.end(), upgrade.Id) != builtIds.end())
         points += upgrade.UnlockSpawnPoints;
   }
   return points;
@@ -60,6 +62,7 @@ bool IslandData::isChestUnlocked() const {
          progress->Minor.size() >= islandUpgrade.Minor.size();
 }
 
+/// Throws if the island's upgrades contradict each other.
 void IslandData::AfterRead() {
   for (const bool isMajor : {true, false})
     for (const auto& upgrade : islandUpgrade.Entries(isMajor)) {

@@ -48,6 +48,7 @@ class IslandData : public Engine::Resource {
   const std::vector<PetId>& AssociatedPetIDs() const { return associatedPetIDs; }
   void ResetPetToIslandAssociation() { associatedPetIDs.clear(); }
 
+  // Each spawn point is a place for one pet. Upgrades add spawn points.
   int AlwaysAvailablePetSpawnPoints() const { return islandUpgrade.InitialSpawnPoints; }
   int TotalSpawnPoints() const;
   int CurrentlyAvailableSpawnPoints() const;

@@ -11,16 +11,17 @@
 namespace com::kvib::qiv::model {
 
 namespace {
-constexpr const char* loadReport = "LoadUserIslandUpgradeDataFromDisk";
-/// The salt of SAVE_FILE, and also the password of SAVE_FILE_OLD.
+constexpr const char* crashReportTitle = "LoadUserIslandUpgradeDataFromDisk";
+/// The salt of SAVE_FILE, and also the password of SAVE_FILE_OLD, which is encrypted.
 constexpr QIV::Backend::CacheFile::Salt islandFileSalt{"island_upgrades_password",
                                                        "Kettle8Mist2Lantern1Hush7Clover9"};
 
 std::string OldFilePath() { return Engine::Files::DataFolder() + '/' + IslandUpgradeModel::SAVE_FILE_OLD; }
 }  // namespace
 
-IslandUpgradeModel::IslandUpgradeModel() : file(SAVE_FILE, islandFileSalt, loadReport) {}
+IslandUpgradeModel::IslandUpgradeModel() : file(SAVE_FILE, islandFileSalt, crashReportTitle) {}
 
+/// Sets the list of islands, and gives each its index.
 void IslandUpgradeModel::LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData) {
   islands = allIslandData.islands;
   islandUpgradeData.clear();
@@ -58,9 +59,9 @@ std::string IslandUpgradeModel::UserIslandUpgradeDataJson() const {
 
 void IslandUpgradeModel::SetUserIslandUpgradeDataJson(std::string_view json) {
   if (json.empty()) return;
-  vo::islandupgrade::IslandUpgradeUserDataVO read;
-  Engine::FromJsonText(read, json);
-  userIslandUpgradeData = std::move(read);
+  vo::islandupgrade::IslandUpgradeUserDataVO loaded;
+  Engine::FromJsonText(loaded, json);
+  userIslandUpgradeData = std::move(loaded);
 }
 
 void IslandUpgradeModel::SaveUserIslandUpgradeDataToDisk() {
@@ -70,11 +71,15 @@ void IslandUpgradeModel::SaveUserIslandUpgradeDataToDisk() {
 void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
   using QIV::Backend::CacheFile;
   if (Engine::Files::Exists(file.Path())) {
-    const auto take = [this](std::string_view json) { SetUserIslandUpgradeDataJson(json); };
-    if (file.Read(take) == CacheFile::ReadResult::Damaged) userIslandUpgradeData.reset();
-    return;
+    const auto parse = [this](std::string_view json) { SetUserIslandUpgradeDataJson(json); };
+    if (file.Read(parse) == CacheFile::ReadResult::Damaged) userIslandUpgradeData.reset();
+  } else if (Engine::Files::Exists(OldFilePath())) {
+    ConvertOldFile();
   }
-  if (!Engine::Files::Exists(OldFilePath())) return;
+}
+
+/// Loads the progress from SAVE_FILE_OLD, and writes it to SAVE_FILE.
+void IslandUpgradeModel::ConvertOldFile() {
   try {
     SetUserIslandUpgradeDataJson(
         lib::util::FileHelper::ReadEncryptedJsonFile(
@@ -82,7 +87,7 @@ void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
             .value_or(""));
     SaveUserIslandUpgradeDataToDisk();
   } catch (const std::exception& fault) {
-    Platform::ReportCrash(loadReport, fault.what(), Engine::StackOfThrow());
+    Platform::ReportCrash(crashReportTitle, fault.what(), Engine::StackOfThrow());
     userIslandUpgradeData.reset();
   }
 }
@@ -103,15 +108,18 @@ bool IslandUpgradeModel::HasCustomColor(int islandIndex, std::string_view upgrad
 
 void IslandUpgradeModel::SetCustomColorForUpgrade(int islandIndex, std::string_view upgradeId,
                                                   int colorIndex) {
-  const auto log = [](const std::string& text) { lib::util::LogHelper::Log("IslandUpgradeModel", text); };
+  const auto logError = [](const std::string& text) {
+    lib::util::LogHelper::Log("IslandUpgradeModel", text);
+  };
   if (colorIndex < 0 || upgradeId.empty())
-    return log("Invalid Upgrade ID ('" + std::string(upgradeId) + "') or Color Index ('" +
-               std::to_string(colorIndex) + "')");
-  EntryVO* entry = FindEntry(islandIndex);
-  if (!entry)
-    return log("Island User Data Entry VO not found for Island Index '" + std::to_string(islandIndex) + "'");
+    return logError("Invalid Upgrade ID ('" + std::string(upgradeId) + "') or Color Index ('" +
+                    std::to_string(colorIndex) + "')");
+  EntryVO* island = FindEntry(islandIndex);
+  if (!island)
+    return logError("Island User Data Entry VO not found for Island Index '" + std::to_string(islandIndex) +
+                    "'");
 
-  entry->SetColor(upgradeId, colorIndex);
+  island->SetColor(upgradeId, colorIndex);
   SaveUserIslandUpgradeDataToDisk();
 }
 

@@ -56,6 +56,7 @@ class IslandUpgradeModel {
   void SetCustomColorForUpgrade(int islandIndex, std::string_view upgradeId, int colorIndex);
 
  private:
+  void ConvertOldFile();
   vo::islandupgrade::IslandUpgradeCustomColorVO* FindColor(int islandIndex, std::string_view upgradeId);
 
   QIV::Backend::CacheFile file;

@@ -22,11 +22,11 @@ constexpr int fallbackUpgradeCost = 100;
 
 QIV::Backend::UserService& Player() { return QIV::Backend::UserService::Instance(); }
 
-bool HoldsId(const std::vector<std::string>& ids, std::string_view id) {
+bool ContainsId(const std::vector<std::string>& ids, std::string_view id) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
 }
 
-void ReportMissingInTable(const std::string& text) {
+void ReportMissingTitleData(const std::string& text) {
   Engine::Log::Error(text);
   Platform::ReportCrash(text, "");
 }
@@ -34,19 +34,21 @@ void ReportMissingInTable(const std::string& text) {
 
 void IslandUpgradeService::Initialize() {
   using gen::buildsystem::BuildInfo, gen::buildsystem::BuildVersionChange;
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   // Read the file even on an apparent fresh install: perhaps only the settings were lost.
   model.LoadUserIslandUpgradeDataFromDisk();
   if (!HasUserData() && BuildInfo::VersionChange() == BuildVersionChange::Installed)
     CreateInitialIslandUpgradeUserData();
 }
 
+/// Gives each built upgrade without a colour its default colour, as old versions of the game stored none.
 void IslandUpgradeService::HandleMigrationOfUserIslandUpgradeDataForCustomColors() {
   if (!HasUserData()) return;
-  bool repaired = false;
+  bool hasChanged = false;
   for (const IslandUpgradeUserDataEntryVO& island : model.UserIslandUpgradeData()) {
     if (!island.IsCustomColorMigrationNeeded()) continue;
-    repaired = true;
+    hasChanged = true;
     for (const bool isMajor : {true, false})
       for (const std::string& id : island.Built(isMajor)) {
         const IslandUpgradeEntryVO* upgrade = GetIslandUpgradeDataEntry(island.IslandIndex, id, isMajor);
@@ -54,7 +56,7 @@ void IslandUpgradeService::HandleMigrationOfUserIslandUpgradeDataForCustomColors
           model.SetCustomColorForUpgrade(island.IslandIndex, id, upgrade->DefaultColorIndex);
       }
   }
-  if (repaired) SaveAll();
+  if (hasChanged) SaveAll();
 }
 
 const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::GetIslandUpgradeData() const {
@@ -75,18 +77,21 @@ bool IslandUpgradeService::DoesUpgradeExist(std::string_view upgradeId, bool isM
   return GetIslandUpgradeDataEntry(Player().CurrentIsland, upgradeId, isMajor) != nullptr;
 }
 
+/// Whether the upgrade is built on the current island.
 bool IslandUpgradeService::IsUpgradeUnlocked(std::string_view upgradeId, bool isMajor) {
   const IslandUpgradeUserDataEntryVO* island = GetIslandUpgradeUserData(Player().CurrentIsland);
-  return island && HoldsId(island->Built(isMajor), upgradeId);
+  return island && ContainsId(island->Built(isMajor), upgradeId);
 }
 
+/// Whether the upgrade can be built now on the current island, if the player has the coins.
 bool IslandUpgradeService::IsUpgradeAvailable(std::string_view upgradeId, bool isMajor) {
   const IslandUpgradeUserDataEntryVO* island = GetIslandUpgradeUserData(Player().CurrentIsland);
   const IslandUpgradeEntryVO* upgrade = GetIslandUpgradeDataEntry(Player().CurrentIsland, upgradeId, isMajor);
-  return island && upgrade && !HoldsId(island->Built(isMajor), upgradeId) &&
-         (upgrade->DependsOn.empty() || HoldsId(island->Major, upgrade->DependsOn));
+  return island && upgrade && !ContainsId(island->Built(isMajor), upgradeId) &&
+         (upgrade->DependsOn.empty() || ContainsId(island->Major, upgrade->DependsOn));
 }
 
+/// Whether the player has the coins for an available upgrade, or for the next island.
 bool IslandUpgradeService::IsUpgradeAvailable() {
   const IslandUpgradeVO* island = GetIslandUpgradeData();
   if (!island) return false;
@@ -94,8 +99,8 @@ bool IslandUpgradeService::IsUpgradeAvailable() {
   for (const bool isMajor : {true, false})
     for (const IslandUpgradeEntryVO& upgrade : island->Entries(isMajor))
       if (IsUpgradeAvailable(upgrade.Id, isMajor) && GetIslandUpgradeCost(upgrade.Id) <= coins) return true;
-  return !IsNextIslandUnlocked() && !IsLastIsland() && IsIslandFullyUpgraded() &&
-         coins >= island->NextIslandUnlock.Coins;
+  const bool canUnlockNextIsland = !IsNextIslandUnlocked() && !IsLastIsland() && IsIslandFullyUpgraded();
+  return canUnlockNextIsland && coins >= island->NextIslandUnlock.Coins;
 }
 
 IslandUpgradeService::IslandRarity IslandUpgradeService::GetIslandUnlockRarity(
@@ -106,8 +111,8 @@ IslandUpgradeService::IslandRarity IslandUpgradeService::GetIslandUnlockRarity(
       if (upgrade.Id == upgradeId) return upgrade.Rarity;
     break;
   }
-  ReportMissingInTable("Could not get rarity for Island: " + std::to_string(islandId) +
-                       ", Upgrade: " + std::string(upgradeId));
+  ReportMissingTitleData("Could not get rarity for Island: " + std::to_string(islandId) +
+                         ", Upgrade: " + std::string(upgradeId));
   return IslandRarity::Common;
 }
 
@@ -116,8 +121,8 @@ int IslandUpgradeService::GetIslandUpgradeCost(IslandRarity rarity) const {
   const auto price =
       std::find_if(prices.begin(), prices.end(), [&](const auto& row) { return row.Rarity == rarity; });
   if (price != prices.end() && price->Cost > 0) return price->Cost;
-  ReportMissingInTable("Could not get IslandUpgradeCost for rarity '" +
-                       std::string(Engine::NamesOf<IslandRarity>::Name(rarity)) + "'");
+  ReportMissingTitleData("Could not get IslandUpgradeCost for rarity '" +
+                         std::string(Engine::NamesOf<IslandRarity>::Name(rarity)) + "'");
   return fallbackUpgradeCost;
 }
 
@@ -130,6 +135,7 @@ int IslandUpgradeService::GetIslandUpgradeCost(std::string_view upgradeId) const
   return GetIslandUpgradeCost(Player().CurrentIslandId, upgradeId);
 }
 
+/// Builds the upgrade on the current island if it is available and the player has the coins.
 void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajor) {
   if (!IsUpgradeAvailable(upgradeId, isMajor)) return;
   const int cost = GetIslandUpgradeCost(upgradeId);
@@ -145,23 +151,25 @@ void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajo
   (isMajor ? OnMajorUpgradeUnlocked : OnMinorUpgradeUnlocked).CallListeners(upgrade);
 }
 
+/// Buys the island after the highest unlocked one, if it is for sale and the player has the coins. Returns
+/// that island even if it wasn't bought.
 const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::UnlockNextIsland() {
-  const IslandUpgradeUserDataEntryVO* highest = GetActiveIslandUpgradeUserData();
-  if (!highest) return nullptr;
-  const int index = highest->IslandIndex;
+  const IslandUpgradeUserDataEntryVO* highestIsland = GetActiveIslandUpgradeUserData();
+  if (!highestIsland) return nullptr;
+  const int index = highestIsland->IslandIndex;
   const IslandUpgradeVO* island = GetIslandUpgradeData(index);
-  const IslandUpgradeVO* next = island ? GetIslandUpgradeData(index + 1) : nullptr;
-  if (!next || IsIslandUnlocked(index + 1) || !IsIslandFullyUpgraded(index, /*onlyMajors=*/false))
-    return next;
+  const IslandUpgradeVO* nextIsland = island ? GetIslandUpgradeData(index + 1) : nullptr;
+  if (!nextIsland || IsIslandUnlocked(index + 1) || !IsIslandFullyUpgraded(index, /*onlyMajors=*/false))
+    return nextIsland;
   const int cost = island->NextIslandUnlock.Coins;
-  if (Player().Coins.Value() < cost) return next;
+  if (Player().Coins.Value() < cost) return nextIsland;
 
   UnlockIsland(index + 1);
   PayAndSave(cost);
   QIV::Backend::EventTrigger::IslandUnlocked(index + 1);
   DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, "unlock_next_island");
-  OnIslandUnlocked.CallListeners(*next);
-  return next;
+  OnIslandUnlocked.CallListeners(*nextIsland);
+  return nextIsland;
 }
 
 void IslandUpgradeService::ResetUserIslandUpgrades(int index) {

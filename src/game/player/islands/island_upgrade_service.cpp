@@ -19,13 +19,14 @@ void IslandUpgradeService::UnlockIsland(int index) {
   if (!IsIslandUnlocked(index)) model.UserIslandUpgradeData().push_back({.IslandIndex = index});
 }
 
+/// Returns the progress on the highest unlocked island, as players unlock the islands in order.
 IslandUpgradeService::IslandUpgradeUserDataEntryVO* IslandUpgradeService::GetActiveIslandUpgradeUserData() {
   return HasUserData() ? &model.UserIslandUpgradeData().back() : nullptr;
 }
 
 const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::GetIslandUpgradeData(int index) const {
-  const auto& all = model.IslandUpgradeData();
-  return index >= 0 && index < static_cast<int>(all.size()) ? all[index] : nullptr;
+  const auto& islands = model.IslandUpgradeData();
+  return index >= 0 && index < static_cast<int>(islands.size()) ? islands[index] : nullptr;
 }
 
 const IslandUpgradeService::IslandUpgradeEntryVO* IslandUpgradeService::GetIslandUpgradeDataEntry(
@@ -36,11 +37,12 @@ const IslandUpgradeService::IslandUpgradeEntryVO* IslandUpgradeService::GetIslan
 
 bool IslandUpgradeService::IsIslandFullyUpgraded(int index, bool onlyMajors) {
   const IslandUpgradeUserDataEntryVO* built = GetIslandUpgradeUserData(index);
-  const IslandUpgradeVO* island = GetIslandUpgradeData(index);
-  if (!built || !island || built->Major.size() != island->Major.size()) return false;
-  return onlyMajors || built->Minor.size() >= island->Minor.size();
+  const IslandUpgradeVO* upgrades = GetIslandUpgradeData(index);
+  if (!built || !upgrades || built->Major.size() != upgrades->Major.size()) return false;
+  return onlyMajors || built->Minor.size() >= upgrades->Minor.size();
 }
 
+/// The islands are finished in order, so it is enough to look at the last one. Minor upgrades don't count.
 bool IslandUpgradeService::HasUpgradableOrUnlockableIslandsLeft() {
   const int lastIsland = static_cast<int>(model.IslandUpgradeData().size()) - 1;
   return !IsIslandFullyUpgraded(lastIsland, /*onlyMajors=*/true);

@@ -25,8 +25,9 @@ std::string EnvironmentSuffix() {
   return IsStoreBuild() ? "_live" : BuildInfo::Environment() == BuildEnvironment::Staging ? "_stage" : "_dev";
 }
 
-std::string Below(std::string (*server)(), const std::string& path) {
-  return path.starts_with('/') ? server() + path : path;
+/// If `url` is only a path, puts the server's address before it.
+std::string FullUrl(std::string (*serverAddress)(), const std::string& url) {
+  return url.starts_with('/') ? serverAddress() + url : url;
 }
 }  // namespace
 
@@ -54,15 +55,15 @@ BackendSettings& BackendSettings::Instance() {
 }
 
 std::string BackendSettings::PlayFabTitleId() const {
-  const bool hosted = ServiceSettings::Text("backend_address").starts_with("https://");
-  if (hosted && IsStoreBuild() && ServiceSettings::Text("title_id_live").empty())
+  const bool isHosted = ServiceSettings::Text("backend_address").starts_with("https://");
+  if (isHosted && IsStoreBuild() && ServiceSettings::Text("title_id_live").empty())
     throw std::logic_error("BackendSettings.playFabTitleIds.live is not defined!");
   return ServiceSettings::Secret("title_id" + EnvironmentSuffix(), titleIdLength);
 }
 
 std::string BackendSettings::DcApiKey() const {
-  const bool qa = BuildInfo::Environment() == BuildEnvironment::QA;
-  return ServiceSettings::Secret("analytics_key" + (qa ? "_qa" : EnvironmentSuffix()));
+  const bool isQaBuild = BuildInfo::Environment() == BuildEnvironment::QA;
+  return ServiceSettings::Secret("analytics_key" + (isQaBuild ? "_qa" : EnvironmentSuffix()));
 }
 
 std::string BackendSettings::TuningApiSecret() const {
@@ -70,13 +71,13 @@ std::string BackendSettings::TuningApiSecret() const {
 }
 
 std::string BackendSettings::RequestSeedsUrl() const {
-  return Below(Platform::Addresses::LevelServer, requestSeedsUrl);
+  return FullUrl(Platform::Addresses::LevelServer, requestSeedsUrl);
 }
 std::string BackendSettings::TuningUrl() const {
-  return Below(Platform::Addresses::LevelServer, tuningUrl) + (IsStoreBuild() ? "" : "dev&");
+  return FullUrl(Platform::Addresses::LevelServer, tuningUrl) + (IsStoreBuild() ? "" : "dev&");
 }
 std::string BackendSettings::TuningValuesUrl() const {
-  return Below(Platform::Addresses::Tuning, tuningValuesUrl);
+  return FullUrl(Platform::Addresses::Tuning, tuningValuesUrl);
 }
 
 }  // namespace QIV::Backend

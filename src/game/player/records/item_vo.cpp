@@ -59,6 +59,7 @@ ItemVO::ItemVO(const PlayFab::ItemInstance& instance)
 
 bool ItemVO::HasTag(std::string_view tag) const { return std::ranges::count(Tags, tag) > 0; }
 
+/// Splits each map into a list of keys and a list of values, as the cache files hold them.
 StoredItemVO ItemVO::Save() const {
   StoredItemVO stored;
   SplitPairs(VirtualCurrencyPrices, stored.virtualCurrencyKeysForSerialization,

@@ -10,19 +10,21 @@ namespace QIV::Backend {
 
 namespace {
 
-bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+/// Reports languages that players can choose but that have no texts, and languages with texts that they can't
+/// choose.
+bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& report) {
   if (file.path != "Configurations/BackendSettings") return false;
   const auto settings = Engine::Load<BackendSettings>(file.path);
   if (!settings) return false;
-  const std::vector<std::string>& spoken = Engine::Terms::Languages();
+  const std::vector<std::string>& textLanguages = Engine::Terms::Languages();
   for (const LanguageVO& language : settings->languages)
-    if (!std::ranges::count(spoken, language.internalName))
-      tell(std::string(file.source) + ":1: Localization/terms.csv has no column \"" + language.internalName +
-           '"');
-  for (const std::string& name : spoken)
+    if (!std::ranges::count(textLanguages, language.internalName))
+      report(std::string(file.source) + ":1: Localization/terms.csv has no column \"" +
+             language.internalName + '"');
+  for (const std::string& name : textLanguages)
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
-      tell(std::string(file.source) + ":1: players can't choose " + name +
-           ": add a line for it below languages");
+      report(std::string(file.source) + ":1: players can't choose " + name +
+             ": add a line for it below languages");
   return false;  // so that the packer also runs its usual checks on this file
 }
 

@@ -12,9 +12,9 @@ void MessageVO::Describe(Engine::Description<MessageVO>& d) {
 }
 
 void MessageVO::AfterRead() {
-  const auto named = Engine::NamesOf<gen::message::enums::MessageType>::Value(messageType);
-  if (!named) throw std::runtime_error("Couldn't cast " + messageType + " to a MessageType enum");
-  type = *named;
+  const auto knownType = Engine::NamesOf<gen::message::enums::MessageType>::Value(messageType);
+  if (!knownType) throw std::runtime_error("Couldn't cast " + messageType + " to a MessageType enum");
+  type = *knownType;
 }
 
 bool MessageVO::ReadPayload(void* to, const Engine::ValueType& payloadType) const {

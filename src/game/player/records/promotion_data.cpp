@@ -13,6 +13,7 @@ void PromotionBundleData::Describe(Engine::Description<PromotionBundleData>& d) 
            &T::fallbackItemIdInCatalogue, &T::fallbackItemIdToOverride, &T::fallbackPromotionKind>();
 }
 
+/// If one of the two dates is unreadable, resets both. A promotion with fixed dates then never runs.
 void PromotionBundleData::AfterRead() {
   StartTimeUTC = Vexo::ParseDateTime(startTimeUTC);
   EndTimeUTC = Vexo::ParseDateTime(endTimeUTC);

@@ -8,11 +8,11 @@ void RewardVO::Describe(Engine::Description<RewardVO>& d) {
 }
 
 void RewardVO::BeforeWrite() {
-  const auto text = [](Vexo::DateTime date) {
+  const auto toText = [](Vexo::DateTime date) {  // no text for a missing date
     return date == Vexo::minDateTime ? std::nullopt : std::optional(Vexo::ToIso8601(date));
   };
-  RequestDate = text(DateRequested);
-  ClaimDate = text(DateClaimed);
+  RequestDate = toText(DateRequested);
+  ClaimDate = toText(DateClaimed);
 }
 
 void RewardVO::AfterRead() {

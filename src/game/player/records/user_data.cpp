@@ -11,14 +11,15 @@ struct PlayfabIdListeners {
   EventList<const std::string&> list;
 };
 
-/// Saves immediately, as a player who loses the device id can lose the account.
-void MirrorInSettings(const char* key, const std::string& id) {
+/// Stores the id in the settings, too, in case the save file is lost. Saves immediately, as a player who
+/// loses the device id can lose the account.
+void StoreInSettings(const char* key, const std::string& id) {
   if (Engine::Settings::Text(key) == id) return;
   Engine::Settings::SetText(key, id);
   Engine::Settings::Save();
 }
 
-void WriteSharedData(const UserData& user, SharedUserData& data) {
+void CopyToSharedData(const UserData& user, SharedUserData& data) {
   data.currentLevel = user.CurrentLevel;
   data.lostLevels = user.LostLevels;
   data.collectionEventLevelIndex = user.CollectionEventLevelIndex;
@@ -38,7 +39,8 @@ void WriteSharedData(const UserData& user, SharedUserData& data) {
   data.adUserData = user.adUserData;
 }
 
-void TakeSharedData(UserData& user, const SharedUserData& data) {
+/// Where an optional field is empty, the player keeps the old value.
+void CopyFromSharedData(UserData& user, const SharedUserData& data) {
   user.LostLevels = data.lostLevels;
   user.CollectionEventLevelIndex = data.collectionEventLevelIndex;
   user.WhatsNewVersionDisplayed = data.whatsNewVersionDisplayed;
@@ -65,12 +67,12 @@ EventList<const std::string&>& UserData::OnPlayfabIdSet() {
 
 void UserData::SetDeviceId(std::string id) {
   deviceId = std::move(id);
-  MirrorInSettings(SETTINGS_DEVICE_ID_KEY, deviceId);
+  StoreInSettings(SETTINGS_DEVICE_ID_KEY, deviceId);
 }
 
 void UserData::SetPlayFabUserId(std::string id) {
   playFabUserId = std::move(id);
-  MirrorInSettings(SETTINGS_PLAYFAB_ID_KEY, playFabUserId);
+  StoreInSettings(SETTINGS_PLAYFAB_ID_KEY, playFabUserId);
   OnPlayfabIdSet().CallListeners(playFabUserId);
 }
 
@@ -92,7 +94,7 @@ void UserData::Clear() {
   PurchasedPromotions.clear();
   adUserData = {};
 
-  static_cast<DeviceSwitches&>(*this) = {};
+  static_cast<DeviceSwitches&>(*this) = {};  // resets the fields of this base class
 
   LastSeedUpdate = LastTuningUpdate = 0;
   TunedHoppers.clear();
@@ -108,47 +110,48 @@ void UserData::Clear() {
 UserData::SaveData UserData::ToSaveData(std::int64_t savedAt,
                                         const Vexo::FTUE::FTUEStepSaveData& tutorials) const {
   SaveData data;
-  WriteSharedData(*this, data);
+  CopyToSharedData(*this, data);
   data.savedAt = savedAt;
   data.ftueStepSaveData = tutorials;
   data.sessionStart = Vexo::ToIso8601(SessionStart);
   data.deviceId = deviceId;
   data.PlayfabId = playFabUserId;
   data.currentIsland = CurrentIslandId;
-  static_cast<KeptUserData&>(data) = *this;
+  static_cast<KeptUserData&>(data) = *this;  // copies the fields of this base class
   return data;
 }
 
 UserData::OnlineData UserData::ToOnlineData(std::int64_t savedAt,
                                             const Vexo::FTUE::FTUEStepSaveData& tutorials) const {
   OnlineData data;
-  WriteSharedData(*this, data);
+  CopyToSharedData(*this, data);
   data.savedAt = savedAt;
   data.ftueStepSaveData = tutorials;
   data.hasRatedUs = hasRated;
   return data;
 }
 
-void UserData::TakeSaveData(const SaveData& data) {
-  TakeSharedData(*this, data);
+void UserData::LoadSaveData(const SaveData& data) {
+  CopyFromSharedData(*this, data);
   SavedAtDisk = data.savedAt;
   CurrentLevel = data.currentLevel;
   if (!data.deviceId.empty()) SetDeviceId(data.deviceId);
   SetPlayFabUserId(data.PlayfabId);
   CurrentIslandId = data.currentIsland;
-  static_cast<KeptUserData&>(*this) = data;
+  static_cast<KeptUserData&>(*this) = data;  // copies the fields of this base class
   if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
     softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
 }
 
-void UserData::TakeOnlineData(const OnlineData& data) {
+void UserData::LoadOnlineData(const OnlineData& data) {
   // Unlimited lives are paid for: a save from a device that doesn't know of them must not end them.
   const Vexo::DateTime unlimitedLivesEnd = TargetUnlimitedLivesDateTime;
-  TakeSharedData(*this, data);
+  CopyFromSharedData(*this, data);
   if (unlimitedLivesEnd > TargetUnlimitedLivesDateTime) TargetUnlimitedLivesDateTime = unlimitedLivesEnd;
   hasRated = data.hasRatedUs;
 }
 
+/// `Fields` uses the members' names as keys, and `Key` gives a member another key.
 void UserData::SaveData::Describe(Engine::Description<SaveData>& d) {
   using T = SaveData;
   d.Fields<&T::facebookToken, &T::targetUnlimitedLivesDateTime, &T::currentLevel, &T::currentIsland>()

@@ -159,10 +159,10 @@ class UserData : public KeptUserData {
   void Clear();
   SaveData ToSaveData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
   OnlineData ToOnlineData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
-  /// These two functions don't set the feeding times, day counters and tutorials. TakeOnlineData doesn't set
+  /// These two functions don't set the feeding times, day counters and tutorials. LoadOnlineData doesn't set
   /// CurrentLevel, either.
-  void TakeSaveData(const SaveData& data);
-  void TakeOnlineData(const OnlineData& data);
+  void LoadSaveData(const SaveData& data);
+  void LoadOnlineData(const OnlineData& data);
 
  private:
   std::string deviceId, playFabUserId;

@@ -18,25 +18,28 @@ std::chrono::milliseconds TimeLeft(const std::optional<Platform::SocialToken>& t
   return Vexo::DateTime(std::chrono::milliseconds(token->expirationTime)) - QIV::ServerNow();
 }
 
-/// Returns a listener that calls `take`, and keeps the action alive until then.
-ISocial::Then AnswerFor(QIV::Backend::ActionBaseGeneric& action,
-                        std::function<void(const SocialResult&)> take) {
-  return {&service::ActionService::Instance(), [alive = action.shared_from_this(), take = std::move(take)](
-                                                   const SocialResult& result) { take(result); }};
+/// Returns a listener that calls `onResult`, and keeps the action alive until then.
+ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
+                          std::function<void(const SocialResult&)> onResult) {
+  return {&service::ActionService::Instance(),
+          [keptAlive = action.shared_from_this(),
+           onResult = std::move(onResult)](const SocialResult& result) { onResult(result); }};
 }
 }  // namespace
 
+/// Succeeds with a token that is still valid. If there is none, the player has to log in.
 bool FacebookLoginAction::Send() {
   auto& user = QIV::Backend::UserService::Instance();
-  const bool isCurrent = TimeLeft(SocialClient().CurrentToken()).count() > 0;
-  if (!isCurrent && TimeLeft(record.accessToken).count() > 0) user.UpdateFacebookToken(user.FacebookToken);
+  const bool wasValid = TimeLeft(SocialClient().CurrentToken()).count() > 0;
+  // Give the Facebook client the token that the player's record holds.
+  if (!wasValid && TimeLeft(record.accessToken).count() > 0) user.UpdateFacebookToken(user.FacebookToken);
 
   if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
-    if (!isCurrent || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
+    if (!wasValid || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
     Succeed(*token);
     return true;
   }
-  SocialClient().LogIn(record.permissions, AnswerFor(*this, [this](const SocialResult& result) {
+  SocialClient().LogIn(record.permissions, ListenerFor(*this, [this](const SocialResult& result) {
                          const auto token = SocialClient().CurrentToken();
                          if (!result.Succeeded() || !token) {
                            SocialClient().LogOut();  // the login may have worked, but its answer was lost
@@ -59,7 +62,7 @@ void FacebookLoginAction::RefreshToken() {
 }
 
 bool FacebookRefreshTokenAction::Send() {
-  SocialClient().RefreshToken(AnswerFor(*this, [this](const SocialResult& result) {
+  SocialClient().RefreshToken(ListenerFor(*this, [this](const SocialResult& result) {
     result.error.empty() ? Succeed(result) : Fail(result.error);
   }));
   return true;
@@ -77,7 +80,7 @@ bool FacebookLogoutAction::Send() {
 
 bool FacebookProfileAction::Send() {
   SocialClient().Graph("/me?fields=first_name", ISocial::Method::Get,
-                       AnswerFor(*this, [this](const SocialResult& result) {
+                       ListenerFor(*this, [this](const SocialResult& result) {
                          if (result.Succeeded())
                            QIV::Backend::UserService::Instance().FacebookName = result.Value("first_name");
                          Finish();

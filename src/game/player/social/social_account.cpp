@@ -25,30 +25,31 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-/// The key of a setting. It contains the account's id, as each account can earn the reward for linking.
+/// The key of a setting that exists until the reward for linking is paid. It contains the account's id, as
+/// each account can earn the reward for linking.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
 // In seconds. The spinner must cover a whole change of account, so `longestSwitch` includes all retries of
 // the login.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
-void TellLinked(const SocialAccount::Action& afterLinking) {
+void NotifyLinked(const SocialAccount::Action& afterLinking) {
   FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
   if (afterLinking) afterLinking();
 }
 
-void TellLinkedAndLoaded(const SocialAccount::Action& afterLinking) {
-  TellLinked(afterLinking);
+void NotifyLinkedAndLoaded(const SocialAccount::Action& afterLinking) {
+  NotifyLinked(afterLinking);
   UserService::Instance().TutorialProgress().OnProgressDataLoaded();
 }
 
-void Connect(const SocialAccount::Token& token) {
+void ConnectToFacebook(const SocialAccount::Token& token) {
   Platform::Provided<Platform::ISocial>::Get().SetCurrentToken(token);
   UserService::Instance().UpdateFacebookToken(token);
 }
 
 /// Saves immediately. Otherwise, if the game were killed, it could start with the new login but the old
 /// account's record.
-void KeepNewAccount() {
+void SaveNewAccount() {
   UserService& user = UserService::Instance();
   user.SaveUserData({.onlySaveOffline = true});
   HelpshiftService::Instance().LoginPlayer(user.PlayFabUserId(), user.FacebookName);
@@ -58,7 +59,9 @@ void KeepNewAccount() {
 void SocialAccount::ShowError() {
   if (auto* ui = ServiceLocator::GetUIService())
     ui->GetUIContainer<ConfirmUI>().Show(Loc::ScriptLocalization::Error::Text(),
-                                         Loc::ScriptLocalization::Facebook::Error(), {}, {}, true);
+                                         Loc::ScriptLocalization::Facebook::Error(), /*confirm=*/{},
+                                         /*cancel=*/{},
+                                         /*confirmOnly=*/true);
 }
 
 // ---- linking
@@ -70,38 +73,44 @@ bool SocialAccount::IsLinkedOnBackend() const {
 }
 
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking,
-                                        Vexo::SpinnerToken wait) {
+                                        Vexo::SpinnerToken spinner) {
   const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkKey());
   if (earnsReward) {
     Engine::Settings::SetInt(UnpaidLinkKey(), 1);
     // Save before linking. Otherwise, if the game were killed in between, the reward would never be paid.
     Engine::Settings::Save();
   }
-  Send({.token = token, .afterLinking = afterLinking, .wait = std::move(wait), .earnsReward = earnsReward});
+  SendLinkRequest({.token = token,
+                   .afterLinking = afterLinking,
+                   .spinner = std::move(spinner),
+                   .earnsReward = earnsReward});
 }
 
-void SocialAccount::Send(const Link& link) {
-  const auto action = ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{link.token.tokenString});
-  action->RegisterOnDoneCallback([=, this] { Linked(link); });
-  action->RegisterErrorEvent([=, this](const std::string& code) { LinkFailed(code, link); });
+void SocialAccount::SendLinkRequest(const LinkRequest& request) {
+  const auto action =
+      ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{request.token.tokenString});
+  action->RegisterOnDoneCallback([=, this] { FinishLinking(request); });
+  action->RegisterErrorEvent([=, this](const std::string& code) { HandleLinkError(code, request); });
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-void SocialAccount::Linked(const Link& link) {
+/// Called when the backend has linked the two accounts.
+void SocialAccount::FinishLinking(const LinkRequest& request) {
   UserService& user = UserService::Instance();
   EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
-  user.PlayFabFacebookId = link.token.userId;
+  user.PlayFabFacebookId = request.token.userId;
   accountLinkedInThisRun = user.PlayFabUserId();
   PayLinkReward();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
   if (IsStartScreenShowing())
-    LoadingScreen::Show([link] { TellLinked(link.afterLinking); });
+    LoadingScreen::Show([request] { NotifyLinked(request.afterLinking); });
   else
-    TellLinked(link.afterLinking);
+    NotifyLinked(request.afterLinking);
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
+/// Pays the reward for linking, but only once for each account.
 void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
@@ -111,40 +120,45 @@ void SocialAccount::PayLinkReward() {
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
 }
 
-void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
+void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequest& request) {
   const UserService& user = UserService::Instance();
   // Do nothing if the player no longer uses this token, for example after a logout.
-  if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId) return;
-  const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
-  if (link.earnsReward &&
-      (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)))
+  if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != request.token.userId) return;
+  const auto isError = [&](PlayFabErrorCode code) {
+    return errorCode == std::to_string(static_cast<int>(code));
+  };
+  const bool isPlayerLinked = isError(PlayFabErrorCode::AccountAlreadyLinked);
+  const bool isFacebookClaimed = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
+  if (request.earnsReward && (isPlayerLinked || isFacebookClaimed))
     Engine::Settings::Delete(UnpaidLinkKey());  // refused, so this link earns no reward
-  if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
-    HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
-  } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {
-    HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(link.token, link.afterLinking);
-  } else if (!link.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
-    Link again = link;  // the link may have worked, but its answer was lost
-    again.isRepeated = true;
-    Send(again);
-  } else if (LoadingScreen::IsWaiting(link.wait)) {
+  if (isPlayerLinked) {
+    HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(request.token, request.afterLinking);
+  } else if (isFacebookClaimed) {
+    HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(request.token, request.afterLinking);
+  } else if (!request.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
+    LinkRequest secondTry = request;  // the link may have worked, but its answer was lost
+    secondTry.isRepeated = true;
+    SendLinkRequest(secondTry);
+  } else if (LoadingScreen::IsWaiting(request.spinner)) {
     ShowError();
   }
 }
 
 // ---- conflicts
 
+/// Asks the player whether to switch to the backend account that this Facebook account is linked to.
 void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                                  const Action& afterLinking) {
   UserService::Instance().ClearFacebookToken();
   if (!screens) return;
-  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking); },
+  screens->ShowConflict([=, this] { SwitchToLinkedAccount(token, afterLinking); },
                         [=, this] {
                           if (IsStartScreenShowing())
-                            LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
+                            LoadingScreen::Show([afterLinking] { NotifyLinkedAndLoaded(afterLinking); });
                         });
 }
 
+/// Offers to switch to the backend account of the new Facebook account, or to a new one if there is none.
 void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                                 const Action& afterLinking) {
   UserService::Instance().ClearFacebookToken();
@@ -152,67 +166,71 @@ void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(
     ui->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Error::Warning(), Loc::ScriptLocalization::Facebook::ResetProgress(),
         [=, this](ConfirmUI& dialog) {
-          RestoreOtherProgress(token, afterLinking, [=, this] { BeginNewProgress(token, afterLinking); });
+          SwitchToLinkedAccount(token, afterLinking, [=, this] { SwitchToNewAccount(token, afterLinking); });
           dialog.Close();
         },
         [](ConfirmUI& dialog) { dialog.Close(); });
 }
 
-void SocialAccount::RestoreOtherProgress(const Token& token, const Action& afterLinking,
-                                         const Action& ifThereIsNone) {
-  const auto loggedIn = [token] {
+/// Switches to the backend account that the Facebook account is linked to.
+void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afterLinking,
+                                          const Action& onAccountNotFound) {
+  const auto replaceAccount = [token] {
     UserService::Instance().ForgetAccount();
-    Connect(token);
+    ConnectToFacebook(token);
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
-  const auto imported = [=, this](const BackendService::CombinedInfo&) {
-    KeepNewAccount();
+  const auto showNewAccount = [=, this](const BackendService::CombinedInfo&) {
+    SaveNewAccount();
     if (IsStartScreenShowing())
       return LoadingScreen::Show([=, this] {
-        cover = {};
-        TellLinkedAndLoaded(afterLinking);
+        switchSpinner = {};
+        NotifyLinkedAndLoaded(afterLinking);
       });
-    ShowOtherIsland();
-    TellLinkedAndLoaded(afterLinking);
+    ShowNewIsland();
+    NotifyLinkedAndLoaded(afterLinking);
   };
   SwitchAccount({.accessToken = token.tokenString,
-                 .onLoggedIn = loggedIn,
-                 .onAccountNotFound = ifThereIsNone,
-                 .onImported = imported});
+                 .onLoggedIn = replaceAccount,
+                 .onAccountNotFound = onAccountNotFound,
+                 .onImported = showNewAccount});
 }
 
-void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLinking) {
+/// Creates a new backend account with a new device id, and links the Facebook account to it.
+void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLinking) {
   const std::string deviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
-  const auto loggedIn = [deviceId] {
+  const auto replaceAccount = [deviceId] {
     UserService& user = UserService::Instance();
     user.ForgetAccount(deviceId);
     user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
     user.Coins.Set(0);
     user.Gems.Set(0);
   };
-  const auto imported = [=, this](const BackendService::CombinedInfo&) {
-    KeepNewAccount();
+  const auto showNewAccount = [=, this](const BackendService::CombinedInfo&) {
+    SaveNewAccount();
     if (IsStartScreenShowing())
-      cover = {};
+      switchSpinner = {};
     else
-      ShowOtherIsland();
-    // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, Linked() sets it.
-    Connect(token);
+      ShowNewIsland();
+    // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, FinishLinking sets it.
+    ConnectToFacebook(token);
     LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };
-  SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
+  SwitchAccount({.deviceId = deviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
 }
 
-void SocialAccount::ShowOtherIsland() {
+/// Loads the new account's island behind the loading screen.
+void SocialAccount::ShowNewIsland() {
   if (screens) screens->LoadActiveIsland();
-  LoadingScreen::Show([this] { cover = {}; });
+  LoadingScreen::Show([this] { switchSpinner = {}; });
 }
 
+/// Covers the game, and switches to the other account when all changes of the old one are uploaded.
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  cover = LoadingScreen::Wait(longestSwitch, {}, /*coversGame=*/true);
+  switchSpinner = LoadingScreen::Wait(longestSwitch, /*onTimeout=*/{}, /*coversGame=*/true);
   change.onFailed = [this] {
     LoadingScreen::Show([this] {
-      cover = {};
+      switchSpinner = {};
       ShowError();
     });
   };
@@ -225,9 +243,8 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();
-  const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
-  co_await Engine::Until(
-      [&] { return queue.IsBackendUpToDate() || patience.Ended() || !backend.IsOnline(); });
+  const Vexo::Duration timeout(longestWaitForQueue, /*startDirectly=*/true);
+  co_await Engine::Until([&] { return queue.IsBackendUpToDate() || timeout.Ended() || !backend.IsOnline(); });
   if (queue.IsBackendUpToDate())
     backend.SwitchToFacebookAccount(std::move(change));
   else

@@ -23,7 +23,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// The longest time in seconds that linking can take, including a second try.
   static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// If linking fails, the next login tries again. An error is shown only while the player is waiting.
-  void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
+  void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken spinner = {});
   /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
   /// link's answer was lost, or the rewards weren't loaded yet.
   void PayLinkReward();
@@ -36,28 +36,29 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
                                                                    const Action& afterLinking);
 
  private:
-  struct Link {
+  struct LinkRequest {
     Token token;
     Action afterLinking;
-    Vexo::SpinnerToken wait;
+    Vexo::SpinnerToken spinner;  // empty if the player isn't waiting
     bool earnsReward = false;
     bool isRepeated = false;
   };
   /// Stays true after a logout from Facebook.
   bool IsLinkedOnBackend() const;
-  void Send(const Link& link);
-  void Linked(const Link& link);
-  void LinkFailed(const std::string& errorCode, const Link& link);
-  void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone = {});
-  void BeginNewProgress(const Token& token, const Action& afterLinking);
-  void ShowOtherIsland();
+  void SendLinkRequest(const LinkRequest& request);
+  void FinishLinking(const LinkRequest& request);
+  void HandleLinkError(const std::string& errorCode, const LinkRequest& request);
+  void SwitchToLinkedAccount(const Token& token, const Action& afterLinking,
+                             const Action& onAccountNotFound = {});
+  void SwitchToNewAccount(const Token& token, const Action& afterLinking);
+  void ShowNewIsland();
   void SwitchAccount(BackendService::AccountSwitch change);
   Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);
   bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }
 
   Engine::Ref<IAccountScreens> screens;
   std::string accountLinkedInThisRun;
-  Vexo::SpinnerToken cover;  // while the player changes to another account
+  Vexo::SpinnerToken switchSpinner;  // covers the game while the player changes to another account
 };
 
 }  // namespace QIV::Backend

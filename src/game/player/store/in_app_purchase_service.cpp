@@ -27,6 +27,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
+constexpr ItemType itemOfFailure = ItemType::Pet;  // listeners ignore the item of a failed purchase
 // Keys of settings: the last order for unlimited lives, and the time when they end.
 constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
 
@@ -34,29 +35,31 @@ Platform::IStore& Store() { return Platform::Provided<Platform::IStore>::Get(); 
 
 void ShowStoreNotice(std::string_view headline, std::string_view text) {
   if (auto* ui = ServiceLocator::GetUIService())
-    ui->GetUIContainer<ConfirmUI>().Show(headline, text, {}, {}, true);
+    ui->GetUIContainer<ConfirmUI>().Show(headline, text, /*confirm=*/{}, /*cancel=*/{}, /*confirmOnly=*/true);
 }
 
 /// Returns the product's only currency, or null if the product contains anything else. Ignores items for
 /// collection events.
 const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
-  constexpr std::string_view forEvents = "CI";
-  const std::pair<std::string, std::uint32_t>* only = nullptr;
+  constexpr std::string_view eventItems = "CI";
+  const std::pair<std::string, std::uint32_t>* found = nullptr;
   for (const auto& currency : item.BundledVirtualCurrencies) {
-    if (currency.first == forEvents) continue;
-    if (only) return nullptr;
-    only = &currency;
+    if (currency.first == eventItems) continue;
+    if (found) return nullptr;
+    found = &currency;
   }
-  return item.BundledItems.empty() ? only : nullptr;
+  return item.BundledItems.empty() ? found : nullptr;
 }
 
 /// Returns Coins or Lives if the product contains nothing else, and Diamonds otherwise.
 ItemType MainContent(const ItemVO* item) {
-  const auto* only = item ? OnlyCurrency(*item) : nullptr;
-  const ItemType content = only ? ItemTypeStringExtension::ToItemType(only->first) : ItemType::Undefined;
+  const auto* currency = item ? OnlyCurrency(*item) : nullptr;
+  const ItemType content =
+      currency ? ItemTypeStringExtension::ToItemType(currency->first) : ItemType::Undefined;
   return content == ItemType::Coins || content == ItemType::Lives ? content : ItemType::Diamonds;
 }
 
+/// Describes the catalog's item to the store.
 Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   const CatalogService& catalog = CatalogService::Instance();
   Platform::ProductDefinition product{.id = item.ItemId};
@@ -66,9 +69,9 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   if (item.ItemId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) {
     product.title = Bank::UnlimitedLives;
     product.picture = "icons/life";
-  } else if (const auto* only = OnlyCurrency(item)) {
+  } else if (const auto* currency = OnlyCurrency(item)) {
     const ItemType content = MainContent(&item);
-    product.title = [content, amount = std::to_string(only->second)] {
+    product.title = [content, amount = std::to_string(currency->second)] {
       return amount + ' ' + ItemTypeStringExtension::ToTranslation(content);
     };
     product.picture = content == ItemType::Coins   ? "icons/coin"
@@ -85,14 +88,15 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
 /// still waiting for the purchase, PromotionUI records it.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
-  const auto sellsIt = [&](const PromotionBundleData& offer) {
+  const auto sellsProduct = [&](const PromotionBundleData& offer) {
     if (offer.promotionKind == Promotion::DiamondShopOffer) return false;
     if (offer.itemIdInCatalogue == productId) return true;
+    // Players who already own the offer's pet buy its fallback item.
     return offer.fallbackItemIdInCatalogue == productId && user.IsRunningPromotion(offer) &&
            InventoryService::Instance().ContainsItem(
                CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue));
   };
-  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsIt);
+  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsProduct);
   if (offer == user.CurrentAvailablePromotions().end()) return;
   user.PurchasedPromotions.push_back({.ItemId = offer->itemIdInCatalogue, .DateUtc = ServerNow()});
   user.OnPromotionsUpdate.CallListeners();
@@ -103,10 +107,10 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
     const Vexo::DateTime now = ServerNow();
-    const std::chrono::seconds length(CatalogService::Instance().GetItemData(receipt.productId).intValue);
+    const std::chrono::seconds duration(CatalogService::Instance().GetItemData(receipt.productId).intValue);
     Engine::Settings::SetText(livesOrderKey, receipt.orderId);
     Engine::Settings::SetText(livesEndKey,
-                              Vexo::ToIso8601(std::max(now, user.TargetUnlimitedLivesDateTime) + length));
+                              Vexo::ToIso8601(std::max(now, user.TargetUnlimitedLivesDateTime) + duration));
     Engine::Settings::Save();
   }
   user.TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(Engine::Settings::Text(livesEndKey)));
@@ -115,8 +119,10 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
 
 // ---- products
 
+/// Gives the store the list of products. OnInitialized or OnInitializeFailed is called with its answer.
 void InAppPurchaseService::Finalize() {
-  if (std::exchange(storeWasAsked, true)) return;
+  if (hasSentProducts) return;
+  hasSentProducts = true;
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
@@ -131,7 +137,7 @@ void InAppPurchaseService::OnInitialized() {
 }
 
 void InAppPurchaseService::OnInitializeFailed(const std::string& reason) {
-  storeWasAsked = false;
+  hasSentProducts = false;  // so that Finalize can be called again
   Engine::Log::Info("InAppPurchaseService: Initialization failed: " + reason);
 }
 
@@ -164,19 +170,20 @@ const InAppPurchase* InAppPurchaseService::GetInAppPurchaseByProduct(std::string
   return nullptr;
 }
 
-InAppPurchase* InAppPurchaseService::FindUnpaid(std::string_view productId) {
+InAppPurchase* InAppPurchaseService::FindUnpaidPurchase(std::string_view productId) {
   for (InAppPurchase& purchase : pendingPurchases)
     if (!purchase.IsPaid() && purchase.receipt.productId == productId) return &purchase;
   return nullptr;
 }
 
-InAppPurchase* InAppPurchaseService::FindOrder(std::string_view orderId) {
+InAppPurchase* InAppPurchaseService::FindPurchaseByOrder(std::string_view orderId) {
   for (InAppPurchase& purchase : pendingPurchases)
     if (purchase.receipt.orderId == orderId) return &purchase;
   return nullptr;
 }
 
-void InAppPurchaseService::RemovePending(const InAppPurchase* purchase) {
+/// Removes the purchase from the pending ones, and tells the listeners.
+void InAppPurchaseService::FinishPurchase(const InAppPurchase* purchase) {
   const InAppPurchase finished = *purchase;
   pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
   OnPurchaseFinished.CallListeners(finished);
@@ -192,40 +199,44 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
     ClearPurchase();
-    OnPurchaseEnded.CallListeners(ItemType::Pet, false);
+    OnPurchaseEnded.CallListeners(itemOfFailure, /*success=*/false);
     return OnPurchaseFailedEvent.CallListeners();
   }
   pendingPurchases.push_back(
       {.receipt = {.productId = productId}, .statusChangedAt = ServerNow(), .playerIsWaiting = true});
-  WaitBehindSpinner();
+  ShowSpinnerUntilTimeout();
   Store().InitiatePurchase(productId);
 }
 
-void InAppPurchaseService::WaitBehindSpinner() {
+void InAppPurchaseService::ShowSpinnerUntilTimeout() {
   auto& routines = *ServiceLocator::GetRoutineService();
   routines.StopRoutine(timeoutRoutine);
   timeoutRoutine = routines.StartRoutine(WaitForTimeout());
 }
 
-/// The time that the player spends in the store's window does not count.
+/// Lets the purchase fail after purchaseTimeout. The countdown only begins when the player has left the
+/// store's window.
 Engine::Routine InAppPurchaseService::WaitForTimeout() {
-  for (int waited = 0; waited < purchaseTimeout; waited = Store().IsAskingPlayer() ? 0 : waited + 1) {
-    if (waited == 0) spinner = LoadingScreen::Wait(purchaseTimeout + 1);
+  int secondsWaited = 0;
+  while (secondsWaited < purchaseTimeout) {
+    if (secondsWaited == 0) spinner = LoadingScreen::Wait(purchaseTimeout + 1);
     co_await Engine::Seconds(1);
+    secondsWaited = Store().IsAskingPlayer() ? 0 : secondsWaited + 1;
   }
   timeoutRoutine = {};
   const auto waiting = std::ranges::find_if(pendingPurchases, &InAppPurchase::playerIsWaiting);
   if (waiting != pendingPurchases.end()) PurchaseFailed(*waiting);
 }
 
+/// Called by the store when the player has cancelled the purchase or can't pay.
 void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platform::PurchaseFailure reason) {
   if (reason != Platform::PurchaseFailure::UserCancelled)
     Platform::ReportCrash(
         "In app purchase failed: " + std::string(Engine::NamesOf<Platform::PurchaseFailure>::Name(reason)),
         "IAP failed for " + productId);
-  TrackPurchase(productId, false);
+  TrackPurchase(productId, /*success=*/false);
   // Null if the purchase has timed out, as it is then no longer pending.
-  InAppPurchase* purchase = FindUnpaid(productId);
+  InAppPurchase* purchase = FindUnpaidPurchase(productId);
   if (!purchase) return;
   if (reason == Platform::PurchaseFailure::UserCancelled)
     PurchaseCancelled(*purchase);
@@ -236,7 +247,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 /// Shows no message, as the player has cancelled the purchase.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
   ClearPurchase();
-  RemovePending(&purchase);
+  FinishPurchase(&purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
@@ -247,39 +258,49 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
     purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
-    RemovePending(&purchase);
-    OnPurchaseEnded.CallListeners(ItemType::Pet, false);
+    FinishPurchase(&purchase);
+    OnPurchaseEnded.CallListeners(itemOfFailure, /*success=*/false);
   }
   OnPurchaseFailedEvent.CallListeners();
 }
 
+/// Ends the player's waiting. The purchase itself may still be pending.
 void InAppPurchaseService::ClearPurchase() {
-  ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
-  spinner = {};
+  HideSpinner();
   OnPurchaseSuccessful.Clear();
+}
+
+/// Also stops the timeout, which belongs to the spinner.
+void InAppPurchaseService::HideSpinner() {
+  ServiceLocator::GetRoutineService()->StopRoutine(timeoutRoutine);
+  timeoutRoutine = {};
+  spinner = {};
 }
 
 // ---- granting
 
+/// Called by the store when the player has paid, and again at each start of the game until the order is
+/// confirmed. So the player may have started the purchase in an earlier session.
 void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
-  if (receipt.orderId.empty() || FindOrder(receipt.orderId)) return;
-  InAppPurchase* purchase = FindUnpaid(receipt.productId);
+  if (receipt.orderId.empty() || FindPurchaseByOrder(receipt.orderId)) return;
+  InAppPurchase* purchase = FindUnpaidPurchase(receipt.productId);
   if (!purchase) purchase = &pendingPurchases.emplace_back();
   purchase->receipt = receipt;
   purchase->statusChangedAt = ServerNow();
   Redeem(receipt);
 }
 
+/// Lets the backend check the receipt and grant the items. Repeats this until the backend answers.
 void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   const auto action = std::make_shared<RedeemReceiptAction>(receipt);
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
-        if (!result.InfoResultPayload) return Refused(receipt, result.Status);
+        if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
         // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
             {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
-            [this, receipt] { Granted(receipt); });
+            [this, receipt] { CompletePurchase(receipt); });
       });
   action->RegisterErrorEvent([this, receipt](const std::string&) {
     ServiceLocator::GetRoutineService()->ExecuteWithDelay([this, receipt] { Redeem(receipt); },
@@ -289,16 +310,15 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
 }
 
 /// Called when the inventory holds the purchase.
-void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
-  const InAppPurchase* purchase = FindOrder(receipt.orderId);
+void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
+  const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  RemovePending(purchase);
+  FinishPurchase(purchase);
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
-  TrackPurchase(receipt.productId, true);
+  TrackPurchase(receipt.productId, /*success=*/true);
   if (playerIsWaiting) {
-    spinner = {};
-    ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
+    HideSpinner();
     OnPurchaseSuccessful.CallListeners();
     OnPurchaseSuccessful.Clear();
   } else {
@@ -308,7 +328,8 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   Store().ConfirmPurchase(receipt.orderId);
 
   if (playerIsWaiting) {
-    OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)), true);
+    OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)),
+                                  /*success=*/true);
     OnPurchaseGotConfirmed.CallListeners();
     OnPurchaseGotConfirmed.Clear();
   } else {
@@ -319,11 +340,11 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
 
 /// Called when the backend has refused the receipt. If another account has already received the items,
 /// confirms the order, so that the store doesn't send it again.
-void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
-  const InAppPurchase* purchase = FindOrder(receipt.orderId);
+void InAppPurchaseService::RejectPurchase(const Platform::Receipt& receipt, const std::string& status) {
+  const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  RemovePending(purchase);
+  FinishPurchase(purchase);
   Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
   if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
   if (!playerIsWaiting) return;
@@ -333,9 +354,9 @@ void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::
 }
 
 void InAppPurchaseService::TrackPurchase(const std::string& productId, bool success) const {
-  const Platform::Product* product = FindProduct(productId);
-  const Platform::Product listed = product ? *product : Platform::Product{};
-  const int cents = GetUSDPrice(productId, true);
+  const Platform::Product* found = FindProduct(productId);
+  const Platform::Product product = found ? *found : Platform::Product{};
+  const int cents = GetUSDPrice(productId, /*inCents=*/true);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "USD",
        .spendType = success ? "cash_purchase" : "failed_purchase",
@@ -343,8 +364,8 @@ void InAppPurchaseService::TrackPurchase(const std::string& productId, bool succ
        .kingdom = "resource_pack",
        .phylum = productId,
        .order = success ? "success" : "failure",
-       .species = listed.isoCurrencyCode,
-       .float1 = listed.localizedPrice,
+       .species = product.isoCurrencyCode,
+       .float1 = product.localizedPrice,
        .sendImmediate = true});
   if (!success) return;
   const ItemVO* item = CatalogService::Instance().GetItem(productId);

@@ -71,21 +71,22 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void OnPurchaseFailed(const std::string& productId, Platform::PurchaseFailure reason) override;
 
   const Platform::Product* FindProduct(std::string_view productId) const;
-  InAppPurchase* FindUnpaid(std::string_view productId);
-  InAppPurchase* FindOrder(std::string_view orderId);
-  void RemovePending(const InAppPurchase* purchase);
-  void WaitBehindSpinner();
+  InAppPurchase* FindUnpaidPurchase(std::string_view productId);
+  InAppPurchase* FindPurchaseByOrder(std::string_view orderId);
+  void FinishPurchase(const InAppPurchase* purchase);
+  void ShowSpinnerUntilTimeout();
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
   void PurchaseCancelled(InAppPurchase& purchase);
   void ClearPurchase();
+  void HideSpinner();
 
   void Redeem(const Platform::Receipt& receipt);
-  void Granted(const Platform::Receipt& receipt);
-  void Refused(const Platform::Receipt& receipt, const std::string& status);
+  void CompletePurchase(const Platform::Receipt& receipt);
+  void RejectPurchase(const Platform::Receipt& receipt, const std::string& status);
   void TrackPurchase(const std::string& productId, bool success) const;
 
-  bool storeWasAsked = false, initialized = false;
+  bool hasSentProducts = false, initialized = false;
   std::vector<Platform::ProductDefinition> addedProducts;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;

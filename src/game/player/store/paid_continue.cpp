@@ -15,23 +15,24 @@ using QIV::Backend::BackendSettings;
 static const util::ActionFactory::Registered<vo::PlayFabLateContinueVO> persistedContinue;
 
 namespace {
-std::string PaidAheadKey() {
+std::string PaidContinueKey() {
   return "ContinuePaidAhead " + QIV::Backend::UserService::Instance().PlayFabUserId();
 }
 }  // namespace
 
-void PaidContinue::Keep() {
-  Settings::SetInt(PaidAheadKey(), 1);
+void PaidContinue::SaveForLater() {
+  Settings::SetInt(PaidContinueKey(), 1);
   Settings::Save();
 }
 
-bool PaidContinue::Take() {
-  const bool isPaid = Settings::Has(PaidAheadKey());
-  if (isPaid) Settings::Delete(PaidAheadKey());
+bool PaidContinue::UseUp() {
+  const bool isPaid = Settings::Has(PaidContinueKey());
+  if (isPaid) Settings::Delete(PaidContinueKey());
   return isPaid;
 }
 
-bool PaidContinue::IsAwaited() {
+/// The queue holds a PlayFabLateContinueAction until the backend has said whether the player has paid.
+bool PaidContinue::MayStillArrive() {
   return service::ActionService::Instance().FindUnanswered<PlayFabLateContinueAction>(
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
@@ -45,16 +46,17 @@ bool PlayFabLateContinueAction::Send() {
                              {"Price", 0},
                              {"CatalogVersion", BackendSettings::Instance().catalogName}};
   Call("PurchaseItem", request, [this](const Engine::Json&) {
-    PaidContinue::Keep();
+    PaidContinue::SaveForLater();
     Succeed();
   });
   return true;
 }
 
+/// An error is an answer, too, unless the request has to be repeated.
 void PlayFabLateContinueAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
   if (error.IsTemporary() || error.IsSessionLost()) return HandlePlayFabActionError(error);
   // The error ActionAlreadyDone means that the order was paid. Any other error means that it wasn't.
-  if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::Keep();
+  if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::SaveForLater();
   Finish();
 }
 

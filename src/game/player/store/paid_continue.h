@@ -8,12 +8,12 @@ namespace com::kvib::qiv::action {
 /// More shots (a "continue") that the player has paid for and not used yet. Stored in the settings,
 /// separately for each account.
 struct PaidContinue {
-  static void Keep();
+  static void SaveForLater();
   /// Uses up the paid shots. Returns false if there are none.
-  static bool Take();
+  static bool UseUp();
   /// True while the game doesn't know whether an interrupted order was paid. A restart or a change of account
   /// interrupts an order.
-  static bool IsAwaited();
+  static bool MayStillArrive();
 };
 
 /// Sent when a purchase of more shots was interrupted. Buys nothing: it only asks the backend whether the

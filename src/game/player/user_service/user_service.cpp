@@ -80,7 +80,7 @@ void UserService::Initialize() {
   UpdatePreGameBoosters();
   isUserServiceInitDone = true;
 
-  TakeProgressOfQueuedSave();
+  LoadProgressOfQueuedSave();
   UpdateEnergySaverMode();
 }
 
@@ -95,11 +95,12 @@ void UserService::OnPauseApplication(bool pause) {
   ScheduleReturnNotifications();
 }
 
+/// Assigns the pets to their islands now, and after each change of the inventory.
 void UserService::InitializeGame() {
   auto& inventory = InventoryService::Instance();
   inventory.OnInventoryUpdated.RegisterListener(Listen<&UserService::OnInventoryUpdated>(this));
   ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload*/ false);
+  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);
   if (!PlayFabFacebookId.empty())
     FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId}, profilePictureSize);
 }
@@ -142,6 +143,7 @@ void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
     notifications->CancelAndClearLocalNotifications();
 }
 
+/// The next import then takes the backend's record, as holdsAccountProgress is false.
 void UserService::Clear() {
   UserData::Clear();
   SetDeviceId("");
@@ -159,11 +161,13 @@ void UserService::OnResetPlayerProgress() {
   SaveUserData();  // otherwise the next login would restore the old progress
 }
 
+/// Deletes the old account's data from this device. The files change only when accountChange is committed,
+/// which happens when the new account's record is saved.
 void UserService::ForgetAccount(std::string newDeviceId) {
   if (!accountChange) accountChange.emplace();
-  const DeviceSwitches switches = *this;
+  const DeviceSwitches deviceSettings = *this;
   Clear();
-  static_cast<DeviceSwitches&>(*this) = switches;
+  static_cast<DeviceSwitches&>(*this) = deviceSettings;  // they don't belong to the account
   UpdateEnergySaverMode();
   isCompletelyLoaded = backendIslandsUnreadable = false;
   // Clear() doesn't reset these members, but the new account must not inherit them.
@@ -180,7 +184,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   auto& islands = IslandUpgradeService::Instance();
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
-  InventoryService::Instance().Forget();
+  InventoryService::Instance().ClearAndDeleteCache();
   // Fill up the lives, so that none recharges before the new account's data is imported. Otherwise, the game
   // would send the old account's number of lives to the new account.
   auto& lives = LivesService::Instance();
@@ -191,22 +195,26 @@ void UserService::ForgetAccount(std::string newDeviceId) {
 
   ResetPetAndIslandAssociationData();
   auto* backend = ServiceLocator::GetBackendService();
-  if (const auto* first = backend ? backend->GetIslandData(0) : nullptr) CurrentIslandId = first->Id();
+  if (const auto* firstIsland = backend ? backend->GetIslandData(0) : nullptr)
+    CurrentIslandId = firstIsland->Id();
   SetDeviceId(std::move(newDeviceId));
   InitialiseDeviceRelatedData();
 }
 
+/// Copies the progress that was loaded so far into the new object.
 void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {
-  const Vexo::FTUE::FTUEStepSaveData loaded = TutorialProgress().CreateFTUESaveData();
+  const Vexo::FTUE::FTUEStepSaveData progressSoFar = TutorialProgress().CreateFTUESaveData();
   tutorialProgress = progress;
-  TutorialProgress().LoadFTUESaveData(loaded, CurrentLevel, /*acceptReloadWithLessProgress*/ false);
+  TutorialProgress().LoadFTUESaveData(progressSoFar, CurrentLevel, /*acceptReloadWithLessProgress=*/false);
 }
 
+/// Until the tutorials have set their object, storedTutorialProgress keeps their progress.
 ITutorialProgress& UserService::TutorialProgress() {
-  if (ITutorialProgress* joined = tutorialProgress.Get()) return *joined;
+  if (ITutorialProgress* tutorials = tutorialProgress.Get()) return *tutorials;
   return storedTutorialProgress;
 }
 
+/// Goes to `level` or, if that is empty, to the next one. Only the latter counts as reaching a level.
 int UserService::ToNextLevel(std::optional<int> level) {
   LastFinishedLevel = CurrentLevel;
   CurrentLevel = level.value_or(CurrentLevel + 1);
@@ -220,15 +228,16 @@ bool UserService::IsHardLevel(int levelId) const {
 
 bool UserService::ReachedEndOfLevelContent() const {
   const auto* backend = ServiceLocator::GetBackendService();
-  const AllLevelData* all = backend ? backend->GetAllLevelData() : nullptr;
-  return all && CurrentLevel >= all->Count();
+  const AllLevelData* levels = backend ? backend->GetAllLevelData() : nullptr;
+  return levels && CurrentLevel >= levels->Count();
 }
 
+/// Whether the player wins often enough to get the level seeds for experts.
 bool UserService::IsExpert() const {
   if (CurrentLevel == 0) return false;
   if (LostLevels <= CurrentLevel) return true;
-  return LostLevels >= 1 && static_cast<float>(CurrentLevel) / static_cast<float>(LostLevels) >
-                                BackendSettings::Instance().expertWinRatio;
+  const float winRatio = static_cast<float>(CurrentLevel) / static_cast<float>(LostLevels);
+  return LostLevels >= 1 && winRatio > BackendSettings::Instance().expertWinRatio;
 }
 
 UserData::PetId UserService::FirstPetToPurchase() const {

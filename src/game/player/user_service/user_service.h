@@ -246,8 +246,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The Facebook account: user_service_facebook.cpp
 
-  /// If linking fails, shows an error only if `wait` is set, as the player is waiting then.
-  void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
+  /// If linking fails, shows an error only if `spinner` is set, as the player is waiting then.
+  void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken spinner = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
   /// Stores the token in the player's record.
@@ -268,25 +268,30 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool WriteUserData(bool onlySaveOffline);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
-  void TakeProgressOfQueuedSave();
+  void LoadProgressOfQueuedSave();
   void ForgetDamagedSaveData();
-  void TakeTimers(const SharedUserData& data);
+  void LoadTimers(const SharedUserData& data);
   void LimitNextFeeding();
   void ReadFacebookToken();
   void WriteFacebookToken();
 
-  void ImportDeviceId(const CombinedInfo& info);
+  void ImportOrLinkDeviceId(const CombinedInfo& info);
   void ImportTitleData(const CombinedInfo& info);
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
   void InitializeAds();
 
+  std::vector<PetId> RarestRestedPets() const;
+  void RefreshAdViews();
+  void LinkAfterLogin(const Platform::SocialToken& token, const Action& afterLinking,
+                      const Vexo::SpinnerToken& spinner);
+  std::uint32_t PetPrice(std::string_view petItemId) const;
   void OnInventoryCacheToDisk();
   void OnInventoryUpdated(InventoryService::Update update);
   Vexo::Fresh<int>* Balance(ItemType currency);
-  void AddLocally(ItemType currency, std::int64_t amount);
-  void TakeBackendBalance(ItemType currency, bool status, int balance);
-  void Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
+  void AddToLocalBalance(ItemType currency, std::int64_t amount);
+  void SetToBackendBalance(ItemType currency, bool status, int balance);
+  void ConsumeBalance(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
 
   bool isUserServiceInitDone = false;
   Engine::Ref<ITutorialProgress> tutorialProgress;

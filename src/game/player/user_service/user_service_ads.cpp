@@ -13,26 +13,34 @@
 
 namespace QIV::Backend {
 
+/// Resets the views first if a new day has begun.
 int UserService::GetAdViews(AdId id) {
+  RefreshAdViews();
+  return GetAdUserDataEntry(id).views;
+}
+
+/// Once a day, sets all views to 0.
+void UserService::RefreshAdViews() {
   const Vexo::DateTime now = LocalTime(), nextReset = adUserData.NextDataReset();
   // The next reset may be more than a day away, for example because the clock was wrong.
   if (nextReset < now || nextReset > now + std::chrono::days(1)) {
     const auto* ads = ServiceLocator::GetAdService();
-    const auto moment = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
-    adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(moment, now));
+    const MomentVO timeOfReset = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
+    adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(timeOfReset, now));
   }
   if (nextReset < now)
     for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
-  return GetAdUserDataEntry(id).views;
 }
 
+/// Returns the seconds until the player may watch this ad again, or -1 if that is allowed now.
 int UserService::GetAdCooldown(AdId id, int limitPerDay) {
   if (IsAllowedToWatchAd(id, limitPerDay)) return -1;
-  const auto left =
+  const auto timeLeft =
       std::chrono::duration_cast<std::chrono::seconds>(adUserData.NextDataReset() - LocalTime());
-  return static_cast<int>(std::min<std::int64_t>(left.count(), INT_MAX));
+  return static_cast<int>(std::min<std::int64_t>(timeLeft.count(), INT_MAX));
 }
 
+/// Adds an entry if the player hasn't watched this ad before.
 AdUserDataEntryVO& UserService::GetAdUserDataEntry(AdId id) {
   auto& entries = adUserData.dataEntries;
   const auto found = std::ranges::find(entries, id, &AdUserDataEntryVO::id);
@@ -44,6 +52,8 @@ void UserService::AdWatchFinished(AdId id) {
   SaveUserData();
 }
 
+/// The first reminder names the pet that was bought last. A setting holds this pet, as the inventory may not
+/// be loaded yet.
 void UserService::ScheduleReturnNotifications() {
   auto pet =
       static_cast<PetId>(Engine::Settings::Int(LatestPurchasedPetPrefsKey, static_cast<int>(fallbackPet)));

@@ -40,21 +40,23 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 
 /// Saves the inventory after the player has spent something. Call this before you queue the action.
 /// Otherwise, if the game were killed in between, the player could spend the same again.
-void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
+void SaveSpending() { InventoryService::Instance().CacheToDisk(); }
 
 /// Returns a callback that pulls the inventory from the backend, and then calls `onError`. The backend
 /// refuses a purchase if another device has spent the money or bought the item; without the pull, the player
 /// could try the same again for ever.
-UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
+UserService::ErrorCallback PullInventoryBefore(UserService::ErrorCallback onError) {
   return [onError = std::move(onError)](const std::string& error) {
-    const auto tell = [onError, error] {
+    const auto reportError = [onError, error] {
       if (onError) onError(error);
     };
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, tell);
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
+                                                                  reportError);
   };
 }
 
-/// If the backend refuses, pulls the inventory, as the game's copy may be wrong.
+/// Tells the backend that the player has used the item. If it refuses, pulls the inventory, as the game's
+/// copy may be wrong.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
@@ -66,8 +68,8 @@ void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallba
               });
 }
 
-/// While a pending store purchase may still bring gems, refuses to spend any, and tells the player to wait.
-bool MayPurchaseWith(ItemType currency) {
+/// While a pending store purchase may still bring gems, returns false for gems, and tells the player to wait.
+bool MaySpendOrShowNotice(ItemType currency) {
   if (currency != ItemType::Diamonds || InAppPurchaseService::Instance().IsAllowedToMakePurchase())
     return true;
   namespace Bank = Loc::ScriptLocalization::Bank;
@@ -89,23 +91,24 @@ Vexo::Fresh<int>* UserService::Balance(ItemType currency) {
   }
 }
 
-void UserService::AddLocally(ItemType currency, std::int64_t amount) {
+void UserService::AddToLocalBalance(ItemType currency, std::int64_t amount) {
   Vexo::Fresh<int>* balance = Balance(currency);
   if (!balance) return;
   balance->Set(static_cast<int>(std::clamp<std::int64_t>(balance->Value() + amount, INT_MIN, INT_MAX)));
   InventoryService::Instance().CacheToDiskDeferred();
 }
 
-/// Ignores `balance` while other changes are queued. The answer to the last change has the right balance.
-void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
+/// Sets the balance to the one that the backend has sent, unless other changes are queued: the answer to the
+/// last change has the right balance. `status` is false if the backend has refused the change.
+void UserService::SetToBackendBalance(ItemType currency, bool status, int balance) {
   const ActionService& actions = ActionService::Instance();
-  const bool moreToCome = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
+  const bool isOutdated = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
                           // `balance` may or may not include the rewards of claims that are still running.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
                           (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
-  if (!status || moreToCome) return;
+  if (!status || isOutdated) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();
 }
@@ -129,46 +132,50 @@ void UserService::SetCurrenciesToInventoryValues() {
     if (amounts[i] >= 0) Balance(balanceCurrencies[i])->Set(amounts[i]);
 }
 
+/// Copies the balances into the inventory before it is written to its cache file.
 void UserService::OnInventoryCacheToDisk() {
   for (const ItemType type : balanceCurrencies)
     if (auto* currency = InventoryService::Instance().GetCurrency(ToPlayfabString(type)))
       currency->Amount = Balance(type)->Value();
 }
 
+/// A negative amount changes only the balance on this device.
 void UserService::AddCoins(int amount) {
   if (amount > 0)
     SendRequest(PlayFabAddCoinsVO{amount},
-                [this](bool status, int balance) { TakeBackendBalance(ItemType::Coins, status, balance); });
-  AddLocally(ItemType::Coins, amount);
+                [this](bool status, int balance) { SetToBackendBalance(ItemType::Coins, status, balance); });
+  AddToLocalBalance(ItemType::Coins, amount);
 }
 
 void UserService::AddXP(int amount) {
   if (amount > 0) SendRequest(PlayFabAddXPVO{amount}, BalanceCallback());
-  AddLocally(ItemType::XP, amount);
+  AddToLocalBalance(ItemType::XP, amount);
 }
 
-void UserService::Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail) {
+/// Subtracts the amount from the balance at once, and then tells the backend.
+void UserService::ConsumeBalance(ItemType currency, int amount, BalanceCallback onDone,
+                                 ErrorCallback onFail) {
   if (amount > 0) {  // the action refuses other amounts
-    AddLocally(currency, -std::int64_t{amount});
-    CacheSpending();
+    AddToLocalBalance(currency, -std::int64_t{amount});
+    SaveSpending();
   }
-  const auto answered = [this, currency, onDone = std::move(onDone)](bool status, int balance) {
+  const auto onAnswer = [this, currency, onDone = std::move(onDone)](bool status, int balance) {
     if (onDone) onDone(status, balance);
-    TakeBackendBalance(currency, status, balance);
+    SetToBackendBalance(currency, status, balance);
   };
-  ConsumeCurrency(amount, ToPlayfabString(currency), answered, std::move(onFail));
+  ConsumeCurrency(amount, ToPlayfabString(currency), onAnswer, std::move(onFail));
 }
 
 void UserService::ConsumeCoins(int amount, BalanceCallback onDone, ErrorCallback onFail) {
-  Consume(ItemType::Coins, amount, std::move(onDone), std::move(onFail));
+  ConsumeBalance(ItemType::Coins, amount, std::move(onDone), std::move(onFail));
 }
 
 void UserService::ConsumeGems(int amount, BalanceCallback onDone, ErrorCallback onFail) {
-  Consume(ItemType::Diamonds, amount, std::move(onDone), std::move(onFail));
+  ConsumeBalance(ItemType::Diamonds, amount, std::move(onDone), std::move(onFail));
 }
 
 void UserService::ConsumeXP(int amount, BalanceCallback onDone, ErrorCallback onFail) {
-  Consume(ItemType::XP, amount, std::move(onDone), std::move(onFail));
+  ConsumeBalance(ItemType::XP, amount, std::move(onDone), std::move(onFail));
 }
 
 void UserService::ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallback onDone,
@@ -177,7 +184,7 @@ void UserService::ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallb
   if (type == ItemType::Undefined)
     throw std::logic_error("you can't purchase anything with " +
                            std::string(Engine::NamesOf<Currency>::Name(currency)));
-  Consume(type, amount, std::move(onDone), std::move(onFail));
+  ConsumeBalance(type, amount, std::move(onDone), std::move(onFail));
 }
 
 void UserService::ConsumeCurrency(int amount, std::string_view currencyCode, BalanceCallback onDone,
@@ -189,7 +196,7 @@ void UserService::ConsumeCurrency(int amount, std::string_view currencyCode, Bal
 bool UserService::ConsumeItem(ItemVO* item, ConsumedCallback onDone, int amount, Action onError) {
   if (!item || amount < 1) return false;
   item->RemainingUses -= amount;
-  CacheSpending();
+  SaveSpending();
   SendConsumption(*item, amount, std::move(onDone), std::move(onError));
   return true;
 }
@@ -197,17 +204,17 @@ bool UserService::ConsumeItem(ItemVO* item, ConsumedCallback onDone, int amount,
 void UserService::ConsumeItems(const std::vector<ItemVO*>& items) {
   if (items.empty()) return;
   for (ItemVO* item : items) --item->RemainingUses;
-  CacheSpending();
-  const ActionService::Batch together;
-  for (const ItemVO* item : items) SendConsumption(*item, 1, {}, {});
+  SaveSpending();
+  const ActionService::Batch oneWrite;  // of the queue file
+  for (const ItemVO* item : items) SendConsumption(*item, /*amount=*/1, /*onDone=*/{}, /*onError=*/{});
 }
 
 void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError) {
   const ItemPriceCurrency cost = GetItemPriceAndCurrency(item);
-  if (!MayPurchaseWith(cost.currency)) return;
-  const auto purchased = [this, item, cost,
-                          onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
-    AddLocally(cost.currency, -std::int64_t{cost.price});
+  if (!MaySpendOrShowNotice(cost.currency)) return;
+  const auto onPurchased = [this, item, cost,
+                            onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
+    AddToLocalBalance(cost.currency, -std::int64_t{cost.price});
     ProcessItemPurchaseVirtualCurrencies(&item);
     for (const std::string& id : item.BundledItems)
       ProcessItemPurchaseVirtualCurrencies(CatalogService::Instance().GetItem(id));
@@ -216,15 +223,15 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
-      purchased, AfterPull(std::move(onError)));
+      onPurchased, PullInventoryBefore(std::move(onError)));
 }
 
 void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency,
                                PurchaseCallback onDone, ErrorCallback onError, bool buyAsBundle) {
-  if (!MayPurchaseWith(currency)) return;
-  const auto purchased = [this, price, currency,
-                          onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
-    AddLocally(currency, -std::int64_t{price});
+  if (!MaySpendOrShowNotice(currency)) return;
+  const auto onPurchased = [this, price, currency,
+                            onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
+    AddToLocalBalance(currency, -std::int64_t{price});
     if (onDone) onDone(result);
   };
   PlayFabPurchaseItemVO order{.currency = currency, .price = price, .buyAsBundle = buyAsBundle};
@@ -232,14 +239,14 @@ void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, It
     order.petId = *pet;
   else
     order.itemType = std::get<ItemType>(item);
-  SendRequest(std::move(order), purchased, AfterPull(std::move(onError)));
+  SendRequest(std::move(order), onPurchased, PullInventoryBefore(std::move(onError)));
 }
 
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
-  const auto purchased = [this, cost = GetItemPriceAndCurrency(pet),
-                          id = ItemTypeStringExtension::ToPetId(pet.ItemId),
-                          onDone = std::move(onDone)](const ItemInstances& items) {
-    if (cost.currency == ItemType::Coins) AddLocally(ItemType::Coins, -std::int64_t{cost.price});
+  const auto onPurchased = [this, cost = GetItemPriceAndCurrency(pet),
+                            id = ItemTypeStringExtension::ToPetId(pet.ItemId),
+                            onDone = std::move(onDone)](const ItemInstances& items) {
+    if (cost.currency == ItemType::Coins) AddToLocalBalance(ItemType::Coins, -std::int64_t{cost.price});
     // Add the XP that comes with the pet.
     const CatalogService& catalog = CatalogService::Instance();
     if (const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(id)))
@@ -247,9 +254,10 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
         ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
-  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, AfterPull(std::move(onError)));
+  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, onPurchased, PullInventoryBefore(std::move(onError)));
 }
 
+/// Adds the currencies that the player has received with the item to the balances on this device.
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
   if (!item) return;
   for (const auto& [code, amount] : item->BundledVirtualCurrencies) {
@@ -257,35 +265,37 @@ void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
     if (currency == ItemType::CI)  // UserData has no balance for it
       InventoryService::Instance().AddToCurrency(code, amount);
     else
-      AddLocally(currency, amount);
+      AddToLocalBalance(currency, amount);
   }
+}
+
+/// Returns the price in coins, which depends on the pet's rarity.
+std::uint32_t UserService::PetPrice(std::string_view petItemId) const {
+  if (petItemId == firstPetId) return firstPetPrice;
+  const std::vector<PetCostsVO>& costs = RarityPrices.PetCosts;
+  const auto found = std::ranges::find(costs, CatalogHelper::GetPetRarity(petItemId), &PetCostsVO::Rarity);
+  return found != costs.end() && found->Cost > 0 ? static_cast<std::uint32_t>(found->Cost) : petPriceFallback;
 }
 
 void UserService::GrantItem(const Reward& reward, ItemsCallback onDone, ErrorCallback onError) {
   PlayFabGrantItemVO request;
-  if (reward.itemType == ItemType::Pet)
+  if (reward.itemType == ItemType::Pet)  // its amount is the number of its PetId
     request.itemId = Data::PetData::PetIdNames::Name(static_cast<PetId>(reward.amount));
   else
     request = {.itemId = std::string(ToPlayfabString(reward.itemType)), .amount = std::max(reward.amount, 1)};
-  const auto granted = [onDone = std::move(onDone)](const ItemInstances& items) {
+  const auto onGranted = [onDone = std::move(onDone)](const ItemInstances& items) {
     InventoryService::Instance().UpdateItems(items);
     if (onDone) onDone(items);
   };
-  SendRequest(std::move(request), granted, std::move(onError));
+  SendRequest(std::move(request), onGranted, std::move(onError));
 }
 
 ItemPriceCurrency UserService::GetItemPriceAndCurrency(const ItemVO& item) const {
-  const CatalogService& catalog = CatalogService::Instance();
-  const ItemVO* listed = item.ItemInstanceId.empty() ? nullptr : catalog.GetItem(item.ItemId);
-  const ItemVO& offer = listed ? *listed : item;
-  if (offer.IsPet()) {
-    if (offer.ItemId == firstPetId) return {ItemType::Coins, firstPetPrice};
-    const auto& costs = RarityPrices.PetCosts;
-    const auto found =
-        std::ranges::find(costs, catalog.GetPetItemData(offer.ItemId).rarity, &PetCostsVO::Rarity);
-    return {ItemType::Coins, found != costs.end() && found->Cost > 0 ? static_cast<std::uint32_t>(found->Cost)
-                                                                     : petPriceFallback};
-  }
+  // An item of the inventory has no prices, so look for the same item in the catalog.
+  const bool isOwned = !item.ItemInstanceId.empty();
+  const ItemVO* catalogItem = isOwned ? CatalogService::Instance().GetItem(item.ItemId) : nullptr;
+  const ItemVO& offer = catalogItem ? *catalogItem : item;
+  if (offer.IsPet()) return {ItemType::Coins, PetPrice(offer.ItemId)};
   for (const ItemType currency : {ItemType::Diamonds, ItemType::Coins})
     if (const std::uint32_t* price = Vexo::FindValue(offer.VirtualCurrencyPrices, ToPlayfabString(currency)))
       return {currency, *price};

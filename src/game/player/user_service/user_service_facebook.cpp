@@ -14,16 +14,17 @@ namespace QIV::Backend {
 using Social = Platform::Provided<Platform::ISocial>;
 
 namespace {
-std::string TokenTimeText(std::int64_t milliseconds) {
+std::string ToIsoTime(std::int64_t milliseconds) {
   return Vexo::ToIso8601(Vexo::DateTime(std::chrono::milliseconds(milliseconds)));
 }
 
-std::int64_t TokenTime(const std::string& text) {
+std::int64_t ToMilliseconds(const std::string& text) {
   return Vexo::ParseDateTime(text).time_since_epoch().count();
 }
 }  // namespace
 
-void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken wait) {
+/// Logs in to Facebook. If this Facebook account isn't linked to the backend account yet, links the two.
+void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken spinner) {
   // Linking needs a session, and there is none if the game was started offline.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login =
@@ -34,22 +35,29 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
   });
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
-    if (PlayFabFacebookId != token.userId) {
-      // PlayFabFacebookId is set again when linking succeeds. Until then, the game must not log in with the
-      // new token, even if it is restarted.
-      PlayFabFacebookId.clear();
-      auto* backend = ServiceLocator::GetBackendService();
-      if (backend && backend->IsOnlineAndLoggedIn())
-        // Use a new spinner, as `wait` may have timed out.
-        SocialAccount::Instance().LinkFacebookAccount(
-            token, afterLinking, wait ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : wait);
-      else if (wait)
-        SocialAccount::ShowError();
-      return;  // if linking fails, the next login tries again
-    }
-    if (onDone) onDone();
+    const bool isLinked = PlayFabFacebookId == token.userId;
+    if (!isLinked)
+      LinkAfterLogin(token, afterLinking, spinner);
+    else if (onDone)
+      onDone();
   });
   ActionService::Instance().ExecuteImmediate(login);
+}
+
+/// If linking fails, the next login tries again. The player sees an error only while waiting behind
+/// `spinner`.
+void UserService::LinkAfterLogin(const Platform::SocialToken& token, const Action& afterLinking,
+                                 const Vexo::SpinnerToken& spinner) {
+  // PlayFabFacebookId is set again when linking succeeds. Until then, the game must not log in with the new
+  // token, even if it is restarted.
+  PlayFabFacebookId.clear();
+  const auto* backend = ServiceLocator::GetBackendService();
+  if (backend && backend->IsOnlineAndLoggedIn())
+    // Use a new spinner, as the old one may have timed out.
+    SocialAccount::Instance().LinkFacebookAccount(
+        token, afterLinking, spinner ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : spinner);
+  else if (spinner)
+    SocialAccount::ShowError();
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
@@ -57,7 +65,8 @@ void UserService::LogoutFromFacebook(Action onDone) {
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
-  logout->RegisterOnDoneCallback([=, this, wait = Vexo::LoadingScreen::Wait()] {
+  // The spinner shows until the callback that holds it is deleted.
+  logout->RegisterOnDoneCallback([=, this, spinner = Vexo::LoadingScreen::Wait()] {
     ClearFacebookToken();
     SaveUserData({.onlySaveOffline = true, .deferred = true});
     if (onDone) onDone();
@@ -65,27 +74,30 @@ void UserService::LogoutFromFacebook(Action onDone) {
   ActionService::Instance().ExecuteImmediate(logout);
 }
 
+/// Also logs out, so that the Facebook client forgets the token, too.
 void UserService::ClearFacebookToken() {
   Social::Get().LogOut();
   FacebookToken.Clear();
   PlayFabFacebookId.clear();
 }
 
+/// Copies the token from the Facebook client to the player's record.
 void UserService::UpdateFacebookToken(const Platform::SocialToken& token) {
   FacebookToken = {.permissions = token.permissions,
-                   .expirationTimestamp = TokenTimeText(token.expirationTime),
+                   .expirationTimestamp = ToIsoTime(token.expirationTime),
                    .tokenString = token.tokenString,
                    .userId = token.userId,
-                   .lastRefresh = token.lastRefresh ? TokenTimeText(*token.lastRefresh) : ""};
+                   .lastRefresh = token.lastRefresh ? ToIsoTime(*token.lastRefresh) : ""};
 }
 
+/// Copies the token from the player's record to the Facebook client.
 void UserService::UpdateFacebookToken(const SerializableFacebookAccessToken& stored) {
   if (stored.tokenString.empty()) return;
   Platform::SocialToken token{.tokenString = stored.tokenString,
                               .userId = stored.userId,
-                              .expirationTime = TokenTime(stored.expirationTimestamp),
+                              .expirationTime = ToMilliseconds(stored.expirationTimestamp),
                               .permissions = stored.permissions};
-  if (!stored.lastRefresh.empty()) token.lastRefresh = TokenTime(stored.lastRefresh);
+  if (!stored.lastRefresh.empty()) token.lastRefresh = ToMilliseconds(stored.lastRefresh);
   Social::Get().SetCurrentToken(std::move(token));
 }
 

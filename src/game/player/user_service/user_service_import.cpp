@@ -25,12 +25,13 @@ namespace QIV::Backend {
 
 namespace {
 
-/// Calls `take`, unless `value` is null. An exception is reported, and the import goes on.
+/// Calls `importJson`, unless `value` is null. Reports an exception, so that the other values are still
+/// imported.
 void ImportValue(const std::string* value, std::string_view reportName,
-                 const std::function<void(const std::string&)>& take) {
+                 const std::function<void(const std::string&)>& importJson) {
   if (!value) return;
   try {
-    take(*value);
+    importJson(*value);
   } catch (const std::exception& fault) {
     Platform::ReportCrash(reportName, fault.what(), Engine::StackOfThrow());
   }
@@ -45,16 +46,36 @@ bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view k
   bool replaced = false;
   ImportValue(info.FindTitleData(key), reportName.empty() ? ImportReportName(key) : reportName,
               [&](const std::string& json) {
-                Record read;
-                Engine::FromJsonText(read, json);
-                record = std::move(read);
+                Record imported;
+                Engine::FromJsonText(imported, json);
+                record = std::move(imported);
                 replaced = true;
               });
   return replaced;
 }
 
-/// Accepts numbers that are stored as text. Skips unreadable members, but throws if `currentLevel` is
-/// unreadable.
+/// Sets one member of `online`. Returns false, and changes nothing, if the value can't be read.
+bool ReadMember(UserData::OnlineData& online, const std::string& key, const Engine::Json& value) {
+  UserData::OnlineData withMember = online;
+  try {
+    Engine::FromJsonText(withMember, Engine::Json::object({{key, value}}).dump());
+  } catch (const std::exception&) {
+    return false;
+  }
+  online = std::move(withMember);
+  return true;
+}
+
+/// Like ReadMember, for a number that is stored as text.
+bool ReadQuotedNumber(UserData::OnlineData& online, const std::string& key, const Engine::Json& value) {
+  if (!value.is_string()) return false;
+  const Engine::Json number =
+      Engine::Json::parse(value.get<std::string>(), /*cb=*/nullptr, /*allow_exceptions=*/false);
+  return number.is_number() && ReadMember(online, key, number);
+}
+
+/// If the JSON can't be read as a whole, reads each member on its own, and skips the unreadable ones. But
+/// throws if `currentLevel` is unreadable.
 UserData::OnlineData ReadOnlineData(const std::string& json) {
   UserData::OnlineData online;
   try {
@@ -62,68 +83,80 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     return online;
   } catch (const std::exception& fault) {
     online = {};
-    constexpr int deepest = 16;  // deeper values are skipped, as they could overflow the stack
-    const auto keep = [](int depth, Engine::Json::parse_event_t, const Engine::Json&) {
-      return depth <= deepest;
+    constexpr int maxDepth = 16;  // deeper values are skipped, as they could overflow the stack
+    const auto isShallow = [](int depth, Engine::Json::parse_event_t, const Engine::Json&) {
+      return depth <= maxDepth;
     };
-    const Engine::Json members = Engine::Json::parse(json, keep);
+    const Engine::Json members = Engine::Json::parse(json, isShallow);
     if (!members.is_object()) throw;
-    const auto takes = [&online](const std::string& key, const Engine::Json& value) {
-      UserData::OnlineData withMember = online;
-      try {
-        Engine::FromJsonText(withMember, Engine::Json::object({{key, value}}).dump());
-      } catch (const std::exception&) {
-        return false;
-      }
-      online = std::move(withMember);
-      return true;
-    };
     for (const auto& [key, value] : members.items()) {
-      if (takes(key, value)) continue;
-      const Engine::Json quoted =
-          value.is_string() ? Engine::Json::parse(value.get<std::string>(), nullptr, false) : Engine::Json();
-      if (!(quoted.is_number() && takes(key, quoted)) && key == "currentLevel") throw;
+      const bool isRead = ReadMember(online, key, value) || ReadQuotedNumber(online, key, value);
+      if (!isRead && key == "currentLevel") throw;
     }
     Platform::ReportCrash(ImportReportName(UserData::titleKeyUserData), fault.what(), Engine::StackOfThrow());
     return online;
   }
 }
 
+void ImportEventSettings(const UserService::CombinedInfo& info, ILiveEvents& events) {
+  for (const std::string_view key :
+       {ILiveEvents::dailyChallengeTitleKey, ILiveEvents::collectionEventTitleKey})
+    ImportValue(info.FindTitleData(key), ImportReportName(key),
+                [&](const std::string& json) { events.ImportTitleData(key, json); });
+}
+
+/// Passes on an empty text if the backend has no progress.
+void ImportEventProgress(const UserService::CombinedInfo& info, ILiveEvents& events) {
+  const std::string* json = info.FindUserData(ILiveEvents::dailyChallengeUserKey);
+  const std::string progress = json ? *json : "";
+  ImportValue(&progress, ImportReportName(ILiveEvents::dailyChallengeUserKey),
+              [&](const std::string& text) { events.ImportPlayerData(text); });
+}
+
+/// The Facebook ids of the friends who have sent lives to the player.
+std::vector<std::string> SendersOfLives() {
+  std::vector<std::string> facebookIds;
+  for (const auto* message : MessageService::Instance().GetMessages(MessageService::MessageType::SendLives)) {
+    const auto* sender = message->Payload<SendLivesMessagePayloadVO>();
+    if (sender && !sender->facebookId.empty()) facebookIds.push_back(sender->facebookId);
+  }
+  return facebookIds;
+}
+
 }  // namespace
 
+/// Imports title data and player data, but not the inventory. The player's record is only imported if
+/// `processUserData` is true.
 void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                         bool processUserData) {
-  ImportDeviceId(info);
+  ImportOrLinkDeviceId(info);
   ImportTitleData(info);
   if (const std::string* granted = info.FindUserData(titleKeyLastDailyDiamondsGrantedTimestamp))
     LastDailyDiamondsGrantedTimestamp =  // a late answer may be out of date
         std::max(LastDailyDiamondsGrantedTimestamp, Vexo::ParseDateTime(*granted));
 
   const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
-  ImportIslandUpgrades(info, /*compareScores*/ onlineData != nullptr);
-  if (ILiveEvents* events = LiveEvents(); events && !info.UserData.empty()) {
-    const std::string none, *challenge = info.FindUserData(ILiveEvents::dailyChallengeUserKey);
-    ImportValue(challenge ? challenge : &none, ImportReportName(ILiveEvents::dailyChallengeUserKey),
-                [&](const std::string& json) { events->ImportPlayerData(json); });
-  }
+  ImportIslandUpgrades(info, /*compareScores=*/onlineData != nullptr);
+  if (ILiveEvents* events = LiveEvents(); events && !info.UserData.empty())
+    ImportEventProgress(info, *events);
   if (const std::string* rewards = info.FindUserData(RewardService::PLAYFAB_TITLE_DATA_KEY))
     RewardService::Instance().UpdateRewards(*rewards);
 
-  if (processUserData) {
-    ImportValue(onlineData, ImportReportName(titleKeyUserData),
-                [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
-    if (!onlineData) holdsAccountProgress = true;
-    if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
-      softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
-    // Load the tutorials again with the new CurrentLevel, so that those of passed levels count as done.
-    ITutorialProgress& tutorials = TutorialProgress();
-    tutorials.LoadFTUESaveData(tutorials.CreateFTUESaveData(), CurrentLevel,
-                               /*acceptReloadWithLessProgress*/ false);
-    OnProgressLoaded.CallListeners();
-  }
+  if (!processUserData) return;
+  ImportValue(onlineData, ImportReportName(titleKeyUserData),
+              [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
+  if (!onlineData) holdsAccountProgress = true;  // a new account has no progress yet
+  if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
+    softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
+  // Load the tutorials again with the new CurrentLevel, so that those of passed levels count as done.
+  ITutorialProgress& tutorials = TutorialProgress();
+  tutorials.LoadFTUESaveData(tutorials.CreateFTUESaveData(), CurrentLevel,
+                             /*acceptReloadWithLessProgress=*/false);
+  OnProgressLoaded.CallListeners();
 }
 
-void UserService::ImportDeviceId(const CombinedInfo& info) {
+/// Takes the device id that the account is linked to. If there is none, links the account to this device.
+void UserService::ImportOrLinkDeviceId(const CombinedInfo& info) {
   const std::string& linkedId = info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId;
   if (!linkedId.empty()) SetDeviceId(linkedId);
   InitialiseDeviceRelatedData();  // creates a new device id if Clear() has deleted the old one
@@ -147,11 +180,7 @@ void UserService::ImportTitleData(const CombinedInfo& info) {
   if (ImportTitleRecord(info, titleKeyPromotions, PromotionData)) OnPromotionsUpdate.CallListeners();
   if (const std::string* config = info.FindTitleData(PLAYFAB_TITLE_KEY_GAME_CONFIG))
     GameConfig::DeserializeConfig(*config);
-  if (ILiveEvents* events = LiveEvents())
-    for (const std::string_view key :
-         {ILiveEvents::dailyChallengeTitleKey, ILiveEvents::collectionEventTitleKey})
-      ImportValue(info.FindTitleData(key), ImportReportName(key),
-                  [&](const std::string& json) { events->ImportTitleData(key, json); });
+  if (ILiveEvents* events = LiveEvents()) ImportEventSettings(info, *events);
 
   const std::string talkingHeadsBefore = Engine::ToJsonText(IslandToasterTalkingHeads);
   ImportTitleRecord(info, titleKeyIslandToasterTalkingHeads, IslandToasterTalkingHeads);
@@ -177,10 +206,10 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
   if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
-    backendIslandsUnreadable = true;
-    ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& text) {
-      if (!islands.HasUserData() || islands.Model().IsBehind(text)) {
-        islands.Model().SetUserIslandUpgradeDataJson(text);
+    backendIslandsUnreadable = true;  // stays true if ImportValue catches an exception
+    ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
+      if (!islands.HasUserData() || islands.Model().IsBehind(upgrades)) {
+        islands.Model().SetUserIslandUpgradeDataJson(upgrades);
         islands.Model().SaveUserIslandUpgradeDataToDisk();
       }
       backendIslandsUnreadable = false;
@@ -192,6 +221,8 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   Platform::ReportCrash(missing, missing);
 }
 
+/// Replaces the player's record with the backend's copy if that is newer, or if `forcePlayfabDataCopy` is
+/// true. The level and the unlimited lives never get less.
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
@@ -201,27 +232,23 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
   // replaces the record, as the player may have changed it.
   const auto* backend = ServiceLocator::GetBackendService();
-  const bool hasChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
-  const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
-  const bool isNewer = hasChanged ? online.savedAt > savedHere : online.savedAt >= savedHere;
+  const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
+  const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
+  const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
-  TakeOnlineData(online);
-  TakeTimers(online);
+  LoadOnlineData(online);
+  LoadTimers(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
-                                      /*acceptReloadWithLessProgress*/ false);
+                                      /*acceptReloadWithLessProgress=*/false);
   holdsAccountProgress = true;
 }
 
+/// Loads messages, inventory and balances from the backend's answer.
 void UserService::OnInventoryResult(const CombinedInfo& info) {
-  using Messages = MessageService;
   RawInventoryResult = info;
-  Messages::Instance().Load();
-  std::vector<std::string> senders;
-  for (const auto* message : Messages::Instance().GetMessages(Messages::MessageType::SendLives)) {
-    const auto* sender = message->Payload<SendLivesMessagePayloadVO>();
-    if (sender && !sender->facebookId.empty()) senders.push_back(sender->facebookId);
-  }
-  if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
+  MessageService::Instance().Load();  // reads RawInventoryResult
+  if (const std::vector<std::string> facebookIds = SendersOfLives(); !facebookIds.empty())
+    FacebookService::Instance().LoadAndCachedProfilePictures(facebookIds, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
   // Set the balances before calling any listener. Listeners may save, and this would write the old balances

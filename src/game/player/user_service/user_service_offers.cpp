@@ -11,16 +11,16 @@ namespace QIV::Backend {
 
 namespace {
 
-/// True if the player owns what the promotion sells, or has already used this promotion.
+/// True if the player owns what the promotion sells, or has already bought it during this promotion.
 bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
   auto& inventory = InventoryService::Instance();
-  const auto ownsPetOf = [&](const std::string& itemId) {
+  const auto ownsPetInBundle = [&](const std::string& itemId) {
     return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
   };
-  const bool fallsBack =
-      bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetOf(bundle.itemIdInCatalogue);
-  const std::string& offered = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  if (offered.empty() || inventory.ContainsItem(offered) || ownsPetOf(offered)) return true;
+  const bool sellsFallback =
+      bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
+  const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  if (offered.empty() || inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
     return bought.ItemId == bundle.itemIdInCatalogue &&
            (bundle.IsFlexiblePromotion() ||
@@ -36,6 +36,7 @@ std::chrono::milliseconds UserService::TimeLeftForUnlimitedLives() const {
   return TargetUnlimitedLivesDateTime - ServerNow();
 }
 
+/// Unlimited lives can only be extended, never shortened.
 bool UserService::TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end) {
   if (end < ServerNow() || end < TargetUnlimitedLivesDateTime) return false;
   TargetUnlimitedLivesDateTime = end;
@@ -46,6 +47,7 @@ void UserService::SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int du
   TryUpdateUnlimitedLivesTargetDate(purchaseTime + std::chrono::seconds(durationInSeconds));
 }
 
+/// Looks up each pre-game boost and the bundle that sells it in the catalog.
 void UserService::UpdatePreGameBoosters() {
   const CatalogService& catalog = CatalogService::Instance();
   preGameBoosts = {};
@@ -55,10 +57,9 @@ void UserService::UpdatePreGameBoosters() {
     if (!bundle || !catalog.GetItem(id)) continue;
     const auto* gems = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabGemsCurrency);
     const auto* coins = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabCoinsCurrency);
+    const std::uint32_t* price = gems ? gems : coins;
     preGameBoosts[i] = {.currency = gems ? Currency::HardCurrency : Currency::SoftCurrency,
-                        .price = gems    ? *gems
-                                 : coins ? *coins
-                                         : 0,
+                        .price = price ? *price : 0,
                         .contentType = ItemTypeStringExtension::ToItemType(id),
                         .amountToPurchase = static_cast<int>(bundle->BundledItems.size()),
                         .playfabId = bundle->ItemId,
@@ -81,6 +82,7 @@ bool UserService::HasRunningPromotion() {
   });
 }
 
+/// Whether the game offers the promotion now. Starts a flexible promotion that the player has just reached.
 bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
   const Vexo::DateTime now = ServerNow();
   const Promotion kind = bundle.promotionKind;
@@ -95,6 +97,7 @@ bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
   return kind != Promotion::EventOffer || (LiveEvents() && LiveEvents()->IsCollectionEventOpen());
 }
 
+/// Whether the flexible promotion has not started yet for this player.
 bool UserService::CheckIfStartTimeIsRequired(Promotion kind) const {
   return std::ranges::count(StartedFlexiblePromotions, kind, &FlexiblePromotionData::promotionKind) == 0;
 }
@@ -106,6 +109,7 @@ bool UserService::TryAddFlexiblePromotion(FlexiblePromotionData promotion) {
   return true;
 }
 
+/// Returns the time in seconds, or -1 if the promotion is over or has not started.
 int UserService::GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const {
   for (const FlexiblePromotionData& started : StartedFlexiblePromotions) {
     if (started.promotionKind != kind) continue;

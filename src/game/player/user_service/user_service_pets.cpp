@@ -36,7 +36,7 @@ IslandData* IslandAt(int index) {
 
 /// Reads an island's index or id from the pet's custom data. Returns nullopt if the key is missing, and
 /// noIsland if the value isn't a number.
-std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view key) {
+std::optional<int> ReadIslandNumber(const UserService::ItemVO& pet, std::string_view key) {
   const std::string* text = Vexo::FindValue(pet.InstanceCustomData, key);
   if (!text) return {};
   int number = noIsland;
@@ -44,15 +44,20 @@ std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view
   return number;
 }
 
+/// The island where the pet lives, or noIsland.
 int IslandIndexOf(const UserService::ItemVO& pet) {
-  return CustomNumber(pet, islandIndexKey).value_or(noIsland);
+  return ReadIslandNumber(pet, islandIndexKey).value_or(noIsland);
 }
 
-int IndexOfOldIslandId(int id) {
-  const auto found = std::ranges::find(oldIslandIds, id);
+/// The island where an older client has put the pet, or noIsland if the pet has a newer entry or none.
+int IslandIndexFromOldClient(const UserService::ItemVO& pet) {
+  const std::optional<int> oldId = ReadIslandNumber(pet, islandIdKey);
+  if (!oldId || ReadIslandNumber(pet, islandIndexKey)) return noIsland;
+  const auto found = std::ranges::find(oldIslandIds, *oldId);
   return found == oldIslandIds.end() ? noIsland : static_cast<int>(found - oldIslandIds.begin());
 }
 
+/// The highest unlocked island, or noIsland.
 int ActiveIslandIndex() {
   const auto* active = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
   return active && IslandAt(active->IslandIndex) ? active->IslandIndex : noIsland;
@@ -69,6 +74,7 @@ int UserService::GetIslandIndexForPet(PetId pet) const {
   return item ? IslandIndexOf(*item) : noIsland;
 }
 
+/// Returns an island with room for a new pet: the one in view or, if that is full, the highest one with room.
 int UserService::GetIslandIndexForPet() const {
   if (HasIslandFreeSpawnPoints(CurrentIsland)) return CurrentIsland;
   for (int index = ActiveIslandIndex(); index >= 0; --index)
@@ -85,15 +91,18 @@ IslandData* UserService::GetActiveIsland() const { return IslandAt(ActiveIslandI
 IslandData* UserService::GetIslandBeforeCurrent() const { return IslandAt(ActiveIslandIndex() - 1); }
 IslandData* UserService::GetPreviousIslandData() const { return IslandAt(CurrentIsland - 1); }
 
+/// Removes all pets from their islands.
 void UserService::ResetPetAndIslandAssociationData() {
   for (const auto& island : AllIslands()) island->ResetPetToIslandAssociation();
 }
 
 void UserService::OnInventoryUpdated(InventoryService::Update) {
   ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload*/ true);
+  CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload=*/true);
 }
 
+/// Puts each pet on its island, and finds an island for new pets. With `upload`, also tells the backend where
+/// these live.
 void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload) {
   // Begin with the pets that already have an island. Otherwise a new pet could take their spot.
   for (const ItemVO& item : items)
@@ -101,6 +110,7 @@ void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, 
   for (ItemVO& item : items) CheckItemBeforeAddingToInventory(item, upload);
 }
 
+/// Puts a pet on its island, or finds an island for it. Ignores other items.
 void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
   if (!item.IsPet()) return;
   if (IslandIndexOf(item) >= 0)
@@ -109,15 +119,16 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
     AssignPetToIslandOnline(item, GetIslandIndexForPet(), upload);
 }
 
+/// Stores the island's index in the pet's custom data, and puts the pet there. If an older client has chosen
+/// another island that has room, the pet stays on that one.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
-  const std::optional<int> indexBefore = CustomNumber(item, islandIndexKey);
-  if (const auto oldId = CustomNumber(item, islandIdKey); oldId && !indexBefore) {
-    const int oldIndex = IndexOfOldIslandId(*oldId);
-    if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIndex) && HasIslandFreeSpawnPoints(oldIndex)) {
-      islandIndex = oldIndex;
-      upload = true;
-    }
+  const std::optional<int> indexBefore = ReadIslandNumber(item, islandIndexKey);
+  const int oldClientsIndex = IslandIndexFromOldClient(item);
+  if (IslandUpgradeService::Instance().IsIslandUnlocked(oldClientsIndex) &&
+      HasIslandFreeSpawnPoints(oldClientsIndex)) {
+    islandIndex = oldClientsIndex;
+    upload = true;
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
   // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
@@ -128,6 +139,7 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
   AssignPetToIslandLocal(item);
 }
 
+/// Adds the pet to the list of the island that its custom data names.
 void UserService::AssignPetToIslandLocal(const ItemVO& item) {
   IslandData* island = IslandAt(IslandIndexOf(item));
   const PetId pet = ItemTypeStringExtension::ToPetId(item.ItemId);
@@ -135,31 +147,45 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
     island->AssociatedPetIDs().push_back(pet);
 }
 
+/// Wakes the exhausted pets when they have rested long enough.
 void UserService::CheckPetRefresh() {
-  const std::int64_t left = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
-  const std::int64_t longest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
-  if (left < 0 || left > longest) exhaustedPets = {};  // a longer wait means that the clock was wrong
+  const std::int64_t secondsLeft = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
+  const std::int64_t longestRest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
+  const bool wasClockWrong = secondsLeft > longestRest;
+  if (secondsLeft < 0 || wasClockWrong) exhaustedPets = {};
 }
 
-UserData::PetId UserService::GetNextRestedPet() {
-  CheckPetRefresh();
+/// Of the player's pets that aren't exhausted, returns those with the highest rarity.
+std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   auto& inventory = InventoryService::Instance();
-  std::vector<PetId> rarest;
-  Data::PetData::PetRarity highest{};
+  std::vector<PetId> rarestPets;
+  Data::PetData::PetRarity highestRarity{};
   for (auto item = inventory.Items().rbegin(); item != inventory.Items().rend(); ++item) {
     const PetId pet = item->IsPet() ? ItemTypeStringExtension::ToPetId(item->ItemId) : PetId::None;
     if (pet == PetId::None || std::ranges::count(exhaustedPets.pets, pet) > 0) continue;
     const auto rarity = CatalogHelper::GetPetRarity(item->ItemId);
-    if (rarity > highest) {
-      highest = rarity;
-      rarest.clear();
+    if (rarity > highestRarity) {
+      highestRarity = rarity;
+      rarestPets.clear();
     }
-    if (rarity == highest) rarest.push_back(pet);
+    if (rarity == highestRarity) rarestPets.push_back(pet);
   }
-  if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
-  // Don't use Random::Rules(): the level has begun, and its seed alone must decide the next bubbles.
-  const int drawn = Engine::Random::Visuals().Int(0, static_cast<int>(rarest.size()));
-  return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
+  return rarestPets;
+}
+
+/// Chooses the pet that joins the player in a level, and stores it in currentPetIfExhausted. If all pets are
+/// exhausted, that is the one bought last.
+UserData::PetId UserService::GetNextRestedPet() {
+  CheckPetRefresh();
+  const std::vector<PetId> pets = RarestRestedPets();
+  if (pets.empty()) {
+    currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
+  } else {
+    // Don't use Random::Rules(): the level has begun, and its seed alone must decide the next bubbles.
+    const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
+    currentPetIfExhausted = pets[static_cast<std::size_t>(randomIndex)];
+  }
+  return currentPetIfExhausted;
 }
 
 }  // namespace QIV::Backend

@@ -36,14 +36,16 @@ std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("
 template <class Record>
 void ReadWholeRecord(CacheFile& file, Record& record) {
   file.Read([&](std::string_view json) {
-    Record read;
-    Engine::FromJsonText(read, json);
-    record = std::move(read);
+    Record loaded;
+    Engine::FromJsonText(loaded, json);
+    record = std::move(loaded);
   });
 }
 
 }  // namespace
 
+/// All deferred saves of a frame become one. That one is uploaded unless all of them were only for this
+/// device.
 void UserService::SaveUserData(SaveOptions options) {
   if (!options.deferred) {
     WriteUserData(options.onlySaveOffline);
@@ -51,16 +53,19 @@ void UserService::SaveUserData(SaveOptions options) {
     delayedSave->onlySaveOffline &= options.onlySaveOffline;
   } else {
     delayedSave = options;
-    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this), 0,
-                                            /*inLatePhase*/ true);
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this),
+                                            /*frameDelay=*/0, /*inLatePhase=*/true);
   }
 }
 
+/// Runs the deferred save at the end of the frame.
 void UserService::LateUpdateSaving() {
-  if (const auto options = std::exchange(delayedSave, std::nullopt)) WriteUserData(options->onlySaveOffline);
+  const std::optional<SaveOptions> options = std::exchange(delayedSave, std::nullopt);
+  if (options) WriteUserData(options->onlySaveOffline);
 }
 
-/// Returns false if the save file was not written.
+/// Writes all of the player's files and, unless `onlySaveOffline`, queues a copy of the record for the
+/// backend. Returns false if the save file was not written.
 bool UserService::WriteUserData(bool onlySaveOffline) {
   if (!isUserServiceInitDone) return false;  // the file has not been read yet
   RefreshDayCounters();
@@ -108,9 +113,9 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// Takes level and upgrades from the queue file if that file is ahead of the save file, for example after the
+/// Loads level and upgrades from the queue file if that file is ahead of the save file, for example after the
 /// game was killed. Otherwise an offline player could win the same level again, and be paid for it twice.
-void UserService::TakeProgressOfQueuedSave() {
+void UserService::LoadProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
   if (!save || !UserDataCacheValid) return;
@@ -137,11 +142,11 @@ void UserService::TakeProgressOfQueuedSave() {
 void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);
-  TakeSaveData(data);
-  TakeTimers(data);
+  LoadSaveData(data);
+  LoadTimers(data);
   TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
-                                      /*acceptReloadWithLessProgress*/ false);
-  holdsAccountProgress = data.savedAt > 0;
+                                      /*acceptReloadWithLessProgress=*/false);
+  holdsAccountProgress = data.savedAt > 0;  // WriteUserData stores 0 if it was false
 }
 
 /// The device id stays, so the next login finds the same account and brings the progress back.
@@ -152,12 +157,12 @@ void UserService::ForgetDamagedSaveData() {
   InitialiseDeviceRelatedData();
 }
 
-/// Takes the feeding times and the day counters from a save file or the backend's copy.
-void UserService::TakeTimers(const SharedUserData& data) {
+/// Loads the feeding times and the day counters from a save file or the backend's copy.
+void UserService::LoadTimers(const SharedUserData& data) {
   dooberingData.lastGranted =
-      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc*/ false);
+      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
   dooberingData.nextGrant =
-      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc*/ false);
+      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc=*/false);
   LimitNextFeeding();
 
   RefreshDayCounters();
@@ -175,11 +180,12 @@ void UserService::LimitNextFeeding() {
 
 void UserService::RefreshDayCounters() {
   const auto today = std::chrono::floor<std::chrono::days>(ServerNow());
-  // The clock may have been ahead until now, so `today` can be before `dayOfCounters`.
+  // If the clock was ahead until now, `today` is before `dayOfCounters`, and the counters stay.
   if (today > dayOfCounters) TodaysXP = TodaysCoins = TodaysPowerUps = 0;
   dayOfCounters = today;
 }
 
+/// Downloads the tuned hopper sizes of the levels, unless a download is already queued or running.
 void UserService::FetchTuning() {
   using Fetch = PlayFabFetchTuningAction;
   const ActionService& actions = ActionService::Instance();

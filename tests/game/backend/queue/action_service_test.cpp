@@ -281,7 +281,7 @@ TEST(ActionService, BuysNoContinueThatAnOlderVersionHasKeptAndOnlyAsksWhetherItW
     const auto question = backend.Refuse(400, answer.refusal);
     EXPECT_EQ(question.ActionId(), "DesperateBuy");
     EXPECT_EQ(question.Body()["Price"], 0);
-    EXPECT_EQ(PaidContinue::Take(), answer.wasPaid);
+    EXPECT_EQ(PaidContinue::UseUp(), answer.wasPaid);
     EXPECT_EQ(backend.Answer({{"Items", ScriptedBackend::Json::array()}}).ActionId(), "FireballBundle");
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
   }
@@ -328,7 +328,7 @@ TEST(ActionService, BuysNoContinueForAnAccountThatComesBackAndOnlyAsksWhetherItW
   const auto question = backend.Answer(bought);
   EXPECT_EQ(question.ActionId(), order->ActionId());
   EXPECT_EQ(question.Body()["Price"], 0);
-  EXPECT_TRUE(PaidContinue::Take());
+  EXPECT_TRUE(PaidContinue::UseUp());
 }
 
 TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
