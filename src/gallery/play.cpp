@@ -21,7 +21,7 @@ class PlayPage : public Engine::Behaviour {
       return;
     }
     const Engine::Vec3 from = service->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
-    if (aimed == 0) degrees = player->Choose().degrees;
+    if (aimed == 0) degrees = player->ChooseShot().degrees;
     const Engine::Vec3 finger =
         from + 6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
     if (aimed == 0)

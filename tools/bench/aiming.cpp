@@ -70,7 +70,7 @@ class Fireballs : public Engine::Tracked {
   }
   float AngleWith(int bounces, Engine::Random& aims) const {
     for (int i = 0; i < 10000; ++i)
-      if (const float degrees = aims.Float(-44, 44); player.Foresee(degrees).bounces == bounces)
+      if (const float degrees = aims.Float(-44, 44); player.TraceShot(degrees).bounces == bounces)
         return degrees;
     throw std::runtime_error("found no shot with " + std::to_string(bounces) + " bounces");
   }

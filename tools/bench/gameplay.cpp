@@ -24,7 +24,7 @@ class Play {
   }
   void Shoot(int times) {
     for (int i = 0; i < times && level.State() == GameplayService::States::Playing; ++i) {
-      player.Shoot(player.Choose().degrees);
+      player.Shoot(player.ChooseShot().degrees);
       Wait();
     }
   }

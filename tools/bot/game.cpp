@@ -20,8 +20,9 @@ namespace Bot {
 
 using namespace QIV::Gameplay;
 
-static constexpr double patience = 30;     // seconds of game time for a turn
-static constexpr float trembling = 0.75f;  // degrees by which shots may randomly stray, so that games differ
+static constexpr double maxSecondsOfTurn = 30;  // seconds of game time for a turn
+static constexpr float maxDeviation =
+    0.75f;  // degrees by which shots may randomly stray, so that games differ
 
 /// Starts the levels as a new player meets them: the first ones have no charge bar.
 class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
@@ -56,7 +57,7 @@ Result& Result::operator+=(const Result& other) {
   sacrifices += other.sacrifices;
   hopperNeeded += other.hopperNeeded;
   deadColors += other.deadColors;
-  disagreements += other.disagreements;
+  wrongDrops += other.wrongDrops;
   errors += other.errors;
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
@@ -67,10 +68,10 @@ Result& Result::operator+=(const Result& other) {
   return *this;
 }
 
-double Result::MedianTurn(int leastFreed, int mostFreed) const {
+double Result::MedianTurn(int minFreed, int maxFreed) const {
   std::vector<double> sorted;
   for (const Turn& turn : turns)
-    if (turn.freed >= leastFreed && turn.freed <= mostFreed) sorted.push_back(turn.seconds);
+    if (turn.freed >= minFreed && turn.freed <= maxFreed) sorted.push_back(turn.seconds);
   std::ranges::sort(sorted);
   return sorted.empty() ? 0 : sorted[sorted.size() / 2];
 }
@@ -78,48 +79,51 @@ double Result::LongestTurn() const {
   return turns.empty() ? 0 : std::ranges::max(turns, {}, &Turn::seconds).seconds;
 }
 
-Game::Game(double frame, const QIV::Debug::Handicap& handicap) : frame(frame) {
+Game::Game(double secondsPerFrame, const QIV::Debug::Handicap& handicap) : secondsPerFrame(secondsPerFrame) {
   level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
   player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand, handicap);
-  level->Rack().OnInitialized().RegisterListener(Engine::Listen<&Game::RackWasBuilt>(this));
+  level->Rack().OnInitialized().RegisterListener(Engine::Listen<&Game::PlaceEventItems>(this));
 }
 Game::~Game() = default;
 
-void Game::RackWasBuilt() {
+void Game::PlaceEventItems() {
   constexpr int itemsPerLevel = 5;  // as in backend/collection_events.tree
   if (UseOf(level->Level()->LevelId()) == Use::CollectionEvent)
     PlaceCollectibles(level->Rack(), itemsPerLevel, /*skin=*/nullptr);
 }
 
 std::vector<std::string> Game::AllLevels() {
+  constexpr std::string_view folder = "Levels/";
   std::set<int> numbers;
   for (const auto& bundle : Engine::Assets::Bundles())
     for (const Engine::BundleEntry& entry : bundle->File().Entries())
-      if (entry.Extension() == "level") numbers.insert(NumberOfLevel(std::string(entry.path.substr(7))));
+      if (entry.Extension() == "level")
+        numbers.insert(NumberOfLevel(std::string(entry.path.substr(folder.size()))));
   std::vector<std::string> names;
   for (int number : numbers) names.push_back(std::to_string(number));
   return names;
 }
 
-void Game::WriteTo(const std::string& file) {
+void Game::OpenLog(const std::string& file) {
   log.open(file);
   if (!log) throw std::runtime_error("can't write " + file);
 }
 
-void Game::PlayAngles(const std::string& file) {
+void Game::ReadAngles(const std::string& file) {
   std::ifstream in(file);
   for (float degrees; in >> degrees;) angles.push_back(degrees);
   if (angles.empty()) throw std::runtime_error(file + " contains no angles");
 }
 
-bool Game::Over() const {
+bool Game::IsOver() const {
   return level->State() == GameplayService::States::Won || level->State() == GameplayService::States::Lost;
 }
 
-bool Game::EndingBegins() const {
-  auto& goals = level->ObjectiveTracker();
-  const int all = goals.TargetValue().Value(), left = all - goals.CurrentValue().Value();
-  return left <= (goals.GameMode() == GameMode::ClearTopRow ? 3 : all / 4);
+bool Game::IsNearlyWon() const {
+  auto& objective = level->ObjectiveTracker();
+  const int target = objective.TargetValue().Value(), left = target - objective.CurrentValue().Value();
+  constexpr int lastFieldsOfTopRow = 3;
+  return left <= (objective.GameMode() == GameMode::ClearTopRow ? lastFieldsOfTopRow : target / 4);
 }
 
 int Game::BubblesInRack() const {
@@ -128,43 +132,60 @@ int Game::BubblesInRack() const {
 }
 
 bool Game::StepUntilReadyOrOver() {
-  for (turnTime = 0; turnTime < patience; turnTime += frame) {
-    Engine::StepFrame(frame);
-    if (Over() || player->Ready()) return true;
+  for (secondsOfTurn = 0; secondsOfTurn < maxSecondsOfTurn; secondsOfTurn += secondsPerFrame) {
+    Engine::StepFrame(secondsPerFrame);
+    if (IsOver() || player->Ready()) return true;
   }
   std::fprintf(stderr, "level %d: turn %d doesn't end. The rack's state: %s\n", level->Level()->LevelId(),
                turn, level->Rack().DescribeWaits().c_str());
   return false;
 }
 
-Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns) {
+namespace {
+/// Counts the warnings and errors in the log while it exists.
+struct ErrorCounter : Engine::Tracked {
+  int count = 0;
+  ErrorCounter() { Engine::Log::OnLine().Add(Engine::Listen<&ErrorCounter::CountLine>(this)); }
+  void CountLine(const Engine::LogLine& line) { count += line.kind != Engine::LogKind::Log; }
+};
+
+/// Not a special bubble or a power-up, which don't come from the hopper.
+bool IsFromHopper(const ILaunchableBubble* bubble) {
+  return bubble && !BubbleTypeExtension::IsSpecialOrPowerUp(bubble->Type());
+}
+
+/// The first bubble in the launcher that came from the hopper, or null.
+const ILaunchableBubble* OldestFromHopper(const Launcher& launcher) {
+  for (const auto& slot : launcher.BubbleHolder().Slots())
+    if (IsFromHopper(slot.Bubble())) return slot.Bubble();
+  return nullptr;
+}
+}  // namespace
+
+Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) {
   Result result;
   result.games = 1;
   if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
-  struct Errors : Tracked {
-    int count = 0;
-    void Line(const Engine::LogLine& line) { count += line.kind != Engine::LogKind::Log; }
-  } errors;
-  Engine::Log::OnLine().Add(Engine::Listen<&Errors::Line>(&errors));
+  ErrorCounter errors;
 
-  tremble.Seed(++games);
+  random.Seed(++games);
   level->StartLevel({data});
-  turn = bubblesUsed = 0;
+  turn = bubblesTaken = 0;
   const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
-  const double drawn = std::max(1, BubblesInRack());
-  int idle = 0;
-  while (goesOn && !Over() && turn < mostTurns) {
-    result.endings += EndingBegins();
+  const double bubblesAtStart = std::max(1, BubblesInRack());
+  int idleTurns = 0;
+  while (goesOn && !IsOver() && turn < maxTurns) {
+    result.endings += IsNearlyWon();
     goesOn = PlayTurn(result);
-    if (turn <= 3) result.goneEarly += happened.Freed() / drawn;
-    idle = happened.Freed() > 0 ? 0 : idle + 1;
-    result.longestIdle = std::max(result.longestIdle, idle);
-    result.disagreements += !Over() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
+    if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
+    idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
+    result.longestIdle = std::max(result.longestIdle, idleTurns);
+    result.wrongDrops += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
     if (log.is_open()) LogTurn();
   }
-  result.disagreements += dropJudge.WrongDrops() - wrongDropsBefore;
+  result.wrongDrops += dropJudge.WrongDrops() - wrongDropsBefore;
   result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
@@ -172,102 +193,114 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
   return result;
 }
 
+/// Swaps bubbles until the robot wants to make another move, and returns that move. Returns nothing if the
+/// game is stuck.
+std::optional<Game::Move> Game::SwapAndDecide() {
+  const std::size_t slotCount = level->LauncherOfLevel().BubbleHolder().Slots().size();
+  Move move = player->DecideMove();
+  for (; move.kind == Move::Kind::Swap; move = player->DecideMove()) {
+    player->MakeMove(move);
+    if (++thisTurn.swaps > static_cast<int>(slotCount) || !StepUntilReadyOrOver()) return {};
+  }
+  move.shot.degrees += random.Float(-maxDeviation, maxDeviation);
+  return move;
+}
+
+/// Counts the active bubble. If an older one stays in the launcher, counts it, too: it was also taken from
+/// the hopper.
+void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& result) {
+  const ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
+  if (!IsFromHopper(bubble)) return;
+  ++bubblesTaken;
+  result.hopperNeeded = bubblesTaken + (bubble != oldestBubble);
+}
+
 bool Game::PlayTurn(Result& result) {
-  using Move = QIV::Debug::RobotPlayer::Move;
   const Launcher& launcher = level->LauncherOfLevel();
-  const auto isFromHopper = [](const ILaunchableBubble* bubble) {
-    return bubble && !BubbleTypeExtension::IsSpecialOrPowerUp(bubble->Type());
-  };
-  const auto slots = launcher.BubbleHolder().Slots();
-  const auto oldestSlot =
-      std::ranges::find_if(slots, [&](auto& slot) { return isFromHopper(slot.Bubble()); });
-  const ILaunchableBubble* oldest = oldestSlot == slots.end() ? nullptr : oldestSlot->Bubble();
+  const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
-  happened = {};
+  thisTurn = {};
 
   Move move;
   if (angles.empty()) {
-    while ((move = player->Decide()).kind == Move::Kind::Swap) {
-      player->Make(move);
-      if (++happened.swaps > static_cast<int>(slots.size()) || !StepUntilReadyOrOver()) return false;
-    }
-    move.shot.degrees += tremble.Float(-trembling, trembling);
+    const std::optional<Move> decided = SwapAndDecide();
+    if (!decided) return false;
+    move = *decided;
   } else {
     move.shot.degrees = angles[std::size_t(turn) % angles.size()];
   }
-  result.swaps += happened.swaps;
-  happened.degrees = move.shot.degrees;
-  happened.sacrificed = move.kind == Move::Kind::Sacrifice;
-  WatchTurn();
-  // Count the active bubble. If an older one stays in the launcher, count it, too: it was also taken from the
-  // hopper.
-  if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
-    result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
+  result.swaps += thisTurn.swaps;
+  thisTurn.degrees = move.shot.degrees;
+  thisTurn.sacrificed = move.kind == Move::Kind::Sacrifice;
+  WatchRackAndShot();
+  CountTakenBubbles(oldestBubble, result);
 
-  if (happened.sacrificed)
-    player->Make(move);
+  if (thisTurn.sacrificed)
+    player->MakeMove(move);
   else
-    player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);
+    player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);  // to try both ways to shoot
   ++turn;
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
     return false;
   }
-  ++(happened.sacrificed ? result.sacrifices : result.shots);
+  ++(thisTurn.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
   // A bubble that still has a field was only moved, for example by a turning wheel.
-  for (const auto& [place, taken] : happened.takenOut)
-    if (!taken->ParentHexField()) happened.destroyed.push_back(place);
-  if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});
+  for (const auto& [place, bubble] : thisTurn.otherRemovals)
+    if (!bubble->ParentHexField()) thisTurn.destroyed.push_back(place);
+  if (!thisTurn.sacrificed && !IsOver()) result.turns.push_back({secondsOfTurn, thisTurn.Freed()});
   return goesOn;
 }
 
 // ---- the log
 
-void Game::WatchTurn() {
+/// Makes the judges and the log follow the next move.
+void Game::WatchRackAndShot() {
   dropJudge.Watch(level->Rack());
   blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
   for (RackHexField* field : level->Rack().Fields())
-    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
+    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::RecordRemoval>(this));
   ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
-  happened.colour = level->ColorTypeConverter().Convert(bubble->Type());
-  bubble->AsBubble().OnLerpedToParentHexField().RegisterListener(Engine::Listen<&Game::ShotLanded>(this));
+  thisTurn.colour = level->ColorTypeConverter().Convert(bubble->Type());
+  bubble->AsBubble().OnLerpedToParentHexField().RegisterListener(Engine::Listen<&Game::RecordLanding>(this));
 }
 
-void Game::ShotLanded(IBubble* bubble) {
-  happened.bounces = bubble->NumberOfBounces();
-  if (const RackHexField* field = bubble->ParentHexField()) happened.landed = {field->Column(), field->Row()};
+void Game::RecordLanding(IBubble* bubble) {
+  thisTurn.bounces = bubble->NumberOfBounces();
+  if (const RackHexField* field = bubble->ParentHexField()) thisTurn.landed = {field->Column(), field->Row()};
 }
 
-void Game::BubbleGone(RackHexField* field, IBubble* bubble) {
+void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
   const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();
   if (state == BubbleState::Dropping)
-    happened.dropped.push_back(place);
+    thisTurn.dropped.push_back(place);
   else if (state == BubbleState::AboutToBeMatched || state == BubbleState::WaitForMatching)
-    happened.matched.push_back(place);
+    thisTurn.matched.push_back(place);
   else
-    happened.takenOut.emplace_back(place, bubble);
+    thisTurn.otherRemovals.emplace_back(place, bubble);
 }
 
+/// Writes one line with what happened in the turn, and with the rack after it.
 void Game::LogTurn() {
   using Engine::Json;
   Json line{{"turn", turn}};
   if (turn > 0) {
-    const auto fields = [](const std::vector<Place>& from) {
+    const auto toJson = [](const std::vector<Place>& places) {
       Json list = Json::array();
-      for (auto [column, row] : from) list.push_back({column, row});
+      for (auto [column, row] : places) list.push_back({column, row});
       return list;
     };
-    line["colour"] = static_cast<int>(happened.colour);
-    line["swaps"] = happened.swaps;
-    line["sacrificed"] = happened.sacrificed;
-    line["angle"] = happened.degrees;
-    line["bounces"] = happened.bounces;
-    line["landed"] = {happened.landed.first, happened.landed.second};
-    line["matched"] = fields(happened.matched);
-    line["destroyed"] = fields(happened.destroyed);
-    line["dropped"] = fields(happened.dropped);
+    line["colour"] = static_cast<int>(thisTurn.colour);
+    line["swaps"] = thisTurn.swaps;
+    line["sacrificed"] = thisTurn.sacrificed;
+    line["angle"] = thisTurn.degrees;
+    line["bounces"] = thisTurn.bounces;
+    line["landed"] = {thisTurn.landed.first, thisTurn.landed.second};
+    line["matched"] = toJson(thisTurn.matched);
+    line["destroyed"] = toJson(thisTurn.destroyed);
+    line["dropped"] = toJson(thisTurn.dropped);
   }
   Json rows = Json::array();
   for (int row = 0; level->Rack().Item(0, row); ++row) rows.push_back(QIV::Debug::DrawRow(*level, row));

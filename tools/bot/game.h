@@ -13,13 +13,14 @@ namespace Bot {
 struct Result {
   int games = 0, won = 0;
   int shots = 0, swaps = 0, sacrifices = 0;  // sacrifice: a bubble that is put into the charge bar
-  int hopperNeeded = 0;  // how many bubbles the hopper had to hold for the moves that the robot made
-  int deadColors = 0;    // turns in which the loaded bubble's colour was no longer in the rack
-  int disagreements = 0, errors = 0;
+  int hopperNeeded = 0;      // how many bubbles the hopper had to hold for the moves that the robot made
+  int deadColors = 0;        // turns in which the loaded bubble's colour was no longer in the rack
+  int wrongDrops = 0;        // bubbles that fell or stayed by mistake
+  int errors = 0;            // warnings and errors in the log
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
-  int endings = 0;           // turns that began when the level was nearly won: see EndingBegins
+  int endings = 0;           // turns that began when the level was nearly won: see IsNearlyWon
   int longestIdle = 0;       // length of the longest series of turns that freed nothing
 
   struct Turn {
@@ -29,67 +30,72 @@ struct Result {
   std::vector<Turn> turns;  // shots that didn't end the game
 
   Result& operator+=(const Result& other);
-  /// Returns the median length of a turn in seconds. Only counts turns in which at least `leastFreed` and at
-  /// most `mostFreed` bubbles left the rack.
-  double MedianTurn(int leastFreed = 0, int mostFreed = std::numeric_limits<int>::max()) const;
+  /// Returns the median length of a turn in seconds. Only counts turns in which at least `minFreed` and at
+  /// most `maxFreed` bubbles left the rack.
+  double MedianTurn(int minFreed = 0, int maxFreed = std::numeric_limits<int>::max()) const;
   double LongestTurn() const;
   double DeadColorPercent() const { return 100. * deadColors / std::max(1, shots + sacrifices); }
 };
 
 class Game : public Engine::Tracked {
  public:
-  explicit Game(double frame, const QIV::Debug::Handicap& handicap = {});
+  explicit Game(double secondsPerFrame, const QIV::Debug::Handicap& handicap = {});
   ~Game() override;
   /// The names of all levels, in order of their numbers.
   static std::vector<std::string> AllLevels();
 
-  void WriteTo(const std::string& file);
-  void PlayAngles(const std::string& file);
+  /// Writes a line for each turn into this file.
+  void OpenLog(const std::string& file);
+  /// Makes all further games shoot at the angles in this file.
+  void ReadAngles(const std::string& file);
   /// If `seed` is -1, the level picks one of its own seeds.
-  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int mostTurns);
+  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int maxTurns);
 
  private:
   using Field = QIV::Gameplay::RackHexField;
+  using Move = QIV::Debug::RobotPlayer::Move;
   /// Returns false when the turn hasn't ended after 30 seconds of game time.
   bool StepUntilReadyOrOver();
-  bool Over() const;
+  bool IsOver() const;
   /// Whether the level is nearly won: at most a quarter of its goal is left. If the goal is to clear the top
   /// row, at most three fields are left to clear.
-  bool EndingBegins() const;
+  bool IsNearlyWon() const;
   int BubblesInRack() const;
   /// Makes swaps, then shoots the bubble or puts it into the charge bar. Returns false when the game is
   /// stuck.
   bool PlayTurn(Result& result);
-  void RackWasBuilt();
-  void WatchTurn();
-  void ShotLanded(QIV::Gameplay::IBubble* bubble);
+  std::optional<Move> SwapAndDecide();
+  void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
+  void PlaceEventItems();
+  void WatchRackAndShot();
+  void RecordLanding(QIV::Gameplay::IBubble* bubble);
   void LogTurn();
-  void BubbleGone(Field* field, QIV::Gameplay::IBubble* bubble);
+  void RecordRemoval(Field* field, QIV::Gameplay::IBubble* bubble);
 
   using Place = std::pair<int, int>;  // column and row
-  struct Happened {
+  struct TurnRecord {
     QIV::Gameplay::BubbleColor colour = QIV::Gameplay::BubbleColor::None;
     int bounces = 0, swaps = 0;
     float degrees = 0;
     bool sacrificed = false;
     Place landed{-1, -1};
     std::vector<Place> matched, destroyed, dropped;
-    std::vector<std::pair<Place, const QIV::Gameplay::IBubble*>> takenOut;  // destroyed, or only moved
+    std::vector<std::pair<Place, const QIV::Gameplay::IBubble*>> otherRemovals;  // destroyed, or only moved
     int Freed() const { return static_cast<int>(matched.size() + destroyed.size() + dropped.size()); }
   };
 
-  double frame, turnTime = 0;
-  Happened happened;  // in this turn
+  double secondsPerFrame, secondsOfTurn = 0;
+  TurnRecord thisTurn;
   QIV::Debug::RobotHand hand;
   QIV::Gameplay::GameplayService* level = nullptr;
   std::unique_ptr<QIV::Debug::RobotPlayer> player;
   QIV::Debug::DropJudge dropJudge;
   QIV::Debug::BlastJudge blastJudge;
-  int bubblesUsed = 0;  // from the hopper, in this game
+  int bubblesTaken = 0;  // from the hopper, in this game
   std::ofstream log;
   std::vector<float> angles;
   int turn = 0, games = 0;
-  Engine::Random tremble;
+  Engine::Random random;
 };
 
 }  // namespace Bot

@@ -11,7 +11,7 @@ int main(int count, char** words) {
   using Engine::Takes;
   QIV::Debug::JourneyOptions options;
   int runs = 1, jobs = 1;
-  bool namesUnmet = false;
+  bool listsUnmet = false;
   if (!Engine::ReadCommandLine(
           {Takes("--seed", "S", "the random seed of the first journey. Each further journey adds 1",
                  options.seed),
@@ -31,7 +31,7 @@ int main(int count, char** words) {
            Takes("--kill-at-steps", "kills the game at each step of the tutorials", options.killAtEachStep),
            Takes("--unmet",
                  "lists the screens, tutorial steps, purchases and backend functions that didn't occur",
-                 namesUnmet),
+                 listsUnmet),
            Takes("--figures", "FILE",
                  "writes what the robot has earned and spent into this file. Needs --until end",
                  options.figures),
@@ -48,7 +48,7 @@ int main(int count, char** words) {
 
   Engine::ReportCrashes();
   QIV::Debug::JourneyReport all;
-  int faults = 0;
+  int failures = 0;
   try {
     if (runs < 1 || jobs < 1 || options.seed < 0)
       throw std::invalid_argument("--runs and --jobs must be at least 1, and --seed at least 0");
@@ -60,7 +60,7 @@ int main(int count, char** words) {
       all.days += report.days;
       all.kills += report.kills;
       for (const auto& [name, met] : report.met) all.met[name] |= met;
-      faults += !report.fault.empty();
+      failures += !report.fault.empty();
       std::fputs(report.fault.c_str(), stdout);
       std::fflush(stdout);
     });
@@ -69,8 +69,8 @@ int main(int count, char** words) {
     return 2;
   }
   for (const auto& [name, met] : all.met)
-    if (namesUnmet && !met) std::printf("didn't occur: %s\n", name.c_str());
+    if (listsUnmet && !met) std::printf("didn't occur: %s\n", name.c_str());
   std::printf("%d journeys, %d levels, %.1f game days, %d kills, %d failures\n", runs, all.levels, all.days,
-              all.kills, faults);
-  return faults ? 1 : 0;
+              all.kills, failures);
+  return failures ? 1 : 0;
 }

@@ -20,20 +20,21 @@ namespace Journeys {
 using QIV::Debug::JourneyOptions, QIV::Debug::JourneyReport;
 
 namespace {
-constexpr int cannotRun = 2;  // exit code when no journey can run, for example without content
+constexpr int exitCodeCannotRun = 2;  // when no journey can run, for example without content
 
-[[noreturn]] void MakeAndWrite(const JourneyOptions& options, const std::string& path) {
+[[noreturn]] void MakeWriteAndExit(const JourneyOptions& options, const std::string& path) {
   try {
     const nlohmann::json report = QIV::Debug::MakeJourney(options);
     std::ofstream(path) << report.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
-    std::exit(cannotRun);
+    std::exit(exitCodeCannotRun);
   }
   std::exit(0);
 }
 
-JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
+/// Returns the report that a process has written, or a report of its crash.
+JourneyReport ReadReport(std::int32_t seed, int status, const std::string& path) {
   if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return nlohmann::json::parse(std::ifstream(path));
   JourneyReport crashed;
   crashed.fault = "seed " + std::to_string(seed) + ": the process ended with " +
@@ -44,31 +45,35 @@ JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
 }
 }  // namespace
 
-void Run(JourneyOptions options, int runs, int jobs, const std::function<void(const JourneyReport&)>& take) {
-  if (runs == 1) return take(QIV::Debug::MakeJourney(options));  // in this process, which is easier to debug
+void Run(JourneyOptions options, int runs, int jobs,
+         const std::function<void(const JourneyReport&)>& onReport) {
+  if (runs == 1)
+    return onReport(QIV::Debug::MakeJourney(options));  // in this process, which is easier to debug
   const Engine::TemporaryFolder folder;
   // So that leftovers of a crashed journey are deleted with this folder.
   ::setenv("TMPDIR", folder.Path().c_str(), /*overwrite=*/true);
   const auto pathOf = [&](std::int32_t seed) { return folder.Path() + '/' + std::to_string(seed) + ".json"; };
-  std::map<pid_t, std::int32_t> seeds;  // of the running journeys
-  bool hopeless = false;
-  while (!seeds.empty() || (runs > 0 && !hopeless)) {
-    if (runs > 0 && !hopeless && std::ssize(seeds) < jobs) {
-      std::fflush(nullptr);
+  std::map<pid_t, std::int32_t> seedsByProcess;  // of the running journeys
+  bool canRun = true;
+  while (!seedsByProcess.empty() || (runs > 0 && canRun)) {
+    const bool mayStartAnother = runs > 0 && canRun && std::ssize(seedsByProcess) < jobs;
+    if (mayStartAnother) {
+      std::fflush(nullptr);  // otherwise the child would print this process's buffered output, too
       const pid_t child = ::fork();
       Engine::Require(child >= 0, "can't start another process");
-      if (child == 0) MakeAndWrite(options, pathOf(options.seed));
-      seeds[child] = options.seed++;
+      if (child == 0) MakeWriteAndExit(options, pathOf(options.seed));
+      seedsByProcess[child] = options.seed++;
       --runs;
       continue;
     }
     int status = 0;
-    const auto ended = seeds.extract(::wait(&status));
+    const auto ended = seedsByProcess.extract(::wait(&status));
     if (!ended) continue;
-    hopeless |= WIFEXITED(status) && WEXITSTATUS(status) == cannotRun;
-    if (!hopeless) take(ReportOf(ended.mapped(), status, pathOf(ended.mapped())));
+    if (WIFEXITED(status) && WEXITSTATUS(status) == exitCodeCannotRun) canRun = false;
+    const std::int32_t seed = ended.mapped();
+    if (canRun) onReport(ReadReport(seed, status, pathOf(seed)));
   }
-  if (hopeless) throw std::runtime_error("stopped, as a journey can't run");
+  if (!canRun) throw std::runtime_error("stopped, as a journey can't run");
 }
 
 }  // namespace Journeys

@@ -7,8 +7,8 @@
 namespace Journeys {
 
 /// Makes `runs` journeys, `jobs` at a time. Their seeds are options.seed, options.seed + 1 and so on. Calls
-/// `take` when one ends.
+/// `onReport` when one ends.
 void Run(QIV::Debug::JourneyOptions options, int runs, int jobs,
-         const std::function<void(const QIV::Debug::JourneyReport&)>& take);
+         const std::function<void(const QIV::Debug::JourneyReport&)>& onReport);
 
 }  // namespace Journeys

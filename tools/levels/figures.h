@@ -14,7 +14,7 @@ struct Figures {
   int won = 0;          // percent of games won with `shots`
   int hardestSeed = 0;  // percent of games won with the hardest random seed
   int goneEarly = 0;    // percent of the level's bubbles that are gone after three shots, on average
-  double ending = 0;    // turns played while the level is nearly won (see Game::EndingBegins), on average
+  double ending = 0;    // turns played while the level is nearly won (see Game::IsNearlyWon), on average
   double idle = 0;      // longest series of shots that free nothing, averaged over all games
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // checksum of the level's file

@@ -38,7 +38,7 @@ int CheckOpenings(const std::map<int, LevelFile>& levels) {
   AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
     int useful = 0;
     for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees) {
-      const RackHexField* landing = player.Foresee(float(degrees)).field;
+      const RackHexField* landing = player.TraceShot(float(degrees)).field;
       useful += landing && std::ranges::any_of(HexOrientation::AllDirections, [&](auto direction) {
                   return Answers(landing->Neighbour(direction));
                 });

@@ -7,14 +7,15 @@ namespace QIV::Debug {
 
 using namespace Gameplay;
 
+/// Returns one field as text: see DrawRow.
 static std::string DrawField(const RackHexField& field, const BubbleColorTypeConverter& converter) {
   const IBubble* bubble = field.CurrentBubble();
   if (!bubble) return ".";
   if (bubble->IsProxy()) return "+";
   const BubbleType type = bubble->Type();
-  return BubbleTypeExtension::IsBasicColoredType(type)
-             ? std::to_string(static_cast<int>(converter.Convert(type)))
-             : 't' + std::to_string(static_cast<int>(type));
+  if (BubbleTypeExtension::IsBasicColoredType(type))
+    return std::to_string(static_cast<int>(converter.Convert(type)));
+  return 't' + std::to_string(static_cast<int>(type));
 }
 
 std::string DrawRow(GameplayService& level, int row) {

@@ -10,25 +10,29 @@ namespace QIV::Debug {
 
 using namespace Gameplay;
 
-FieldSet HeldFields(const Rack& rack, const FieldSet& without) {
+/// A flood fill from the top row and from anchor bubbles. Ghosts that bubbles can pass through ("ghosting")
+/// only hold each other.
+FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
   FieldSet held;
-  std::vector<const RackHexField*> open;
-  auto reach = [&](const RackHexField* field) {
-    if (field && field->CurrentBubble() && !without.contains(field) && held.insert(field).second)
-      open.push_back(field);
+  std::vector<const RackHexField*> fieldsToVisit;
+  const auto hold = [&](const RackHexField* field) {
+    if (!field || !field->CurrentBubble() || emptyFields.contains(field)) return;
+    const bool isNew = held.insert(field).second;
+    if (isNew) fieldsToVisit.push_back(field);
   };
   for (const RackHexField* field : rack.Fields())
     if (field->Row() == 0 ||
         (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
-      reach(field);
-  while (!open.empty()) {
-    const RackHexField* field = open.back();
-    open.pop_back();
-    const bool ghost = field->CurrentBubbleStatus() == BubbleStatus::Ghosting;
-    for (HexOrientation::Direction d : HexOrientation::AllDirections)
-      if (const RackHexField* next = field->Neighbour(d);
-          next && (!ghost || next->CurrentBubbleStatus() == BubbleStatus::Ghosting))
-        reach(next);
+      hold(field);
+  while (!fieldsToVisit.empty()) {
+    const RackHexField* field = fieldsToVisit.back();
+    fieldsToVisit.pop_back();
+    const bool isGhosting = field->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+    for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
+      const RackHexField* neighbour = field->Neighbour(direction);
+      if (!neighbour) continue;
+      if (!isGhosting || neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting) hold(neighbour);
+    }
   }
   return held;
 }
@@ -45,39 +49,47 @@ bool AllBubblesAreHeld(const Rack& rack) {
 void DropJudge::Watch(const Rack& watched) {
   rack = &watched;
   for (RackHexField* field : watched.Fields())
-    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
+    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::CheckRemovedBubble>(this));
 }
 
 /// Counts a drop as wrong if the bubble is in the top row, or next to a bubble that could hold it.
 /// See-through ghosts don't count, as they only hold each other.
-void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
+void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
+  // A won level drops all bubbles.
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;
   if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;
-  const FieldSet held = HeldFields(*rack);
-  const auto holds = [&](HexOrientation::Direction d) {
-    const RackHexField* next = field->Neighbour(d);
-    return held.contains(next) && next->CurrentBubbleStatus() != BubbleStatus::Ghosting;
+  const FieldSet heldFields = HeldFields(*rack);
+  const auto isHeldFrom = [&](HexOrientation::Direction direction) {
+    const RackHexField* neighbour = field->Neighbour(direction);
+    return heldFields.contains(neighbour) && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
   };
-  wrongDrops += field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, holds);
+  wrongDrops += field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, isHeldFrom);
 }
 
 // ---- blasts
 
+/// Returns the fields that are less than `radius` steps from the centre.
+static std::vector<const RackHexField*> FieldsWithin(const RackHexField& center, int radius) {
+  std::vector<const RackHexField*> fields{&center};
+  std::size_t next = 0;
+  for (int steps = 1; steps < radius; ++steps)
+    for (const std::size_t end = fields.size(); next < end; ++next)
+      for (HexOrientation::Direction direction : HexOrientation::AllDirections)
+        if (const RackHexField* neighbour = fields[next]->Neighbour(direction);
+            neighbour && std::ranges::find(fields, neighbour) == fields.end())
+          fields.push_back(neighbour);
+  return fields;
+}
+
+/// Listens to one fireball or bomb.
 struct BlastJudge::Blast : Engine::Tracked {
   int radius = 0;
-  int* incomplete = nullptr;
+  int* incompleteBlasts = nullptr;  // the judge's count
 
   /// Called when the blast has destroyed all that it should.
-  void Exploded(RackHexField* center) {
-    std::vector<const RackHexField*> reached{center};
-    for (std::size_t next = 0, steps = 1; steps < static_cast<std::size_t>(radius); ++steps)
-      for (const std::size_t end = reached.size(); next < end; ++next)
-        for (HexOrientation::Direction d : HexOrientation::AllDirections)
-          if (const RackHexField* field = reached[next]->Neighbour(d);
-              field && std::ranges::find(reached, field) == reached.end())
-            reached.push_back(field);
-    *incomplete += std::ranges::any_of(reached, [](const RackHexField* field) {
+  void CheckFields(RackHexField* center) {
+    *incompleteBlasts += std::ranges::any_of(FieldsWithin(*center, radius), [](const RackHexField* field) {
       const IBubble* bubble = field->CurrentBubble();
       return bubble && bubble->CurrentState() == BubbleState::Idle && !bubble->IsIndestructible();
     });
@@ -88,19 +100,20 @@ BlastJudge::BlastJudge() = default;
 BlastJudge::~BlastJudge() = default;
 
 void BlastJudge::Watch(const Rack& rack, const IBubble* shot) {
-  Watch(shot);
-  for (const RackHexField* field : rack.Fields()) Watch(field->CurrentBubble());
+  WatchBubble(shot);
+  for (const RackHexField* field : rack.Fields()) WatchBubble(field->CurrentBubble());
 }
 
-void BlastJudge::Watch(const IBubble* bubble) {
+/// Does nothing if the bubble can't explode.
+void BlastJudge::WatchBubble(const IBubble* bubble) {
   using FireBall = BubbleComponents::BubbleComponentFireBall;
   auto* fireball = bubble ? bubble->GetBubbleComponent<FireBall>() : nullptr;
   if (!fireball) return;
   std::unique_ptr<Blast>& blast = blasts[fireball];
   if (!blast) blast = std::make_unique<Blast>();
   blast->radius = fireball->GetImpactExtent();
-  blast->incomplete = &incompleteBlasts;
-  fireball->OnExploded().RegisterListener(Engine::Listen<&Blast::Exploded>(blast.get()));
+  blast->incompleteBlasts = &incompleteBlasts;
+  fireball->OnExploded().RegisterListener(Engine::Listen<&Blast::CheckFields>(blast.get()));
 }
 
 }  // namespace QIV::Debug

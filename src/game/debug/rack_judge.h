@@ -19,9 +19,9 @@ namespace QIV::Debug {
 
 using FieldSet = std::set<const Gameplay::RackHexField*>;
 
-/// Returns the fields whose bubbles don't drop: a flood fill from the top row and from anchor bubbles. Fields
-/// in `without` count as empty. See-through ghosts only hold each other.
-FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
+/// Returns the fields whose bubbles don't drop: a flood fill from the top row and from anchor bubbles. Counts
+/// `emptyFields` as empty. See-through ghosts only hold each other.
+FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& emptyFields = {});
 /// Whether all bubbles are held. Ignores barriers and bosses.
 bool AllBubblesAreHeld(const Gameplay::Rack& rack);
 
@@ -33,7 +33,7 @@ class DropJudge : public Engine::Tracked {
   int WrongDrops() const { return wrongDrops; }
 
  private:
-  void BubbleRemoved(Gameplay::RackHexField* field, Gameplay::IBubble* bubble);
+  void CheckRemovedBubble(Gameplay::RackHexField* field, Gameplay::IBubble* bubble);
 
   const Gameplay::Rack* rack = nullptr;
   int wrongDrops = 0;
@@ -50,7 +50,7 @@ class BlastJudge {
 
  private:
   struct Blast;
-  void Watch(const Gameplay::IBubble* bubble);
+  void WatchBubble(const Gameplay::IBubble* bubble);
 
   std::map<const Gameplay::BubbleComponents::BubbleComponentFireBall*, std::unique_ptr<Blast>> blasts;
   int incompleteBlasts = 0;

@@ -8,11 +8,11 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
  public:
   using Info = Vexo::Input::IInputInformation;
   /// Positions are in world space.
-  void Press(Engine::Vec3 at) { Tell(onInputBegan, at, 1); }
-  void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
-  void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
+  void Press(Engine::Vec3 at) { SendTouch(onInputBegan, at, /*fingers=*/1); }
+  void Move(Engine::Vec3 to) { SendTouch(onInputUpdated, to, /*fingers=*/1); }
+  void Lift(Engine::Vec3 at) { SendTouch(onLastingInputReleased, at, /*fingers=*/0); }
   /// Lifts the finger over the HUD, soon after it was put down.
-  void FlickOntoHud(Engine::Vec3 at) { Tell(onTapInputReleased, at, 0, /*onHud=*/true); }
+  void FlickOntoHud(Engine::Vec3 at) { SendTouch(onTapInputReleased, at, /*fingers=*/0, /*onHud=*/true); }
 
   /// Puts a second finger down, which swaps the bubbles.
   void Swap() { DebugSwapInput().CallListeners(); }
@@ -44,13 +44,13 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
     float SingleInputHorizontalMoveDelta() const override { return 0; }
     float SingleInputVerticalMoveDelta() const override { return 0; }
     float DualInputHorizontalMoveDelta() const override { return 0; }
-    const std::vector<Engine::UIHit>& InputRaycastResults() const override { return nothing; }
+    const std::vector<Engine::UIHit>& InputRaycastResults() const override { return noHits; }
     std::string ToString() const override { return "a robot's finger"; }
     Engine::Vec3 at;
     bool onHud;
-    std::vector<Engine::UIHit> nothing;
+    std::vector<Engine::UIHit> noHits;
   };
-  void Tell(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers, bool onHud = false) {
+  void SendTouch(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers, bool onHud = false) {
     touches = fingers;
     gesture.CallListeners(Touch(at, onHud));
   }

@@ -14,11 +14,11 @@ namespace QIV::Debug {
 
 /// Lets the robot make mistakes like a human player.
 struct Handicap {
-  float astray = 0;  // standard deviation of the aim in degrees; one bounce doubles it
+  float aimDeviation = 0;  // standard deviation of the aim in degrees; one bounce doubles it
   /// A shot whose `tolerance` is below this limit is sometimes overlooked. For shots that bounce, the limit
   /// is four times as high.
   float alwaysNoticedTolerance = 0;
-  float secondBest = 0;  // how often the second best shot is taken: 0 … 1
+  float chanceOfSecondBest = 0;  // how often the second best shot is taken: 0 … 1
 
   /// The handicap of a "careful", "casual" or "careless" player; a "robot" has none. Throws for other names.
   static Handicap Of(std::string_view player);
@@ -38,55 +38,58 @@ class RobotPlayer {
     Shot shot{};
   };
 
-  /// `luck` is the random seed for the robot's mistakes.
+  /// `seed` decides which mistakes the robot makes.
   RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand, const Handicap& handicap = {},
-              std::int32_t luck = 0)
+              std::int32_t seed = 0)
       : level(level), hand(hand), handicap(handicap) {
-    this->luck.Seed(luck);
+    random.Seed(seed);
   }
 
   /// Whether the launcher accepts a shot now, and the rack stands still.
   bool Ready() const;
   /// After a swap, wait until Ready() is true, and call this again.
-  Move Decide() const;
-  void Make(const Move& move);
+  Move DecideMove() const;
+  void MakeMove(const Move& move);
   /// The best shot for the active bubble.
-  Shot Choose() const;
+  Shot ChooseShot() const;
   /// With `fromBelow`, shoots like a slingshot: the finger pulls down, and lets go on the HUD.
   void Shoot(float degrees, bool fromBelow = false);
-  Shot Foresee(float degrees) const;
+  /// Returns where a shot at this angle will settle.
+  Shot TraceShot(float degrees) const;
 
  private:
-  struct Rated {
+  struct RatedShot {
     Shot shot;
     int worth;
   };
   void FindShots() const;
-  void OverlookShots(Engine::Random& chance) const;
-  /// Considers only shots worth less than `below`.
-  Rated BestShotOf(const Gameplay::ILaunchableBubble& bubble,
-                   int below = std::numeric_limits<int>::max()) const;
-  float WhereTheFingerLifts(const Shot& shot, Engine::Random& chance) const;
-  bool SacrificePays(int worthOfShot) const;
+  void OverlookShots(Engine::Random& random) const;
+  /// Considers only shots worth less than `worthLimit`.
+  RatedShot BestShotFor(const Gameplay::ILaunchableBubble& bubble,
+                        int worthLimit = std::numeric_limits<int>::max()) const;
+  float DegreesWithHumanError(const Shot& shot, Engine::Random& random) const;
+  bool IsSacrificeUseful(int worthOfShot) const;
+  bool IsSwapUseful(int worthOfShot) const;
   Gameplay::Charger& ChargeBar() const { return dynamic_cast<Gameplay::Charger&>(*level.UI()->Charger()); }
   int Worth(const Shot& shot, const Gameplay::ILaunchableBubble& bubble) const;
   int WorthAgainstBoss(const Gameplay::RackHexField& field, const Gameplay::ILaunchableBubble& bubble) const;
-  void FindMatch(Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
-  void FindStruck(const Gameplay::RackHexField& field) const;
-  void FindBlast(Gameplay::RackHexField& center, int radius) const;
-  template <class Tell>
-  void FindFalling(Tell&& tell) const;
+  int WorthWithoutPop(const Shot& shot, int groupSize) const;
+  void FindGroup(Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
+  void AddStruckNeighbours(const Gameplay::RackHexField& field) const;
+  void AddFieldsInBlast(Gameplay::RackHexField& center, int radius) const;
+  template <class Callback>
+  void ForEachFallingField(Callback&& callback) const;
 
   Gameplay::GameplayService& level;
   RobotHand& hand;
   Handicap handicap;
-  mutable Engine::Random luck;
-  // Buffers for reuse. `angles` has a shot for each degree. Of neighbouring shots that hit the same field,
-  // `shots` has only the middle one.
-  mutable std::vector<Shot> angles, shots;
-  mutable std::vector<Gameplay::RackHexField*> taken;  // fields that the shot would empty
-  mutable std::vector<const Gameplay::RackHexField*> open;
-  mutable std::vector<bool> reached;
+  mutable Engine::Random random;  // for mistakes
+  // Buffers for reuse. `shotsByAngle` has a shot for each degree. Of neighbouring shots that hit the same
+  // field, `shots` has only the middle one.
+  mutable std::vector<Shot> shotsByAngle, shots;
+  mutable std::vector<Gameplay::RackHexField*> removedFields;  // fields that the shot would empty
+  mutable std::vector<const Gameplay::RackHexField*> fieldsToVisit;
+  mutable std::vector<bool> isVisited;
 };
 
 }  // namespace QIV::Debug

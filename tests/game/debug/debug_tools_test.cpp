@@ -174,7 +174,7 @@ TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
   for (const int index : {3, 4}) {
     ASSERT_TRUE(
         game.Until([] { return Level().State() == QIV::Gameplay::IGameplayService::States::Playing; }));
-    QIV::CheatScreens::ShowForWhatIsInView();
+    QIV::CheatScreens::ShowForCurrentScreen();
     game.Play(1);
     QIV::ServiceLocator::GetUIService()
         ->GetCachedUIContainer<QIV::Gameplay::UI::GameplayCheatUI>()

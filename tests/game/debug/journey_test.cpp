@@ -67,7 +67,7 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
         HasSubstr(c.fault));
 
   const auto forget = [](Robot& robot) {
-    if (robot.OfAccount<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;
+    if (robot.AccountMemory<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;
   };
   EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forget}).fault, HasSubstr("shown as won"));
 }
@@ -76,8 +76,8 @@ TEST(Journey, IsPaidOnceWhereverAKillCutsTheSavingOfAWinWhileOffline) {
   for (int writes = 1; writes <= 3; ++writes) {
     bool armed = false;
     const auto meddle = [&](Robot& robot) {
-      const auto& won = robot.OfAccount<LevelsWon>();
-      const bool offline = won.shown == 1 && (robot.Starts() == 2 || won.reached == 2);
+      const auto& won = robot.AccountMemory<LevelsWon>();
+      const bool offline = won.shown == 1 && (robot.StartNumber() == 2 || won.reached == 2);
       Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
       if (won.reached < 2 || std::exchange(armed, true)) return;
       Engine::Settings::Save();

@@ -14,7 +14,7 @@ TEST(RobotPlayer, MissesItsBestShotTheMoreOftenTheClumsierItIs) {
   RobotHand hand;
   const auto fieldOf = [&](const Handicap& handicap, int luck) {
     const RobotPlayer player(service, hand, handicap, luck);
-    return player.Foresee(player.Decide().shot.degrees).field;
+    return player.TraceShot(player.DecideMove().shot.degrees).field;
   };
   const auto* best = fieldOf({}, 0);
   constexpr int games = 600;

@@ -145,7 +145,7 @@ class PlayedLevel : public Engine::Tracked {
     world.Play(0.1);
     hand.Move(FingerAt(degrees));
   }
-  Debug::RobotPlayer::Shot Foresee(float degrees) const { return player.Foresee(degrees); }
+  Debug::RobotPlayer::Shot TraceShot(float degrees) const { return player.TraceShot(degrees); }
   void LetGo(float degrees) {
     hand.Lift(FingerAt(degrees));
     Settle();
@@ -185,7 +185,7 @@ class PlayedLevel : public Engine::Tracked {
   }
   float AngleTo(Place to) {
     for (float degrees = -44; degrees <= 44; degrees += 0.25f)
-      if (player.Foresee(degrees).field == &Field(to.column, to.row)) return degrees;
+      if (player.TraceShot(degrees).field == &Field(to.column, to.row)) return degrees;
     ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
     return 0;
   }

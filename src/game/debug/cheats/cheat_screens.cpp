@@ -16,12 +16,13 @@ namespace {
 using LevelHud = Gameplay::UI::GameplayUI;
 }
 
-void CheatScreens::ShowForWhatIsInView() {
+/// During a level, opens the cheats for it, otherwise those for the player's progress.
+void CheatScreens::ShowForCurrentScreen() {
   IGameService* game = ServiceLocator::GetGameService();
   if (!game) return;
-  const bool playing = game->UI()->GetCachedUIContainer<LevelHud>().Open() &&
-                       game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing;
-  Show(playing ? LevelHud::CheatMenu::Level : LevelHud::CheatMenu::Progress);
+  const bool isPlaying = game->UI()->GetCachedUIContainer<LevelHud>().Open() &&
+                         game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing;
+  Show(isPlaying ? LevelHud::CheatMenu::Level : LevelHud::CheatMenu::Progress);
 }
 
 void CheatScreens::Started() {
@@ -30,7 +31,7 @@ void CheatScreens::Started() {
       Engine::Listen<&CheatScreens::Show>());
   ServiceLocator::GetUIService()
       ->GetCachedUIContainer<Metagame::UI::MetagameUI>()
-      .OnCheatsWanted.RegisterListener(Engine::Listen<&CheatScreens::ShowForWhatIsInView>());
+      .OnCheatsWanted.RegisterListener(Engine::Listen<&CheatScreens::ShowForCurrentScreen>());
 }
 
 void CheatScreens::Show(LevelHud::CheatMenu menu) {

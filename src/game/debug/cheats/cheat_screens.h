@@ -11,7 +11,7 @@ class CheatScreens : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CheatScreens>& d) { d.Base<Vexo::SceneBehaviour>(); }
   /// During a level, opens the cheats for it, otherwise those for the player's progress.
-  static void ShowForWhatIsInView();
+  static void ShowForCurrentScreen();
   void Started() override;
 
  private:

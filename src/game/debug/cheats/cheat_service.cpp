@@ -18,13 +18,13 @@ namespace com::kvib::qiv::service {
 
 namespace {
 using QIV::Backend::UserService;
-constexpr int livesWithUnlimited = 5;
+constexpr int livesToAdd = 5;
 
 struct BossLevelsCheat {
   bool on = false;
 };
 
-void TakeCheatedInventory(const QIV::Backend::ExecuteCloudScriptResult& result) {
+void ApplyInventory(const QIV::Backend::ExecuteCloudScriptResult& result) {
   if (!result.Error.empty() || !result.HasFunctionResult())
     return Engine::Log::Warning("a cheat was refused: " + result.Error);
   PlayFab::GetUserInventoryResult inventory;
@@ -33,17 +33,20 @@ void TakeCheatedInventory(const QIV::Backend::ExecuteCloudScriptResult& result) 
   UserService::Instance().SetCurrenciesToInventoryValues();
 }
 
-void GrantCheat(std::string_view function, const Engine::Json& parameter, std::function<void()> onDone) {
+/// Calls a function of the backend that returns the new inventory.
+void CallCheatFunction(std::string_view function, const Engine::Json& parameter,
+                       std::function<void()> onDone) {
   if (!Engine::App::DebugBuild()) return Engine::Log::Warning("cheats need a debug build");
   if (!QIV::ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
     return QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
-  const auto finish = [onDone = std::move(onDone), wait = Vexo::LoadingScreen::Wait()] {
+  // The spinner stays until all copies of its token are destroyed, so `finish` holds one.
+  const auto finish = [onDone = std::move(onDone), spinner = Vexo::LoadingScreen::Wait()] {
     if (onDone) onDone();
   };
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
       function, parameter,
       [finish](const QIV::Backend::ExecuteCloudScriptResult& result) {
-        Engine::Guarded(nullptr, [&] { TakeCheatedInventory(result); });
+        Engine::Guarded(nullptr, [&] { ApplyInventory(result); });
         finish();
       },
       [finish](const QIV::Backend::PlayFabError&) { finish(); });
@@ -55,15 +58,16 @@ bool CheatService::IsBossLevelsCheatOn() {
 }
 void CheatService::SetIsBossLevelsCheatOn(bool on) { Engine::State::Part<BossLevelsCheat>().on = on; }
 
-void CheatService::AddGems(int gems) { GrantCheat("cheatGems", {{"Amount", gems}}, {}); }
+void CheatService::AddGems(int gems) { CallCheatFunction("cheatGems", {{"Amount", gems}}, {}); }
 
 void CheatService::AddItem(const std::string& itemId, std::function<void()> onDone) {
   const std::string& catalog = QIV::ServiceLocator::GetBackendService()->Settings().catalogName;
-  GrantCheat("cheatItem", {{"ItemId", itemId}, {"Catalog", catalog}}, std::move(onDone));
+  CallCheatFunction("cheatItem", {{"ItemId", itemId}, {"Catalog", catalog}}, std::move(onDone));
 }
 
+/// Fills up the lives first, as AddLives does nothing while lives are unlimited.
 void CheatService::AddUnlmitedLives(float hours) {
-  LivesService::Instance().AddLives(livesWithUnlimited);
+  LivesService::Instance().AddLives(livesToAdd);
   UserService::Instance().SetCheatUnlimitedLivesTime(QIV::ServerNow(), int(std::lround(hours * 3600)));
 }
 

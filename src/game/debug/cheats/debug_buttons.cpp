@@ -13,17 +13,18 @@ void DebugButtons::Describe(Engine::Description<DebugButtons>& d) {
 void DebugButtons::Add(std::string title, std::function<void()> action, std::function<std::string()> state) {
   Engine::Button& button = cheatButtonTemplate.Instantiate({.parent = &Object()});
   button.Object().SetName(title);
-  button.OnClick.Add(Engine::Listen<&DebugButtons::Tapped>(this, int(entries.size())));
-  Label(entries.emplace_back(Entry{&button, std::move(action), std::move(state)}));
+  button.OnClick.Add(Engine::Listen<&DebugButtons::RunAction>(this, int(entries.size())));
+  entries.push_back({&button, std::move(action), std::move(state)});
+  UpdateLabel(entries.back());
 }
 
-void DebugButtons::Tapped(int index) {
+void DebugButtons::RunAction(int index) {
   entries[index].action();
-  if (!Alive()) return;
-  for (const Entry& entry : entries) Label(entry);
+  if (!Alive()) return;  // the action may have closed this screen
+  for (const Entry& entry : entries) UpdateLabel(entry);
 }
 
-void DebugButtons::Label(const Entry& entry) {
+void DebugButtons::UpdateLabel(const Entry& entry) {
   const Engine::SceneObject& object = entry.button->Object();
   object.Child("Label")->Get<Engine::Text>()->Set(entry.state ? object.Name() + ": " + entry.state()
                                                               : object.Name());

@@ -21,8 +21,8 @@ class DebugButtons : public Vexo::SceneBehaviour {
     std::function<void()> action;
     std::function<std::string()> state;
   };
-  void Tapped(int index);
-  void Label(const Entry& entry);
+  void RunAction(int index);
+  void UpdateLabel(const Entry& entry);
 
   Engine::Template<Engine::Button> cheatButtonTemplate;  // with a child "Label"
   std::vector<Entry> entries;

@@ -47,10 +47,13 @@ void GameplayCheatUI::Close() {
 }
 
 void GameplayCheatUI::Disabled() {
-  if (gameService && gameService->Input()) gameService->Input()->UnPause(this);  // if closed without Close
+  // In case the screen disappears without a call of Close().
+  if (gameService && gameService->Input()) gameService->Input()->UnPause(this);
   UIContainer::Disabled();
 }
 
+/// Moves the player to this level. From the fifth level on, also marks the tutorial as completed, as its
+/// steps belong to the first levels.
 void GameplayCheatUI::ChangeLevel(int index) {
   if (index > lastTutorialLevel) FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::FTUEEndFTUE);
   Backend::UserService::Instance().ToNextLevel(index);
@@ -64,10 +67,10 @@ void GameplayCheatUI::ChargeSacrificeToggleChanged(bool fillsTheBar) {
   Engine::Settings::SetInt(fullChargeCheatKey, fillsTheBar);
 }
 
-void GameplayCheatUI::RestartLevel() { CloseToLevel().RestartLevel(); }
-void GameplayCheatUI::InstantWin() { CloseToLevel().InstantWin(); }
-void GameplayCheatUI::InstantLose() { CloseToLevel().InstantLose(); }
-void GameplayCheatUI::InstantDesperateBuy() { CloseToLevel().CheatDesperateBuy(); }
+void GameplayCheatUI::RestartLevel() { CloseAndGetLevel().RestartLevel(); }
+void GameplayCheatUI::InstantWin() { CloseAndGetLevel().InstantWin(); }
+void GameplayCheatUI::InstantLose() { CloseAndGetLevel().InstantLose(); }
+void GameplayCheatUI::InstantDesperateBuy() { CloseAndGetLevel().CheatDesperateBuy(); }
 
 void GameplayCheatUI::FillLevelDropdown() {
   std::vector<std::string> options;
@@ -79,22 +82,23 @@ void GameplayCheatUI::FillLevelDropdown() {
 
 void GameplayCheatUI::FillSpecialPowerDropdown() {
   std::vector<std::string> options;
-  for (const auto& power : Level().SpecialPowers().SpecialPowers()) {
-    const SpecialPower& one = *power;  // a power without a name is listed by its class
-    options.push_back(one.Name().empty()
-                          ? std::string(Engine::Detail::LastName(Engine::FullNameOf(typeid(one))))
-                          : one.Name());
+  for (const auto& entry : Level().SpecialPowers().SpecialPowers()) {
+    const SpecialPower& power = *entry;
+    const std::string className(Engine::Detail::LastName(Engine::FullNameOf(typeid(power))));
+    options.push_back(power.Name().empty() ? className : power.Name());
   }
   specialPowerDropdown->SetOptions(std::move(options));
   specialPowerDropdown->SetSilently(Level().SpecialPowerIndex());
 }
 
 void GameplayCheatUI::SetBubblesInHopper(int count) {
-  Hopper& hopper = CloseToLevel().Hopper();
-  hopper.IncreaseHopperSize(count - (hopper.FinalRemainingBubbles() - Level().Launcher()->FilledSlots()));
+  Hopper& hopper = CloseAndGetLevel().Hopper();
+  // The hopper also counts the bubbles on the launcher.
+  const int bubblesInHopper = hopper.FinalRemainingBubbles() - Level().Launcher()->FilledSlots();
+  hopper.IncreaseHopperSize(count - bubblesInHopper);
 }
 
-GameplayService& GameplayCheatUI::CloseToLevel() {
+GameplayService& GameplayCheatUI::CloseAndGetLevel() {
   Close();
   return Level();
 }

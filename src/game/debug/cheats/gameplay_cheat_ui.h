@@ -39,7 +39,7 @@ class GameplayCheatUI : public QIV::UI::UIContainer {
   /// `count` doesn't include the bubbles on the launcher.
   void SetBubblesInHopper(int count);
   /// Closes this screen, and returns the current level.
-  GameplayService& CloseToLevel();
+  GameplayService& CloseAndGetLevel();
   GameplayService& Level() const;
 
   Engine::Ref<Engine::Text> idAndSeed;

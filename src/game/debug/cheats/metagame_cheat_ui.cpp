@@ -22,7 +22,8 @@ void MetagameCheatUI::Describe(Engine::Description<MetagameCheatUI>& d) {
 
 void MetagameCheatUI::Show(IGameService& game) {
   gameService = &game;
-  if (!std::exchange(initialized, true)) AddButtons();
+  if (!initialized) AddButtons();
+  initialized = true;
   buildInfo->Set(BuildInfo::ToFormattedString());
   Show();
 }
@@ -38,7 +39,7 @@ void MetagameCheatUI::AddButtons() {
       "Unlimited lives",
       [] {
         CheatService::HasUnlmitedLives() ? CheatService::ResetUnlmitedLives()
-                                         : CheatService::AddUnlmitedLives(1);
+                                         : CheatService::AddUnlmitedLives(/*hours=*/1);
       },
       [] { return CheatService::HasUnlmitedLives() ? "on" : "off"; });
   container->Add("Hide UI for pictures", &Vexo::UI::UIMarketingHider::ToggleUIForMarketing);

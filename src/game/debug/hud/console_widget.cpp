@@ -8,20 +8,22 @@ namespace Quillmoor::Log::Widget {
 ENGINE_REGISTER(ConsoleWidget, Extension::MainMock);
 
 namespace {
-constexpr EConsoleType allConsoleTypes[] = {EConsoleType::Log, EConsoleType::Warning, EConsoleType::Error};
+constexpr EConsoleType allTypes[] = {EConsoleType::Log, EConsoleType::Warning, EConsoleType::Error};
 constexpr float consoleLineHeight = 72;
 
-EConsoleType ConsoleTypeOf(Engine::LogKind kind) {
+EConsoleType ToConsoleType(Engine::LogKind kind) {
   return kind == Engine::LogKind::Log       ? EConsoleType::Log
          : kind == Engine::LogKind::Warning ? EConsoleType::Warning
                                             : EConsoleType::Error;
 }
 }  // namespace
 
+/// Returns the first MESSAGE_LENGTH_LIMIT characters. A character may have several bytes.
 std::string_view ConsoleItem::StripMessage() const {
-  std::string_view rest = message;
-  for (std::size_t i = 0; i < MESSAGE_LENGTH_LIMIT && !rest.empty(); ++i) Engine::TakeCharacter(rest);
-  return std::string_view(message).substr(0, message.size() - rest.size());
+  std::string_view remainder = message;
+  for (std::size_t i = 0; i < MESSAGE_LENGTH_LIMIT && !remainder.empty(); ++i)
+    Engine::TakeCharacter(remainder);
+  return std::string_view(message).substr(0, message.size() - remainder.size());
 }
 
 void ConsoleWidget::OutputColor::Describe(Engine::Description<OutputColor>& d) {
@@ -43,24 +45,24 @@ void ConsoleWidget::Describe(Engine::Description<ConsoleWidget>& d) {
 }
 
 Engine::Colour ConsoleWidget::DetectLogColor(Engine::LogKind kind) const {
-  return kind == Engine::LogKind::Assert ? Engine::Colour{1, 0, 1, 1} : outputColor.Of(ConsoleTypeOf(kind));
+  return kind == Engine::LogKind::Assert ? Engine::Colour{1, 0, 1, 1} : outputColor.Of(ToConsoleType(kind));
 }
 
 void ConsoleWidget::ResetScreenLogs() {
   counts = {};
-  changed = true;
+  needsUpdate = true;
 }
 
 void ConsoleWidget::ClearLog() {
   ShowFullLogDescription("");
-  KeepNewest(0);
+  KeepOnlyNewest(/*count=*/0);
   ResetScreenLogs();
 }
 
-void ConsoleWidget::KeepNewest(std::size_t count) {
+void ConsoleWidget::KeepOnlyNewest(std::size_t count) {
   if (items.size() > count) items.erase(items.begin(), items.end() - static_cast<std::ptrdiff_t>(count));
-  listed.clear();
-  changed = true;
+  filteredItems.clear();
+  needsUpdate = true;
 }
 
 void ConsoleWidget::Enabled() {
@@ -71,81 +73,92 @@ void ConsoleWidget::Disabled() {
 }
 
 void ConsoleWidget::Draw() {
-  if (std::exchange(changed, false)) {
+  if (needsUpdate) {
+    needsUpdate = false;
     UpdateLogsCount();
     UpdateList();
   }
-  if (scrollView->ActiveAndEnabled()) DrawLinesInView();
+  if (scrollView->ActiveAndEnabled()) UpdateVisibleLines();
 }
 
 // Only stores the line: drawing it here might log again, without end.
 void ConsoleWidget::HandleEngineLog(const Engine::LogLine& line) {
-  const EConsoleType type = ConsoleTypeOf(line.kind);
+  const EConsoleType type = ToConsoleType(line.kind);
   ++counts[int(type)];
-  if (items.size() > AUTO_CLEAR_LIMIT) KeepNewest(keptByAutoClear);
+  if (items.size() > AUTO_CLEAR_LIMIT) KeepOnlyNewest(itemsAfterAutoClear);
   items.push_back({line.text, line.stack, type});
-  changed = true;
+  needsUpdate = true;
 }
 
 void ConsoleWidget::ShowView(View view) {
   for (int i = 0; i < int(views.size()); ++i) views[i]->SetActive(i == int(view));
-  changed = true;
+  needsUpdate = true;
 }
 
-void ConsoleWidget::Filter(EConsoleType type, bool on) {
+void ConsoleWidget::SetFilter(EConsoleType type, bool on) {
   displayMode = on ? std::optional(type) : std::nullopt;
-  for (const EConsoleType other : allConsoleTypes)
-    filterToggles.at(int(other))->SetSilently(displayMode == other);
-  changed = true;
+  for (const EConsoleType other : allTypes) filterToggles.at(int(other))->SetSilently(displayMode == other);
+  needsUpdate = true;
 }
 
+/// Shows the number of messages of each type, also in one line for the minimized view.
 void ConsoleWidget::UpdateLogsCount() {
-  std::string all;
-  for (const EConsoleType type : allConsoleTypes) {
+  std::string colouredCounts;
+  for (const EConsoleType type : allTypes) {
     const std::string count = std::to_string(counts[int(type)]);
     countLabels.at(int(type))->Set(count);
-    if (!all.empty()) all += '/';
-    all += "<color=" + Extension::ColorQM::ToHex(minOutputColor.Of(type)) + '>' + count + "</color>";
+    if (!colouredCounts.empty()) colouredCounts += '/';
+    colouredCounts +=
+        "<color=" + Extension::ColorQM::ToHex(minOutputColor.Of(type)) + '>' + count + "</color>";
   }
-  minErrorCountLabel->Set(all);
+  minErrorCountLabel->Set(colouredCounts);
 }
 
+/// Shows the newest line in the preview, applies the filter to the list, and scrolls to its end.
 void ConsoleWidget::UpdateList() {
   logText->Set(items.empty() ? "" : items.back().StripMessage());
   if (!items.empty()) logText->SetColour(outputColor.Of(items.back().type));
-  listed.clear();
+  filteredItems.clear();
   for (std::size_t i = 0; i < items.size(); ++i)
-    if (!displayMode || items[i].type == displayMode) listed.push_back(i);
-  itemLayout->SetSizeDifference({0, float(listed.size()) * consoleLineHeight});
-  const float hidden = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  itemLayout->SetAnchoredPosition({0, std::max(hidden, 0.f)});  // scrolls to the newest line
+    if (!displayMode || items[i].type == displayMode) filteredItems.push_back(i);
+  itemLayout->SetSizeDifference({0, float(filteredItems.size()) * consoleLineHeight});
+  const float heightOutOfView = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  itemLayout->SetAnchoredPosition({0, std::max(heightOutOfView, 0.f)});
 }
 
-void ConsoleWidget::DrawLinesInView() {
-  const auto room = std::size_t(Engine::Rect::Of(scrollView->Object())->Height() / consoleLineHeight) + 2;
-  while (itemViews.size() < room) {
+void ConsoleWidget::CreateLineLabels() {
+  const float viewHeight = Engine::Rect::Of(scrollView->Object())->Height();
+  // While the list scrolls, parts of two more lines are in view.
+  const auto labelCount = std::size_t(viewHeight / consoleLineHeight) + 2;
+  while (lineLabels.size() < labelCount) {
     Engine::Text& label = itemTemplate.Instantiate({.parent = &itemLayout->Object()});
     label.Get<Engine::Button>()->OnClick.Add(
-        Engine::Listen<&ConsoleWidget::LineTapped>(this, int(itemViews.size())));
-    itemViews.emplace_back(&label);
+        Engine::Listen<&ConsoleWidget::ShowDetailsOfLine>(this, int(lineLabels.size())));
+    lineLabels.emplace_back(&label);
   }
-  firstInView = std::size_t(std::max(itemLayout->AnchoredPosition().y, 0.f) / consoleLineHeight);
-  for (std::size_t i = 0; i < itemViews.size(); ++i) {
-    Engine::Text& label = *itemViews[i];
-    const std::size_t line = firstInView + i;
-    label.Object().SetActive(line < listed.size());
-    if (line >= listed.size()) continue;
-    const ConsoleItem& item = items[listed[line]];
+}
+
+/// Moves the labels to the lines in view, and sets their texts.
+void ConsoleWidget::UpdateVisibleLines() {
+  CreateLineLabels();
+  firstVisibleLine = std::size_t(std::max(itemLayout->AnchoredPosition().y, 0.f) / consoleLineHeight);
+  for (std::size_t i = 0; i < lineLabels.size(); ++i) {
+    Engine::Text& label = *lineLabels[i];
+    const std::size_t line = firstVisibleLine + i;
+    label.Object().SetActive(line < filteredItems.size());
+    if (line >= filteredItems.size()) continue;
+    const ConsoleItem& item = items[filteredItems[line]];
     label.Set(item.StripMessage());
     label.SetColour(outputColor.Of(item.type));
     Engine::Rect::Of(label.Object())->SetAnchoredPosition({0, -float(line) * consoleLineHeight});
   }
 }
 
-void ConsoleWidget::LineTapped(int viewIndex) {
-  const std::size_t line = firstInView + std::size_t(viewIndex);
-  if (line >= listed.size()) return;
-  const ConsoleItem& item = items[listed[line]];
+/// Called when the player taps a line.
+void ConsoleWidget::ShowDetailsOfLine(int labelIndex) {
+  const std::size_t line = firstVisibleLine + std::size_t(labelIndex);
+  if (line >= filteredItems.size()) return;
+  const ConsoleItem& item = items[filteredItems[line]];
   ShowFullLogDescription(item.message + '\n' + item.stackTrace.Text());
 }
 

@@ -29,7 +29,7 @@ struct ConsoleItem {
 /// full screen. Only the lines in view have a label, so a long list costs no more than a short one.
 class ConsoleWidget : public HUDWidget {
  public:
-  static constexpr std::size_t AUTO_CLEAR_LIMIT = 1000, keptByAutoClear = 100;
+  static constexpr std::size_t AUTO_CLEAR_LIMIT = 1000, itemsAfterAutoClear = 100;
   static void Describe(Engine::Description<ConsoleWidget>& d);
 
   /// The oldest first.
@@ -41,14 +41,14 @@ class ConsoleWidget : public HUDWidget {
   void ShowPreview() { ShowView(View::Preview); }
   void ShowFullscreen() { ShowView(View::Fullscreen); }
   /// Switching one filter on switches the others off.
-  void FilterLogs(bool on) { Filter(EConsoleType::Log, on); }
-  void FilterWarnings(bool on) { Filter(EConsoleType::Warning, on); }
-  void FilterErrors(bool on) { Filter(EConsoleType::Error, on); }
+  void FilterLogs(bool on) { SetFilter(EConsoleType::Log, on); }
+  void FilterWarnings(bool on) { SetFilter(EConsoleType::Warning, on); }
+  void FilterErrors(bool on) { SetFilter(EConsoleType::Error, on); }
   void ShowFullLogDescription(std::string_view text) { stackTraceField->Set(text); }
   /// Sets the counters to 0.
   void ResetScreenLogs();
   void ClearLog();
-  void KeepNewest(std::size_t count);
+  void KeepOnlyNewest(std::size_t count);
 
   void Enabled() override;
   void Disabled() override;
@@ -66,11 +66,12 @@ class ConsoleWidget : public HUDWidget {
 
   void HandleEngineLog(const Engine::LogLine& line);
   void ShowView(View view);
-  void Filter(EConsoleType type, bool on);
+  void SetFilter(EConsoleType type, bool on);
   void UpdateLogsCount();
   void UpdateList();
-  void DrawLinesInView();
-  void LineTapped(int viewIndex);
+  void CreateLineLabels();
+  void UpdateVisibleLines();
+  void ShowDetailsOfLine(int labelIndex);
 
   OutputColor outputColor, minOutputColor;
   std::vector<Engine::Ref<Engine::SceneObject>> views;  // indexed by View
@@ -83,11 +84,11 @@ class ConsoleWidget : public HUDWidget {
 
   std::deque<ConsoleItem> items;
   std::array<unsigned, 3> counts{};
-  std::optional<EConsoleType> displayMode;  // empty: all types
-  std::vector<std::size_t> listed;          // the items that pass the filter
-  std::vector<Engine::Ref<Engine::Text>> itemViews;
-  std::size_t firstInView = 0;  // index into `listed`
-  bool changed = true;
+  std::optional<EConsoleType> displayMode;            // empty: all types
+  std::vector<std::size_t> filteredItems;             // indices of the items that pass the filter
+  std::vector<Engine::Ref<Engine::Text>> lineLabels;  // only for the lines in view
+  std::size_t firstVisibleLine = 0;                   // index into `filteredItems`
+  bool needsUpdate = true;
 };
 
 }  // namespace Quillmoor::Log::Widget

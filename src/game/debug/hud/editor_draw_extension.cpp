@@ -8,11 +8,11 @@ namespace EditorDrawExtension {
 using Engine::Vec3;
 
 namespace {
-constexpr float halfWidth = 7, halfHeight = 10, toTheNext = 22, besideTheThing = 20;  // pixels
+constexpr float halfWidth = 7, halfHeight = 10, characterSpacing = 22, textOffset = 20;  // pixels
 
 /// The text is drawn in white, over four black copies that make its outline.
 constexpr struct {
-  Vec3 beside;  // pixels
+  Vec3 offset;  // pixels
   Engine::Colour colour;
 } layers[] = {{{-2, -2, 0}, {0, 0, 0}},
               {{2, -2, 0}, {0, 0, 0}},
@@ -40,31 +40,33 @@ std::string_view StrokeOf(char c) {
 void DrawText(Vec3 position, std::string_view text, bool useOffset) {
   const Engine::Camera* camera = Engine::Camera::Main();
   if (!camera || !Engine::DebugLines::Shown()) return;
-  Vec3 corner = camera->WorldToScreen(position) + Vec3(useOffset ? besideTheThing : 0, 0, 0);
-  const auto point = [&](char number, Vec3 beside) {
-    const int n = number - '0';
-    return camera->ScreenToWorld(corner + beside +
-                                 Vec3(float(n % 3) * halfWidth, float(n / 3) * halfHeight, 0));
+  Vec3 lowerLeft = camera->WorldToScreen(position) + Vec3(useOffset ? textOffset : 0, 0, 0);
+  const auto worldPosition = [&](char gridPoint, Vec3 offset) {
+    const int index = gridPoint - '0';
+    const Vec3 inCharacter(float(index % 3) * halfWidth, float(index / 3) * halfHeight, 0);
+    return camera->ScreenToWorld(lowerLeft + offset + inCharacter);
   };
   for (const char c : text) {
     const std::string_view stroke = StrokeOf(c);
-    for (const auto& [beside, colour] : layers)
+    for (const auto& [offset, colour] : layers)
       for (std::size_t i = 1; i < stroke.size(); ++i)
-        Engine::DebugLine(point(stroke[i - 1], beside), point(stroke[i], beside), colour);
-    if (!stroke.empty()) corner.x += toTheNext;
+        Engine::DebugLine(worldPosition(stroke[i - 1], offset), worldPosition(stroke[i], offset), colour);
+    if (!stroke.empty()) lowerLeft.x += characterSpacing;
   }
 }
 
 void DrawArrow(Vec3 pos, Vec3 direction, Engine::Colour colour, float arrowHeadLength, float arrowHeadAngle) {
   if (direction == Vec3(0)) return;
   const Vec3 tip = pos + direction, forward = glm::normalize(direction);
-  const Vec3 level = glm::cross(Vec3(0, 1, 0), forward);
-  const Vec3 right = level == Vec3(0) ? Vec3(1, 0, 0) : glm::normalize(level);
+  const Vec3 sideways = glm::cross(Vec3(0, 1, 0), forward);
+  const bool isVertical = sideways == Vec3(0);
+  const Vec3 right = isVertical ? Vec3(1, 0, 0) : glm::normalize(sideways);
   const float angle = glm::radians(arrowHeadAngle);
   Engine::DebugLine(pos, tip, colour);
-  for (const float side : {-1.f, 1.f})
-    Engine::DebugLine(
-        tip, tip + (side * std::sin(angle) * right - std::cos(angle) * forward) * arrowHeadLength, colour);
+  for (const float side : {-1.f, 1.f}) {
+    const Vec3 fromTip = side * std::sin(angle) * right - std::cos(angle) * forward;
+    Engine::DebugLine(tip, tip + fromTip * arrowHeadLength, colour);
+  }
 }
 
 }  // namespace EditorDrawExtension

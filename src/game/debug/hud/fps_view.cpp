@@ -9,7 +9,7 @@ namespace com::kvib::qiv::view {
 ENGINE_REGISTER(FPSView);
 
 namespace {
-constexpr int leastSmoothRate = 29;
+constexpr int minSmoothRate = 29;
 constexpr Engine::Colour smoothColour{0, 1, 0, 1}, slowColour{1, 0.92f, 0.016f, 1};
 }  // namespace
 
@@ -30,16 +30,19 @@ void FPSView::Draw() {
   ++frames;
   const double now = Engine::Clock::SecondsSinceStart();
   if (static_cast<float>(now - currentSecondBegan) < FPS_UPDATE_INTERVAL_SEC) return;
-  if (ShowFPSHistory) CountSecond();
+  if (ShowFPSHistory) AddToHistory();
   fpsTextBuilder.OverwriteWithFormat("{0} fps", frames).Draw(*FPSText);
-  FPSText->SetColour(frames < leastSmoothRate ? slowColour : smoothColour);
+  FPSText->SetColour(frames < minSmoothRate ? slowColour : smoothColour);
   frames = 0;
   currentSecondBegan = now;
 }
 
-void FPSView::CountSecond() {
+/// Called once a second. In the last second of each interval, adds the average of its other seconds to the
+/// history.
+void FPSView::AddToHistory() {
   auto& seconds = fpsHistoryIntervalList;
-  if (--timeRemainingForHistoryEntry > 0) return seconds.push_back(frames);
+  --timeRemainingForHistoryEntry;
+  if (timeRemainingForHistoryEntry > 0) return seconds.push_back(frames);
   const int average = seconds.empty() ? 0 : std::reduce(seconds.begin(), seconds.end()) / int(seconds.size());
   fpsHistoryList.insert(fpsHistoryList.begin(), average);
   if (fpsHistoryList.size() > MAX_FPS_HISTORY_SIZE) fpsHistoryList.pop_back();

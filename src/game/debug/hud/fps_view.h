@@ -18,7 +18,7 @@ class FPSView : public HUDWidget {
   void Draw() override;
 
  private:
-  void CountSecond();
+  void AddToHistory();
   void DrawHistory();
 
   bool ShowFPSHistory = true;

@@ -13,9 +13,9 @@ namespace Quillmoor::Log {
 ENGINE_REGISTER(HUDDelegate, HUDLoader);
 
 namespace {
-constexpr int nodesLimit = 10;  // if there are more, all are drawn smaller
+constexpr int maxNodesAtFullSize = 10;  // if there are more, all are drawn smaller
 constexpr int tapsToOpen = 3;
-constexpr Engine::Colour activeNodeTint{0.5f, 0.5f, 0.5f, 1}, hiddenButton{0, 0, 0, 0};
+constexpr Engine::Colour activeNodeTint{0.5f, 0.5f, 0.5f, 1}, hiddenButtonTint{0, 0, 0, 0};
 
 struct TheDelegate {
   Engine::Ref<HUDDelegate> instance;
@@ -40,10 +40,10 @@ void HUDDelegate::Present(bool open) {
   isPresented = open;
   openCurrentClicks = 0;
   auto& image = *preferences.openBtn->Get<Engine::Image>();
-  image.SetColour(open ? Engine::Colour{} : hiddenButton);
-  image.SetSprite(preferences.openBtnImgs.at(open));
+  image.SetColour(open ? Engine::Colour{} : hiddenButtonTint);
+  image.SetSprite(preferences.openBtnImgs.at(open ? 1 : 0));
   rootNode->Object().SetActive(open);
-  if (open && nodes.empty()) ShowHUDRoot();
+  if (open && nodeButtons.empty()) ShowHUDRoot();
 }
 
 void HUDDelegate::OpenSubMenu(const std::string& title, const std::vector<RootNode>& subNodes) {
@@ -58,10 +58,11 @@ void HUDDelegate::Created() {
 }
 
 void HUDDelegate::Started() {
-  Present(false);
+  Present(/*open=*/false);
   for (const RootNode& root : rootNodes) root.node->OnToggle(root.isActiveOnStart);
 }
 
+/// The button is invisible while the menu is closed, so a single tap doesn't open the menu.
 void HUDDelegate::OpenButtonTapped() {
   if (isPresented || ++openCurrentClicks >= tapsToOpen) Present(!isPresented);
 }
@@ -72,39 +73,43 @@ void HUDDelegate::StepBack() {
   ShowHUDRoot();
 }
 
+/// Shows the current menu, which may be a sub-menu.
 void HUDDelegate::ShowHUDRoot() {
-  for (const auto& view : std::exchange(nodes, {})) Engine::Destroy(&view->Object());
+  for (const auto& button : std::exchange(nodeButtons, {})) Engine::Destroy(&button->Object());
   const Menu& menu = openMenus.back();
   rootNode->Object().Child("Text")->Get<Engine::Text>()->Set(menu.title);
   const int count = static_cast<int>(menu.includedNodes.size());
-  const Engine::Vec2 radius = rootNode->Size() / preferences.nodeRadius;
-  for (int i = 0; i < count; ++i) {
-    const HUDNode& node = *menu.includedNodes[i].node;
-    Engine::Button& button = nodeTemplate.Instantiate({.parent = &rootNode->Object()});
-    Engine::SceneObject& view = button.Object();
-    view.SetName(node.Object().Name());
-    view.GetTransform().SetLocalScale(Engine::Vec3(std::min(1.f, float(nodesLimit) / float(count))));
-    view.Child("Icon")->SetActive(bool(node.Icon()));
-    view.Child("Icon")->Get<Engine::Image>()->SetSprite(node.Icon());
-    view.Child("Title")->Get<Engine::Text>()->Set(node.Icon() ? "" : node.Title());
-    const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
-    Engine::Rect::Of(view)->SetAnchoredPosition(radius * Engine::Vec2(std::sin(angle), std::cos(angle)));
-    button.OnClick.Add(Engine::Listen<&HUDDelegate::NodeTapped>(this, i));
-    nodes.emplace_back(&button);
-    Tint(i);
-  }
+  for (int i = 0; i < count; ++i) AddNodeButton(*menu.includedNodes[i].node, i, count);
 }
 
-void HUDDelegate::NodeTapped(int index) {
+/// Adds the button to the ring around the centre button, clockwise from the top.
+void HUDDelegate::AddNodeButton(const HUDNode& node, int index, int count) {
+  Engine::Button& button = nodeTemplate.Instantiate({.parent = &rootNode->Object()});
+  Engine::SceneObject& object = button.Object();
+  object.SetName(node.Object().Name());
+  const float scale = std::min(1.f, float(maxNodesAtFullSize) / float(count));
+  object.GetTransform().SetLocalScale(Engine::Vec3(scale));
+  object.Child("Icon")->SetActive(bool(node.Icon()));
+  object.Child("Icon")->Get<Engine::Image>()->SetSprite(node.Icon());
+  object.Child("Title")->Get<Engine::Text>()->Set(node.Icon() ? "" : node.Title());
+  const Engine::Vec2 radius = rootNode->Size() / preferences.nodeRadius;
+  const float angle = 2 * std::numbers::pi_v<float> * float(index) / float(count);
+  Engine::Rect::Of(object)->SetAnchoredPosition(radius * Engine::Vec2(std::sin(angle), std::cos(angle)));
+  button.OnClick.Add(Engine::Listen<&HUDDelegate::ActivateNode>(this, index));
+  nodeButtons.emplace_back(&button);
+  UpdateTint(index);
+}
+
+void HUDDelegate::ActivateNode(int index) {
   HUDNode& node = *openMenus.back().includedNodes[index].node;
   if (node.Type() == NodeType::Button) return node.OnClick();
   node.OnToggle(!node.IsActive());
-  Tint(index);
+  UpdateTint(index);
 }
 
-void HUDDelegate::Tint(int index) {
+void HUDDelegate::UpdateTint(int index) {
   const bool active = openMenus.back().includedNodes[index].node->IsActive();
-  nodes[index]->Get<Engine::Image>()->SetColour(active ? activeNodeTint : Engine::Colour{});
+  nodeButtons[index]->Get<Engine::Image>()->SetColour(active ? activeNodeTint : Engine::Colour{});
 }
 
 void HUDLoader::Started() {

@@ -13,7 +13,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   static HUDDelegate* Instance();
 
   void Present(bool open);
-  void OpenSubMenu(const std::string& title, const std::vector<RootNode>& nodes);
+  void OpenSubMenu(const std::string& title, const std::vector<RootNode>& subNodes);
   Engine::SceneObject& WidgetsRoot() const { return *widgetsRoot; }
 
   void Created() override;
@@ -33,10 +33,10 @@ class HUDDelegate : public Vexo::SceneBehaviour {
 
   void OpenButtonTapped();
   void StepBack();
-  /// Shows the current menu, which may be a sub-menu.
   void ShowHUDRoot();
-  void NodeTapped(int index);
-  void Tint(int index);
+  void AddNodeButton(const HUDNode& node, int index, int count);
+  void ActivateNode(int index);
+  void UpdateTint(int index);
 
   std::vector<RootNode> rootNodes;
   Engine::Ref<Engine::Rect> rootNode;
@@ -45,7 +45,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   AdditionalPreferences preferences;
 
   std::vector<Menu> openMenus;  // the root menu first, the current menu last
-  std::vector<Engine::Ref<Engine::Button>> nodes;
+  std::vector<Engine::Ref<Engine::Button>> nodeButtons;
   bool isPresented = false;
   int openCurrentClicks = 0;
 };

@@ -47,7 +47,7 @@ void Node::OrientationNode::OnToggle(bool on) {
 
 void Node::QIVDebugNode::OnClick() {
   Object().GetAbove<HUDDelegate>()->Present(false);
-  QIV::CheatScreens::ShowForWhatIsInView();
+  QIV::CheatScreens::ShowForCurrentScreen();
 }
 
 }  // namespace Quillmoor::Log

@@ -12,6 +12,7 @@ namespace ColorQM {
 inline std::string ToHex(Engine::Colour colour) {
   const auto byte = [](float channel) { return unsigned(std::lround(std::clamp(channel, 0.f, 1.f) * 255)); };
   char text[8];
+  // `& 255` shows the compiler that each number has two digits.
   std::snprintf(text, sizeof text, "#%02X%02X%02X", byte(colour.r) & 255, byte(colour.g) & 255,
                 byte(colour.b) & 255);
   return text;

@@ -3,10 +3,10 @@
 ENGINE_REGISTER(DragComponent);
 
 void DragComponent::Created() {
-  Get<Engine::EventTrigger>()->OnDrag.Add(Engine::Listen<&DragComponent::Dragged>(this));
+  Get<Engine::EventTrigger>()->OnDrag.Add(Engine::Listen<&DragComponent::MoveWithFinger>(this));
 }
 
 // Position and movement are both in pixels, as the canvas of the debug menu has no camera.
-void DragComponent::Dragged(const Engine::Pointer& pointer) {
+void DragComponent::MoveWithFinger(const Engine::Pointer& pointer) {
   GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(pointer.movement, 0));
 }

@@ -38,5 +38,5 @@ class DragComponent : public Vexo::SceneBehaviour {
   void Created() override;
 
  private:
-  void Dragged(const Engine::Pointer& pointer);
+  void MoveWithFinger(const Engine::Pointer& pointer);
 };

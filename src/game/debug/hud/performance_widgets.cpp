@@ -15,13 +15,14 @@ constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 
 std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
 }  // namespace
 
-/// Uses the clock, since frame time has an upper limit, which would hide very slow frames.
+/// The frame rate is green from 30 up, yellow up to 10, and red in between. Uses the clock, since frame time
+/// has an upper limit, which would hide very slow frames.
 void FpsWidget::Calculate() {
   const double now = Engine::Clock::SecondsSinceStart();
-  const double seconds = now - std::exchange(countedFrom, now);
-  const int counted = std::exchange(frames, 0);
-  if (counted < 2) return;  // the widget has only just been opened
-  const auto rate = static_cast<float>(counted / seconds);
+  const double seconds = now - std::exchange(countingSince, now);
+  const int framesCounted = std::exchange(frames, 0);
+  if (framesCounted < 2) return;  // the widget has only just been opened
+  const auto rate = static_cast<float>(framesCounted / seconds);
   Vexo::GCFree::Strings::StringBuilder(8).Append(rate, /*decimalPlaces=*/1).Draw(*text);
   text->SetColour(rate >= 30 ? fpsGreen : rate > 10 ? fpsRed : fpsYellow);
 }

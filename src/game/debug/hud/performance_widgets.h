@@ -13,7 +13,9 @@ class MeasuringWidget : public HUDWidget {
   }
 
  protected:
-  void Initialize() override { CallLater(Engine::Listen<&MeasuringWidget::Calculate>(this), 0, frequency); }
+  void Initialize() override {
+    CallLater(Engine::Listen<&MeasuringWidget::Calculate>(this), /*seconds=*/0, /*every=*/frequency);
+  }
   virtual void Calculate() = 0;
 
   float frequency = 0.5f;
@@ -30,8 +32,8 @@ class FpsWidget : public MeasuringWidget {
   void Calculate() override;
 
  private:
-  int frames = 0;  // since `countedFrom`
-  double countedFrom = 0;
+  int frames = 0;  // since `countingSince`
+  double countingSince = 0;
 };
 
 /// Shows how much of the heap is in use.

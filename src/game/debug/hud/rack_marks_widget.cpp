@@ -17,13 +17,14 @@ using namespace QIV::Gameplay;
 ENGINE_REGISTER(RackMarksWidget);
 
 namespace {
-constexpr float partOfField = 0.94f;  // so that the outlines of neighbours stay apart
-constexpr float lengthOfRay = 10;
-constexpr Engine::Colour highlighted{1, 0, 0, 1}, plain{1, 1, 1, 0.5f}, proxyRow{0, 0, 0, 1},
-    cone{1, 1, 0, 1};
+constexpr float outlineScale = 0.94f;  // so that the outlines of neighbours stay apart
+constexpr float coneLength = 10;
+constexpr Engine::Colour highlightColour{1, 0, 0, 1}, fieldColour{1, 1, 1, 0.5f}, proxyRowColour{0, 0, 0, 1},
+    coneColour{1, 1, 0, 1};
 
-Vec3 Upwards(float degreesToTheRight) {
-  const float angle = glm::radians(degreesToTheRight);
+/// 0 degrees are up, 90 degrees are to the right.
+Vec3 DirectionAt(float degrees) {
+  const float angle = glm::radians(degrees);
   return {std::sin(angle), std::cos(angle), 0};
 }
 }  // namespace
@@ -46,10 +47,10 @@ void RackMarksWidget::Draw() {
 
 void RackMarksWidget::DrawOutline(const RackHexField& field) {
   const Vec3 centre = field.GetTransform().Position();
-  const float radius = field.SideLength() * partOfField;
+  const float radius = field.SideLength() * outlineScale;
   for (float corner = 0; corner < 360; corner += 60)
-    Engine::DebugLine(centre + Upwards(corner) * radius, centre + Upwards(corner + 60) * radius,
-                      field.Highlighted() ? highlighted : plain);
+    Engine::DebugLine(centre + DirectionAt(corner) * radius, centre + DirectionAt(corner + 60) * radius,
+                      field.Highlighted() ? highlightColour : fieldColour);
 }
 
 void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
@@ -64,19 +65,23 @@ void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
   if (turns > 0) EditorDrawExtension::DrawText(field.GetTransform().Position(), std::to_string(turns));
 }
 
+/// Draws a line through the anchor proxy row. Bubbles that are connected to this row don't fall.
 void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
   const int row = rack.UpWardsAnchorProxyRow();
   if (row < 1) return;
-  const RackHexField *first = rack.Item(0, row), *last = first;
-  while (last && rack.Item(last->Column() + 1, row)) last = rack.Item(last->Column() + 1, row);
-  if (first) Engine::DebugLine(first->GetTransform().Position(), last->GetTransform().Position(), proxyRow);
+  const RackHexField* first = rack.Item(/*column=*/0, row);
+  if (!first) return;
+  const RackHexField* last = first;
+  while (const RackHexField* next = rack.Item(last->Column() + 1, row)) last = next;
+  Engine::DebugLine(first->GetTransform().Position(), last->GetTransform().Position(), proxyRowColour);
 }
 
+/// A touch only aims inside the cone above the launcher, or inside the one below.
 void RackMarksWidget::DrawAimingCones(const Launcher& launcher) {
-  const Vec3 from = launcher.BubbleHolder().FirstSlot().BubblePosition();
+  const Vec3 tip = launcher.BubbleHolder().FirstSlot().BubblePosition();
   const float angle = launcher.UpperAngleForDeadZoneFromTop();
-  for (const float border : {angle, -angle, 180 - angle, 180 + angle})
-    Engine::DebugLine(from, from + Upwards(border) * lengthOfRay, cone);
+  for (const float degrees : {angle, -angle, 180 - angle, 180 + angle})
+    Engine::DebugLine(tip, tip + DirectionAt(degrees) * coneLength, coneColour);
 }
 
 }  // namespace Quillmoor::Log::Widget

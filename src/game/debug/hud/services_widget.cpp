@@ -16,7 +16,7 @@ namespace Quillmoor::Log::Widget {
 ENGINE_REGISTER(ServicesWidget);
 
 namespace {
-constexpr int callsThatFail = 3;
+constexpr int callsToFail = 3;
 constexpr double slowAnswerSeconds = 3, hourSeconds = 3600;
 
 void ForAllServices(void (*change)(Platform::Faults&)) {
@@ -30,11 +30,11 @@ bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).
 /// nothing.
 void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
   using Platform::ExperimentServer;
-  std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
+  std::vector<std::string> choices = {/*nothing*/ "", std::string(ExperimentServer::control)};
   for (const auto& variant : experiment.variants) choices.push_back(variant.name);
-  const auto now = std::ranges::find(choices, ExperimentServer::ForcedVariant(experiment.name));
-  ExperimentServer::ForceVariant(experiment.name,
-                                 choices[std::size_t(now - choices.begin() + 1) % choices.size()]);
+  const auto current = std::ranges::find(choices, ExperimentServer::ForcedVariant(experiment.name));
+  const auto next = std::size_t(current - choices.begin() + 1) % choices.size();
+  ExperimentServer::ForceVariant(experiment.name, choices[next]);
 }
 }  // namespace
 
@@ -59,7 +59,7 @@ void ServicesWidget::AddNetworkAndFaults() {
       },
       [] { return AnswersAreSlow() ? "slow" : "at once"; });
   buttons->Add("Fail next calls",
-               [] { ForAllServices([](Faults& faults) { faults.FailNext(callsThatFail); }); });
+               [] { ForAllServices([](Faults& faults) { faults.FailNext(callsToFail); }); });
   buttons->Add("Lose next answer", [] { ForAllServices([](Faults& faults) { faults.LoseNextAnswers(1); }); });
   buttons->Add("Clear faults", &Faults::Clear);
 }
@@ -73,6 +73,7 @@ void ServicesWidget::AddTime() {
         title, [seconds = hours * hourSeconds] { Engine::Post([seconds] { Engine::App::Away(seconds); }); });
 }
 
+/// These buttons decide how the next ad or purchase ends.
 void ServicesWidget::AddOutcomes() {
   using Platform::AdResult;
   using Outcome = Platform::EmbeddedStore::Outcome;

@@ -5,37 +5,41 @@
 
 namespace QIV::Debug {
 
-void AccountPlan::Want(const Robot& robot, std::string person) {
+void AccountPlan::SwitchTo(const Robot& robot, std::string person) {
   wanted = std::move(person);
-  wantedSince = robot.Time();
+  wantedSince = robot.PlayTime();
 }
 
 namespace {
 constexpr double patience = 300;  // seconds, enough for offline times and lost answers
 
-struct AccountInView {
-  std::string id;  // of the last account seen
+struct LastAccount {
+  std::string id;
 };
 
-void FollowAccounts(Robot& robot) {
+/// Remembers which person belongs to the account. Ends the wish for another account when the robot plays that
+/// account, or after `patience`.
+void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
   if (plan.home.empty()) plan.home = robot.AccountId();
-  auto& person = robot.OfAccount<ConnectedPerson>().id;
-  if (const auto& now = Backend::UserService::Instance().PlayFabFacebookId; !now.empty()) person = now;
-  if (plan.IsHome(robot) && !person.empty()) plan.homePerson = person;
+  auto& person = robot.AccountMemory<ConnectedPerson>().id;
+  const auto& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
+  if (!connectedNow.empty()) person = connectedNow;
+  if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
 
-  std::string& last = robot.Memory<AccountInView>().id;
-  const bool isAnother = std::exchange(last, robot.AccountId()) != robot.AccountId();
-  if (isAnother) {
+  std::string& lastId = robot.Memory<LastAccount>().id;
+  const bool hasSwitched = lastId != robot.AccountId();
+  lastId = robot.AccountId();
+  if (hasSwitched) {
     robot.NoteProgress();
-    robot.NoteDelicateMoment();
+    robot.InviteMishap();
   }
-  const bool isThere = plan.wanted == AccountPlan::anyoneElse ? isAnother : plan.wanted == person;
-  if (isThere || robot.Time() > plan.wantedSince + patience) plan.wanted.clear();
+  const bool isWishFulfilled = plan.wanted == AccountPlan::anyoneElse ? hasSwitched : plan.wanted == person;
+  if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wanted.clear();
 }
 
-const Check accountsCheck("accounts", FollowAccounts);
+const Check accountsCheck("accounts", UpdateAccountPlan);
 }  // namespace
 
 }  // namespace QIV::Debug

@@ -16,11 +16,12 @@ struct AccountPlan {
   std::string wanted;      // a person, or anyoneElse; empty: the robot keeps its account
   double wantedSince = 0;
 
-  void Want(const Robot& robot, std::string person);
-  bool IsHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
+  /// Makes the robot switch to the account of this person, or to anyoneElse.
+  void SwitchTo(const Robot& robot, std::string person);
+  bool IsAtHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
 };
 
-/// Stored for each account (see Robot::OfAccount).
+/// Stored for each account (see Robot::AccountMemory).
 struct ConnectedPerson {
   std::string id;  // empty until the account is connected for the first time
 };

@@ -6,15 +6,18 @@ namespace QIV::Debug::DeviceClock {
 
 namespace {
 struct ClockErrors {
-  std::int64_t utc = 0, boot = 0;  // milliseconds
+  std::int64_t utc = 0;   // error of the date and time, in milliseconds
+  std::int64_t boot = 0;  // error of the time since the device was switched on, in milliseconds
 };
 
+/// Returns by how many milliseconds the clock is wrong, or 0.
 std::int64_t RandomError(Engine::Random& random) {
-  constexpr float hour = 3600e3f, day = 24 * hour, year = 365 * day;
-  constexpr float longest[] = {hour, day, 30 * day, 20 * year};
-  constexpr float chanceOfRight = 0.4f;
-  const float most = longest[random.Int(0, std::size(longest))], error = random.Float(-most, most);
-  return random.Float() < chanceOfRight ? 0 : static_cast<std::int64_t>(error);
+  constexpr float hour = 3600e3f, day = 24 * hour, year = 365 * day;  // milliseconds
+  constexpr float limits[] = {hour, day, 30 * day, 20 * year};
+  constexpr float chanceOfRightTime = 0.4f;
+  const float limit = limits[random.Int(0, std::size(limits))];
+  const float error = random.Float(-limit, limit);
+  return random.Float() < chanceOfRightTime ? 0 : static_cast<std::int64_t>(error);
 }
 
 void Apply(const ClockErrors& errors) { Engine::Clock::SetDeviceError(errors.utc, errors.boot); }
@@ -24,17 +27,17 @@ std::string Describe(const ClockErrors& errors) {
 }
 }  // namespace
 
-void Turn(Robot& robot, Engine::Random& random) {
+void SetInSettings(Robot& robot, Engine::Random& random) {
   constexpr float longestInSettings = 30;  // seconds
   auto& errors = robot.Memory<ClockErrors>();
   errors.utc = RandomError(random);
   robot.Note("mishap: the device's clock is set " + Describe(errors));
-  robot.GoAway(double(random.Float(2, longestInSettings)), [&] { Apply(errors); });
+  robot.PauseGameFor(double(random.Float(2, longestInSettings)), [&] { Apply(errors); });
 }
 
-void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
+void RestoreErrors(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
-void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
+void MaybeReboot(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
   // run until a second ago.

@@ -5,11 +5,11 @@
 namespace QIV::Debug::DeviceClock {
 
 /// Pauses the game while the player sets the device's clock to the right time or to a wrong one.
-void Turn(Robot& robot, Engine::Random& random);
+void SetInSettings(Robot& robot, Engine::Random& random);
 /// Called at each start of the game. Makes the device's clock as wrong as it was in the last run.
-void GameStarts(Robot& robot);
-/// Call this after GameStarts. Sometimes simulates that the device was switched off before this start. The
+void RestoreErrors(Robot& robot);
+/// Call this after RestoreErrors. Sometimes simulates that the device was switched off before this start. The
 /// clock may then show another time.
-void MayHaveBeenOff(Robot& robot, Engine::Random& random);
+void MaybeReboot(Robot& robot, Engine::Random& random);
 
 }  // namespace QIV::Debug::DeviceClock

@@ -38,9 +38,9 @@ using Engine::Simulation;
 namespace {
 constexpr const char* firstScene = "PreBoot";
 constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // the seed picks one
-constexpr std::size_t longestNote = 200;
+constexpr std::size_t maxNoteLength = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
-constexpr double longestGuestsTurn = 150;  // seconds
+constexpr double maxSecondsOfGuestsTurn = 150;  // seconds
 
 /// Writes the game's crash reports into the robot's notes. A report doesn't fail the journey, as the game
 /// also sends reports of failed network requests.
@@ -50,7 +50,7 @@ class CrashReportNotes : public Platform::ICrashReports {
   void Send(std::string_view name, std::string_view reason, const Engine::Stack&) override {
     const std::string line = "crash report: " + std::string(name) + ": " + std::string(reason);
     Engine::Log::Info(line);  // so that checks/secrets.cpp looks for secrets in it
-    if (!Simulation::Killed()) robot.Note(line.substr(0, longestNote));
+    if (!Simulation::Killed()) robot.Note(line.substr(0, maxNoteLength));
   }
 
  private:
@@ -63,26 +63,30 @@ class Journey : public Engine::Tracked {
   JourneyReport Make();
 
  private:
-  enum class Purpose { Play, LayAside, Settle };
-  void TakeTurn(Robot& whose);
-  void RunGame(Robot& whose, Purpose purpose);
-  void RunUnseen();
+  enum class Purpose {
+    Play,
+    SendProgress,  // until the backend has all progress, so that another device can continue
+    FinishChecks,  // without mishaps, until no check waits for anything
+  };
+  void TakeTurn(Robot& nextRobot);
+  void RunGame(Robot& nextRobot, Purpose nextPurpose);
+  void RunWithoutWindow();
   void RunInWindow();
-  void GameStarts();
-  /// Returns false when this run of the game is over.
+  void PrepareGame();
+  void SavePictureOfNewView();
   bool BeforeFrame();
   bool IsDone();
-  bool IsLaidAside();
-  void GameEnds();
-  void CloseLedger();
-  void Logged(const Engine::LogLine& line);
+  bool SaveAndCheckSent();
+  void FinishRun();
+  void ReportLedger();
+  void HandleLogLine(const Engine::LogLine& line);
 
   const JourneyOptions& options;
   const std::function<bool(Robot&)> goal;
-  const double frame;
+  const double frameSeconds;
   const Engine::TemporaryFolder home;
   KnownAccounts accounts;
-  Robot player, guest;
+  Robot player, guest;  // the guest has a second device, and sometimes plays a turn
   Mishaps mishaps;
   StrayTaps strayTaps;
   StepKills stepKills;
@@ -92,14 +96,14 @@ class Journey : public Engine::Tracked {
   // About the latest run of the game.
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
-  bool ended = false;
-  std::optional<double> savedAt;  // Robot::Time when the game was paused to make it save
+  bool hasEnded = false;
+  std::optional<double> saveStartedAt;  // Robot::PlayTime when the game was paused to make it save
 };
 
 Journey::Journey(const JourneyOptions& options)
     : options(options),
       goal(Goal::Parse(options.goal)),
-      frame(frameLengths[static_cast<std::uint32_t>(options.seed) % std::size(frameLengths)]),
+      frameSeconds(frameLengths[static_cast<std::uint32_t>(options.seed) % std::size(frameLengths)]),
       player("player", options.seed, accounts),
       guest("guest", ~options.seed, accounts),
       mishaps(options.seed ^ 0x5bd1e995, options.mishaps) {
@@ -109,59 +113,61 @@ Journey::Journey(const JourneyOptions& options)
   if (!options.figures.empty() && !player.Memory<Thrift>().on)
     throw std::invalid_argument("figures can only be written for the goal \"end\"");
   for (Robot* each : {&player, &guest}) {
-    each->Echo(options.log);
-    if (mishaps.Any()) mishaps.Meets(*each);
+    each->PrintNotes(options.log);
+    if (mishaps.Any()) mishaps.ChoosePlayerKind(*each);
   }
 }
 
+/// Lets the robots play in turns, until the player reaches the goal or a fault is found.
 JourneyReport Journey::Make() {
   while (!goalReached && report.fault.empty()) {
-    const bool guestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
-    TakeTurn(guestsTurn ? guest : player);
+    const bool isGuestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
+    TakeTurn(isGuestsTurn ? guest : player);
   }
   for (auto& [id, account] : accounts) report.levels += account.memories.Of<LevelsWon>().shown;
   for (Robot* each : {&player, &guest}) {
-    if (each->Starts() > 0 && report.fault.empty()) RunGame(*each, Purpose::Settle);
+    if (each->StartNumber() > 0 && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
     for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
   }
-  if (player.Memory<Thrift>().on) CloseLedger();
+  if (player.Memory<Thrift>().on) ReportLedger();
   return report;
 }
 
 /// First lets the other device send all its changes to the backend, since both may play the same account.
-void Journey::TakeTurn(Robot& whose) {
-  if (robot && robot != &whose) RunGame(*robot, Purpose::LayAside);
-  if (&whose == &guest) mishaps.TakesTurn(guest, player);
-  if (report.fault.empty()) RunGame(whose, Purpose::Play);
+void Journey::TakeTurn(Robot& nextRobot) {
+  if (robot && robot != &nextRobot) RunGame(*robot, Purpose::SendProgress);
+  if (&nextRobot == &guest) mishaps.MaybeShareAccount(guest, player);
+  if (report.fault.empty()) RunGame(nextRobot, Purpose::Play);
 }
 
 /// Checks that the player has progressed fast enough without paying money (see checks/ledger.h). Skips this
 /// after mishaps, as they slow the player down.
-void Journey::CloseLedger() {
+void Journey::ReportLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
-  if (const std::string broken = ledger.BrokenPromises();
-      !broken.empty() && !mishaps.Any() && report.fault.empty())
-    report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + broken;
+  const std::string missedTargets = ledger.MissedTargets();
+  if (!missedTargets.empty() && !mishaps.Any() && report.fault.empty())
+    report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + missedTargets;
 }
 
-void Journey::RunGame(Robot& whose, Purpose why) {
-  robot = &whose;
-  purpose = why;
-  ended = false;
-  savedAt.reset();
+/// Runs the game once, until its purpose is reached, a mishap ends the game, or a fault is found.
+void Journey::RunGame(Robot& nextRobot, Purpose nextPurpose) {
+  robot = &nextRobot;
+  purpose = nextPurpose;
+  hasEnded = false;
+  saveStartedAt.reset();
   if (options.watch)
     RunInWindow();
   else
-    RunUnseen();
+    RunWithoutWindow();
   // Also report a fault that was found while the game quit.
   if (report.fault.empty() && !robot->Fault().empty()) report.fault = robot->Fault() + '\n';
   if (!report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ", profile " + robot->Profile() + ", start " +
-                   std::to_string(robot->Starts()) + ": " + report.fault + robot->LastNotes();
+                   std::to_string(robot->StartNumber()) + ": " + report.fault + robot->LastNotes();
 }
 
-void Journey::RunUnseen() {
+void Journey::RunWithoutWindow() {
   const Engine::TestWorld world({.home = home.Path(),
                                  .profile = robot->Profile(),
                                  .simulation = {.seed = options.seed + report.starts}});
@@ -172,112 +178,126 @@ void Journey::RunUnseen() {
     Engine::Screen::SetSafeArea({0, 0, float(options.width), float(options.height - options.notch)});
   }
   Engine::OpenContent();
-  GameStarts();
+  PrepareGame();
   Engine::LoadScene(firstScene);
-  while (BeforeFrame()) Engine::StepFrame(frame, /*draw=*/false);
+  while (BeforeFrame()) Engine::StepFrame(frameSeconds, /*draw=*/false);
 }
 
 void Journey::RunInWindow() {
   const std::string seed = std::to_string(options.seed + report.starts);
-  char length[32];
-  std::snprintf(length, sizeof length, "%.17g", frame);
-  const char* words[] = {
-      "journey", "--data", home.Path().c_str(), "--profile", robot->Profile().c_str(), "--seed", seed.c_str(),
-      "--dt",    length};
+  char exactSeconds[32];  // std::to_string would round, and lead to another journey than without a window
+  std::snprintf(exactSeconds, sizeof exactSeconds, "%.17g", frameSeconds);
+  const char* arguments[] = {
+      "journey",    "--data", home.Path().c_str(), "--profile", robot->Profile().c_str(), "--seed",
+      seed.c_str(), "--dt",   exactSeconds};
   const auto beforeFrame = [this] {
-    Engine::App::SetFrameRate(static_cast<int>(std::lround(1 / frame)));
+    Engine::App::SetFrameRate(static_cast<int>(std::lround(1 / frameSeconds)));
     if (!BeforeFrame()) Engine::App::Quit();
   };
   Engine::Run({.name = "Pufflewick",
                .icon = "start/icon",
                .firstScene = firstScene,
-               .beforeFirstScene = [this] { GameStarts(); },
+               .beforeFirstScene = [this] { PrepareGame(); },
                .beforeFrame = beforeFrame},
-              std::size(words), words);
-  if (!ended) robot->Fail("the window was closed, or could not be opened");
+              std::size(arguments), arguments);
+  if (!hasEnded) robot->Fail("the window was closed, or could not be opened");
 }
 
-void Journey::GameStarts() {
+/// Connects a new run of the game with the robot, the device's clock and the mishaps, before its first scene.
+void Journey::PrepareGame() {
   Engine::Log::Quiet(!options.log);
-  Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
+  Engine::Log::OnLine().Add(Engine::Listen<&Journey::HandleLogLine>(this));
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
-  if (report.starts++ > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.SecondsAway(*robot) : 1);
-  robot->GameStarts(report.starts);
-  DeviceClock::GameStarts(*robot);
+  if (report.starts > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1);
+  ++report.starts;
+  robot->PrepareForStart(report.starts);
+  DeviceClock::RestoreErrors(*robot);
   if (mishaps.Any() && purpose == Purpose::Play)
-    mishaps.GameStarts(*robot);
+    mishaps.ResumeAfterStart(*robot);
   else
     Mishaps::EndAll();
 }
 
+void Journey::SavePictureOfNewView() {
+  const std::optional<std::string> view = robot->TakeNewView();
+  if (view && robot == &player && !options.shots.empty() && !Simulation::Killed())
+    Engine::WriteShot(options.shots + '/' + *view + ".png");
+}
+
+/// Runs the checks, then mishaps, and then lets the robot act. Returns false when this run of the game is
+/// over.
 bool Journey::BeforeFrame() {
+  const bool isPlaying = purpose == Purpose::Play;
   robot->RunChecks(double(Engine::Frame::UnscaledDelta()));
-  if (const auto view = robot->TakeNewView(); view && robot == &player && !options.shots.empty())
-    if (!Simulation::Killed()) Engine::WriteShot(options.shots + '/' + *view + ".png");
-  const bool quits = Engine::App::AskedToQuit();
-  if (quits && !(options.strayTaps && Sight::AsksWhetherToQuit()))
-    robot->Fail("the game has ended by itself");
-  if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
-  if (mishaps.Any() && purpose == Purpose::Play && !Simulation::Killed()) {
-    mishaps.Step(*robot, frame);
-    robot->RunChecks(0);  // a mishap may have changed something
+  SavePictureOfNewView();
+  const bool isQuitting = Engine::App::AskedToQuit();
+  const bool wasAskedToQuit = isQuitting && options.strayTaps && Sight::IsQuitDialogOpen();
+  if (isQuitting && !wasAskedToQuit) robot->Fail("the game has ended by itself");
+  if (options.killAtEachStep && robot == &player && isPlaying) stepKills.Update(player);
+  if (mishaps.Any() && isPlaying && !Simulation::Killed()) {
+    mishaps.Update(*robot, frameSeconds);
+    robot->RunChecks(/*seconds=*/0);  // a mishap may have changed something
   }
-  if (Simulation::Killed() || !robot->Fault().empty() || quits || IsDone()) {
-    GameEnds();
+  if (Simulation::Killed() || !robot->Fault().empty() || isQuitting || IsDone()) {
+    FinishRun();
     return false;
   }
   if (options.beforeFrame) options.beforeFrame(*robot);
-  if (options.strayTaps && purpose == Purpose::Play) strayTaps.Step(*robot, frame);
-  robot->Act(/*errands=*/purpose == Purpose::Play);
+  if (options.strayTaps && isPlaying) strayTaps.Update(*robot, frameSeconds);
+  robot->Act(/*errands=*/isPlaying);
   return true;
 }
 
+/// Whether this run of the game has reached its purpose.
 bool Journey::IsDone() {
-  if (purpose == Purpose::LayAside) return IsLaidAside();
-  if (purpose == Purpose::Settle) return robot->ChecksAreSettled();
-  if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > longestGuestsTurn;
-  goalReached = goal(player) && player.Memory<AccountPlan>().IsHome(player);
+  if (purpose == Purpose::SendProgress) return SaveAndCheckSent();
+  if (purpose == Purpose::FinishChecks) return robot->AreChecksSettled();
+  if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > maxSecondsOfGuestsTurn;
+  goalReached = goal(player) && player.Memory<AccountPlan>().IsAtHome(player);
   return goalReached || (mishaps.Any() && mishaps.WantsQuit());
 }
 
-/// Pauses the game once, so that it saves. Returns true when the backend has the save.
-bool Journey::IsLaidAside() {
+/// Pauses the game once, so that it saves its progress. Returns true when the backend has all of it.
+bool Journey::SaveAndCheckSent() {
   constexpr double secondsUntilSaveIsQueued = 1;
-  if (!robot->ChecksAreSettled()) return false;
-  if (!savedAt) {
-    robot->GoAway(1);
-    savedAt = robot->Time();
+  if (!robot->AreChecksSettled()) return false;
+  if (!saveStartedAt) {
+    robot->PauseGameFor(/*seconds=*/1);
+    saveStartedAt = robot->PlayTime();
   }
-  return robot->Time() > *savedAt + secondsUntilSaveIsQueued;
+  return robot->PlayTime() > *saveStartedAt + secondsUntilSaveIsQueued;
 }
 
-void Journey::GameEnds() {
-  ended = true;
+/// Closes the game, unless it was killed, and updates the report.
+void Journey::FinishRun() {
+  hasEnded = true;
   if (!robot->Fault().empty()) {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
     Simulation::Kill();  // so that the end of this run adds no more notes to the report
-  } else if (purpose == Purpose::LayAside) {
+  } else if (purpose == Purpose::SendProgress) {
     robot->Note("puts the device away");
     Simulation::Kill();
   } else if (!Simulation::Killed()) {
     robot->Note("closes the game");
     Engine::App::SetPaused(true);
-    robot->RunChecks(0);
+    robot->RunChecks(/*seconds=*/0);
   }
-  if (Simulation::Killed() && purpose != Purpose::LayAside && report.fault.empty()) {
+  if (Simulation::Killed() && purpose != Purpose::SendProgress && report.fault.empty()) {
     robot->Note("mishap: killed");
     ++report.kills;
   }
-  if (mishaps.Any() && purpose == Purpose::Play) mishaps.GameEnds(*robot);
-  report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / (24 * 3600e3);
+  if (mishaps.Any() && purpose == Purpose::Play) mishaps.ForgetUnsavedProgress(*robot);
+  constexpr double millisecondsPerDay = 24 * 3600e3;
+  report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }
 
-void Journey::Logged(const Engine::LogLine& line) {
+/// A line about an error ends the journey.
+void Journey::HandleLogLine(const Engine::LogLine& line) {
   if (line.kind == Engine::LogKind::Log || Simulation::Killed()) return;
-  if (line.kind == Engine::LogKind::Warning || mishaps.Explains(line.text))
-    return robot->Note("warning: " + line.text.substr(0, longestNote));
+  if (line.kind == Engine::LogKind::Warning || mishaps.IsExpectedError(line.text))
+    return robot->Note("warning: " + line.text.substr(0, maxNoteLength));
   robot->Fail(Prefix(line.kind) + line.text + '\n' + line.stack.Text());
 }
 }  // namespace

@@ -36,34 +36,37 @@ constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems",
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
                                          {"pets", &Standing::pets},     {"chests", &Standing::chests}};
 
-void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
-                      const LedgerColumn& second) {
+/// Writes a table in Markdown.
+void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& firstColumn,
+                      const LedgerColumn& secondColumn) {
   // The bool is true if the column shows changes since the previous row, and false if it shows totals.
-  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};
-  for (const auto changes : {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
-    for (const LedgerColumn& column : changes) columns.emplace_back(column, true);
+  std::vector<std::pair<LedgerColumn, bool>> columns{{firstColumn, false}, {secondColumn, false}};
+  for (const auto changeColumns :
+       {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
+    for (const LedgerColumn& column : changeColumns) columns.emplace_back(column, true);
   for (const LedgerColumn& column : ownedColumns) columns.emplace_back(column, false);
 
   for (const auto& [column, isChange] : columns) out << "| " << column.name << ' ';
   out << "|\n";
   for (std::size_t i = 0; i < columns.size(); ++i) out << "|--:";
   out << "|\n";
-  Standing before;
+  Standing previousRow;
   for (const Standing& row : rows) {
     for (const auto& [column, isChange] : columns)
-      out << "| " << row.*column.value - (isChange ? before.*column.value : 0) << ' ';
+      out << "| " << row.*column.value - (isChange ? previousRow.*column.value : 0) << ' ';
     out << "|\n";
-    before = row;
+    previousRow = row;
   }
 }
 
 constexpr int chartWidth = 400, chartHeight = 240, chartMargin = 70;
 
-/// Returns the smallest of 1, 2, 5, 10, 20 … with which six steps reach `most`.
-int StepOfAxis(int most) {
+/// Returns the distance between two labels of an axis: the smallest of 1, 2, 5, 10, 20 … with which six steps
+/// reach `highestValue`.
+int AxisStep(int highestValue) {
   for (int power = 1;; power *= 10)
     for (const int digit : {1, 2, 5})
-      if (6 * digit * power >= most) return digit * power;
+      if (6 * digit * power >= highestValue) return digit * power;
 }
 
 struct LedgerChart {
@@ -71,46 +74,59 @@ struct LedgerChart {
   std::span<const LedgerColumn> columns;  // drawn as stacked areas, the first at the bottom
 };
 
-void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Standing>& rows,
-                     const char* unit) {
-  const auto sumOf = [&](const Standing& row, std::size_t count) {
-    int sum = 0;
-    for (const LedgerColumn& column : chart.columns.first(count)) sum += row.*column.value;
-    return sum;
-  };
-  const int count = static_cast<int>(rows.size());
-  int most = 1;
-  for (const Standing& row : rows) most = std::max(most, sumOf(row, chart.columns.size()));
-  const auto x = [&](int row) { return row * chartWidth / count; };
-  const auto y = [&](int value) { return chartHeight - value * chartHeight / most; };
+/// The sum of the first `columnCount` columns.
+int SumOfColumns(const LedgerChart& chart, const Standing& row, std::size_t columnCount) {
+  int sum = 0;
+  for (const LedgerColumn& column : chart.columns.first(columnCount)) sum += row.*column.value;
+  return sum;
+}
 
-  out << "<text y='-14' font-weight='bold'>" << chart.title << ", by " << unit << "</text>\n";
-  for (std::size_t i = chart.columns.size(); i > 0; --i) {
-    const LedgerColumn& column = chart.columns[i - 1];
-    out << "<path fill='" << column.colour << "' d='M0 " << chartHeight;
-    for (int row = 0; row < count; ++row)
-      out << 'V' << y(sumOf(rows[static_cast<std::size_t>(row)], i)) << 'H' << x(row + 1);
-    out << 'V' << chartHeight << "z'/>\n";
-  }
-  for (int value = 0; value <= most; value += StepOfAxis(most))
-    out << "<path stroke='#000' opacity='.15' d='M0 " << y(value) << 'h' << chartWidth
-        << "'/><text x='-6' y='" << y(value) + 4 << "' text-anchor='end'>" << value << "</text>\n";
-  for (int row = 0; row <= count; row += StepOfAxis(count))
-    out << "<text x='" << x(row) << "' y='" << chartHeight + 18 << "' text-anchor='middle'>" << row
-        << "</text>\n";
-  out << "<rect width='170' height='" << 6 + 17 * chart.columns.size() << "' fill='#fff' opacity='.8'/>\n";
-  for (int line = 0; const LedgerColumn& column : chart.columns) {
-    const int top = 6 + 17 * line++;
+/// Draws a small square in the colour of each column, and the column's name.
+void DrawLegend(std::ostream& out, std::span<const LedgerColumn> columns) {
+  constexpr int lineHeight = 17, margin = 6;
+  out << "<rect width='170' height='" << margin + lineHeight * columns.size()
+      << "' fill='#fff' opacity='.8'/>\n";
+  for (int top = margin; const LedgerColumn& column : columns) {
     out << "<rect x='6' y='" << top << "' width='11' height='11' fill='" << column.colour
         << "'/><text x='22' y='" << top + 10 << "'>" << column.name << "</text>\n";
+    top += lineHeight;
   }
 }
 
+void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Standing>& rows,
+                     const char* unit) {
+  const int rowCount = static_cast<int>(rows.size());
+  int highestSum = 1;
+  for (const Standing& row : rows)
+    highestSum = std::max(highestSum, SumOfColumns(chart, row, chart.columns.size()));
+  const auto x = [&](int row) { return row * chartWidth / rowCount; };
+  const auto y = [&](int value) { return chartHeight - value * chartHeight / highestSum; };
+
+  out << "<text y='-14' font-weight='bold'>" << chart.title << ", by " << unit << "</text>\n";
+  // Each area begins at the bottom of the chart, so the highest one is drawn first, and the others cover it.
+  for (std::size_t columnCount = chart.columns.size(); columnCount > 0; --columnCount) {
+    out << "<path fill='" << chart.columns[columnCount - 1].colour << "' d='M0 " << chartHeight;
+    for (int row = 0; row < rowCount; ++row)
+      out << 'V' << y(SumOfColumns(chart, rows[static_cast<std::size_t>(row)], columnCount)) << 'H'
+          << x(row + 1);
+    out << 'V' << chartHeight << "z'/>\n";
+  }
+  for (int value = 0; value <= highestSum; value += AxisStep(highestSum))
+    out << "<path stroke='#000' opacity='.15' d='M0 " << y(value) << 'h' << chartWidth
+        << "'/><text x='-6' y='" << y(value) + 4 << "' text-anchor='end'>" << value << "</text>\n";
+  for (int row = 0; row <= rowCount; row += AxisStep(rowCount))
+    out << "<text x='" << x(row) << "' y='" << chartHeight + 18 << "' text-anchor='middle'>" << row
+        << "</text>\n";
+  DrawLegend(out, chart.columns);
+}
+
+/// Returns an SVG picture with two lines of charts: by level, and by day.
 std::string LedgerPicture(const std::vector<Standing>& levels, const std::vector<Standing>& days) {
   const LedgerChart charts[] = {
       {"Coins earned", earnedColumns}, {"Coins spent", spentColumns}, {"Island reached", islandColumns}};
-  constexpr int column = chartWidth + chartMargin, line = chartHeight + chartMargin;
-  const int width = static_cast<int>(std::size(charts)) * column + chartMargin / 2, height = 2 * line + 20;
+  constexpr int columnWidth = chartWidth + chartMargin, lineHeight = chartHeight + chartMargin;
+  const int width = static_cast<int>(std::size(charts)) * columnWidth + chartMargin / 2;
+  const int height = 2 * lineHeight + 20;
   std::ostringstream out;
   out << "<svg xmlns='http://www.w3.org/2000/svg' width='" << width << "' height='" << height
       << "' font-family='sans-serif' font-size='13'>\n<rect width='" << width << "' height='" << height
@@ -120,9 +136,9 @@ std::string LedgerPicture(const std::vector<Standing>& levels, const std::vector
       out << "<g transform='translate(" << left << ' ' << top << ")'>\n";
       if (!rows->empty()) DrawLedgerChart(out, chart, *rows, unit);
       out << "</g>\n";
-      left += column;
+      left += columnWidth;
     }
-    top += line;
+    top += lineHeight;
   }
   out << "</svg>\n";
   return out.str();
@@ -136,7 +152,7 @@ void WriteWholeFile(const std::string& file, const std::string& text) {
 
 void WriteFigures(const Ledger& ledger, const std::string& player, const std::string& file) {
   const auto picture = std::filesystem::path(file).replace_extension(".svg");
-  std::vector<Standing> days = ledger.days;
+  std::vector<Standing> days = ledger.standingByDay;
   days.push_back(ledger.now);
   const LedgerColumn level{"level", &Standing::mainWins}, day{"day", &Standing::day};
 
@@ -147,13 +163,13 @@ void WriteFigures(const Ledger& ledger, const std::string& player, const std::st
       << " main levels and " << Thrift::eventWinsADay
       << " of a collection event. It finishes each island, with its pets and its chest, "
       << "before it unlocks the next. The longest series of wins without enough coins to buy anything: "
-      << ledger.mostWinsWithoutWares << ".\n\n![Coins and islands](" << picture.filename().string()
+      << ledger.mostWinsWithTooFewCoins << ".\n\n![Coins and islands](" << picture.filename().string()
       << ")\n\n## Level by level\n";
-  WriteLedgerTable(out, ledger.levels, level, day);
+  WriteLedgerTable(out, ledger.standingByLevel, level, day);
   out << "\n## Day by day\n";
   WriteLedgerTable(out, days, day, level);
   WriteWholeFile(file, out.str());
-  WriteWholeFile(picture, LedgerPicture(ledger.levels, days));
+  WriteWholeFile(picture, LedgerPicture(ledger.standingByLevel, days));
 }
 
 }  // namespace QIV::Debug

@@ -29,7 +29,7 @@ struct KnownAccount {
   /// The content of the save file when `lastDevice` had loaded progress from another device. The file may not
   /// contain this progress yet. If the file hasn't changed by the next start of the game, the progress must
   /// be loaded again.
-  std::optional<std::string> fileBeforeNews;
+  std::optional<std::string> saveFileBeforeSync;
 };
 
 /// By account id.

@@ -34,13 +34,13 @@ constexpr std::string_view all = "all";
 MishapDeck::MishapDeck(std::string_view names) {
   std::istringstream list{std::string(names)};
   for (std::string name; std::getline(list, name, ',');) {
-    bool known = false;
+    bool isKnown = false;
     for (const Card& card : cards) {
       if (name != card.name && name != all) continue;
       chosen.insert(card.mishap);
-      known = true;
+      isKnown = true;
     }
-    if (!known)
+    if (!isKnown)
       throw std::invalid_argument("unknown mishap \"" + name + "\", expected one of: " + AllNames());
   }
 }
@@ -52,11 +52,14 @@ std::string MishapDeck::AllNames() {
 }
 
 std::optional<Mishap> MishapDeck::Draw(Engine::Random& random) const {
-  int total = 0;
-  for (const Card& card : cards) total += Has(card.mishap) ? card.count : 0;
-  int left = random.Int(0, total);
-  for (const Card& card : cards)
-    if (Has(card.mishap) && (left -= card.count) < 0) return card.mishap;
+  int totalCount = 0;
+  for (const Card& card : cards) totalCount += Has(card.mishap) ? card.count : 0;
+  int cardIndex = random.Int(0, totalCount);
+  for (const Card& card : cards) {
+    if (!Has(card.mishap)) continue;
+    if (cardIndex < card.count) return card.mishap;
+    cardIndex -= card.count;
+  }
   return {};
 }
 

@@ -22,12 +22,12 @@ namespace QIV::Debug {
 using Engine::Device, Engine::Reachability, Platform::Faults;
 
 namespace {
-constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
-constexpr float longestFullDisk = 60;
-constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
+constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFaults = 40;
+constexpr float maxSecondsOfFullDisk = 60;
+constexpr float chanceAfterInvitation = 0.5f, chanceWhileLoading = 0.2f;
 // After this many seconds without progress, random mishaps stop. Otherwise, a mishap could free a game that
 // hangs, and so hide the fault.
-constexpr double suspiciousStall = 15;
+constexpr double maxStallForMishaps = 15;
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -44,74 +44,82 @@ void Mishaps::EndAll() {
   Engine::Simulation::FillDisk(false);
 }
 
-void Mishaps::Meets(Robot& robot) {
+void Mishaps::ChoosePlayerKind(Robot& robot) {
   constexpr float chanceOfSlowHand = 0.3f;
   robot.Memory<LessonWatch>().on = deck->Has(Mishap::OfflineLessons);
   if (deck->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
     robot.SetShortestPress(double(random.Float(0.22f, 0.7f)));
 }
 
-void Mishaps::TakesTurn(Robot& second, Robot& first) {
-  constexpr float chanceOfFirst = 0.6f;
+void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
+  constexpr float chanceOfSharing = 0.6f;
   const std::string& person = first.Memory<AccountPlan>().homePerson;
-  if (deck->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfFirst))
-    second.Memory<AccountPlan>().Want(second, person);
+  if (deck->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
+    second.Memory<AccountPlan>().SwitchTo(second, person);
 }
 
-void Mishaps::GameStarts(Robot& robot) {
+/// The services work again, but the network may still be off, and the disk may still be full.
+void Mishaps::ResumeAfterStart(Robot& robot) {
   wantsQuit = false;
   faults.secondsLeft = 0;
-  if (robot.IsBehind()) offline.secondsLeft = fullDisk.secondsLeft = 0;
+  // The game must be able to load the progress from another device.
+  if (robot.HasOutdatedProgress()) offline.secondsLeft = fullDisk.secondsLeft = 0;
   Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
   Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
-  if (fullDisk.secondsLeft > 0) sinceFullDisk = 0;
+  if (fullDisk.secondsLeft > 0) secondsSinceFullDisk = 0;
   if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
-  if (deck->Has(Mishap::WrongClock)) DeviceClock::MayHaveBeenOff(robot, random);
-  untilNext =
-      double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
+  if (deck->Has(Mishap::WrongClock)) DeviceClock::MaybeReboot(robot, random);
+  secondsUntilNext =
+      double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
 
-/// If the disk was full until recently, the game may not have saved its latest progress. So the robot forgets
+/// While the disk is full, the game can't save its progress. If it was full until recently, the robot forgets
 /// what it knows of its accounts.
-void Mishaps::GameEnds(Robot& robot) {
-  constexpr double secondsUntilAllIsWritten = 300;
-  const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
-  if (sinceFullDisk > unsafe) return;
+void Mishaps::ForgetUnsavedProgress(Robot& robot) {
+  // A game that quits saves everything, unless the disk is still full. A killed game may not have saved the
+  // last few minutes.
+  constexpr double maxSecondsUntilSaved = 300;
+  if (secondsSinceFullDisk > (Engine::Simulation::Killed() ? maxSecondsUntilSaved : 0)) return;
   robot.Note("may have lost progress that the full disk could not store");
-  robot.ForItsAccounts([](Memories& known) {
+  robot.ForEachOwnAccount([](Memories& known) {
     known = {};
     auto& earnings = known.Of<Earnings>();
-    earnings.afterFullDisk = earnings.areUnknown = true;
+    earnings.diskWasFull = earnings.mustRecount = true;
   });
   // If the home account isn't connected with a person in the social network, the robot can't return to it.
   // The next account that the robot plays then becomes `home`.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
-void Mishaps::Step(Robot& robot, double seconds) {
-  // The game must first load the progress from another device. Mishaps would only delay this.
-  if (robot.IsBehind()) {
+void Mishaps::Update(Robot& robot, double seconds) {
+  // The game must first load the progress from another device. Mishaps would only delay this. If the
+  // game has started without a login, the robot starts it again.
+  if (robot.HasOutdatedProgress()) {
     wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
     return EndAll();
   }
-  sinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : sinceFullDisk + seconds;
-  WantWayBack(robot, seconds);
-  const bool stalls = robot.SecondsWithoutProgress() > suspiciousStall;
-  EndLastingMishaps(robot, seconds, stalls);
-  if (deck->Has(Mishap::OfflineLessons)) DisturbLesson(robot);
-  if (deck->Has(Mishap::Pause)) LeaveOffer(robot);
-  if (robot.TakeDelicateMoment() && Chance(chanceAtDelicateMoment))
-    untilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
-  if ((untilNext -= seconds) > 0 || stalls) return;
-  untilNext = double(random.Float(0, longestBetweenMishaps));
+  secondsSinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : secondsSinceFullDisk + seconds;
+  MaybeReturnToHomeAccount(robot, seconds);
+  const bool isStalled = robot.SecondsWithoutProgress() > maxStallForMishaps;
+  EndLastingMishaps(robot, seconds, isStalled);
+  if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
+  if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
+  if (robot.TakeMishapInvitation() && Chance(chanceAfterInvitation))
+    secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
+  secondsUntilNext -= seconds;
+  if (secondsUntilNext > 0 || isStalled) return;
+  secondsUntilNext = double(random.Float(0, maxSecondsBetween));
   StartMishap(robot);
 }
 
+/// Ends a lasting mishap when its time is up. With `atOnce`, ends it earlier. Ends only one in each frame.
 void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
   for (LastingMishap* mishap : {&offline, &faults, &fullDisk}) {
-    if (mishap->secondsLeft <= 0 || ((mishap->secondsLeft -= seconds) > 0 && !atOnce)) continue;
-    robot.Note("mishap: " + std::string(mishap->nameOfEnd));
+    if (mishap->secondsLeft <= 0) continue;
+    mishap->secondsLeft -= seconds;
+    if (mishap->secondsLeft > 0 && !atOnce) continue;
+    robot.Note("mishap: " + std::string(mishap->noteAtEnd));
     mishap->secondsLeft = 0;
     mishap->end();
     return robot.NoteProgress();
@@ -122,16 +130,16 @@ void Mishaps::StartMishap(Robot& robot) {
   const auto mishap = deck->Draw(random);
   if (!mishap) return;
   switch (*mishap) {
-    case Mishap::Offline: return GoOffline(robot, longestOffline);
+    case Mishap::Offline: return GoOffline(robot, maxSecondsOffline);
     case Mishap::Faults: return DisturbService(robot);
     case Mishap::SlowAnswers: return SlowServices(robot);
     case Mishap::Pages: return InterceptCalls(robot);
-    case Mishap::Pause: return robot.GoAway(SecondsAway(robot));
-    case Mishap::WrongClock: return DeviceClock::Turn(robot, random);
+    case Mishap::Pause: return robot.PauseGameFor(RandomPauseSeconds(robot));
+    case Mishap::WrongClock: return DeviceClock::SetInSettings(robot, random);
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
     case Mishap::FullDisk: return FillDisk(robot);
-    case Mishap::OtherAccount: return WantOtherAccount(robot);
-    case Mishap::Quit: wantsQuit = !Sight::Level() || !ProtectsChallenge(robot); return;
+    case Mishap::OtherAccount: return SwitchToOtherAccount(robot);
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldProtectChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
@@ -144,39 +152,42 @@ void Mishaps::StartMishap(Robot& robot) {
   }
 }
 
-void Mishaps::GoOffline(Robot& robot, float longest) {
+void Mishaps::GoOffline(Robot& robot, float maxSeconds) {
   robot.Note("mishap: offline");
-  offline.secondsLeft = double(random.Float(1, longest));
+  offline.secondsLeft = double(random.Float(1, maxSeconds));
   Device::SetNetwork(Reachability::None);
 }
 
 /// Sometimes goes offline when a tutorial step begins. checks/lessons.cpp checks that later steps still
 /// appear in the right levels.
-void Mishaps::DisturbLesson(Robot& robot) {
-  constexpr float chanceAtEachLesson = 0.1f, longest = 240;
+void Mishaps::MaybeDisturbLesson(Robot& robot) {
+  constexpr float chanceAtEachStep = 0.1f, maxSeconds = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || !Sight::GameIsLoaded() ||
       tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive)
     return;
-  const int lesson = static_cast<int>(tutorials->CurrentlyActiveFTUEFlowStep());
-  if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
+  const int step = static_cast<int>(tutorials->CurrentlyActiveFTUEFlowStep());
+  const bool isNewStep = std::exchange(lastStep, step) != step;
+  if (isNewStep && Chance(chanceAtEachStep)) GoOffline(robot, maxSeconds);
 }
 
 /// Sometimes pauses the game while a screen offers something for sale. The offer may be outdated when the
 /// game continues.
-void Mishaps::LeaveOffer(Robot& robot) {
+void Mishaps::MaybePauseAtOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   const bool isOffer = dynamic_cast<const PurchaseConfirmUI*>(screen) ||
                        dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
-  if (!std::exchange(offerStands, isOffer) && isOffer && Chance(chanceAtEachOffer))
-    robot.GoAway(double(random.Float(1, ProtectsChallenge(robot) ? 10 : day)));
+  const bool isNewOffer = isOffer && !wasOfferShown;
+  wasOfferShown = isOffer;
+  if (isNewOffer && Chance(chanceAtEachOffer))
+    robot.PauseGameFor(double(random.Float(1, ShouldProtectChallenge(robot) ? 10 : day)));
 }
 
 /// Pauses the game until just before an event ends, so that it ends while the player watches. Does so rarely,
 /// unless a screen or level of the event is open.
 void Mishaps::SkipToEndOfEvent(Robot& robot) {
-  constexpr float chanceOfEnding = 0.15f, chanceInside = 0.5f, mostSecondsLeft = 5;
+  constexpr float chanceOutside = 0.15f, chanceInside = 0.5f, maxSecondsLeft = 5;
   if (!Sight::GameIsLoaded()) return;
   using Gameplay::GameplayMode;
   const auto& challenge = DailyChallengeService::Instance();
@@ -187,104 +198,109 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   };
   const bool collectionIsOpen = isOpen("CollectionEvent", GameplayMode::CollectionEvent);
   const bool challengeIsOpen = isOpen("DailyChallenge", GameplayMode::DailyChallenge);
-  const bool ofCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
-  if (ofCollection ? !collection.IsAllowedToPlay() : !challenge.HasReachedLevelToPlay()) return;
-  if (!Chance(collectionIsOpen || challengeIsOpen ? chanceInside : chanceOfEnding)) return;
-  const double left = ofCollection ? collection.EventTimeLeft() : challenge.TimeLeft();
-  if (const double away = left - double(random.Float(0, mostSecondsLeft)); away > 0) {
-    robot.Note(ofCollection ? "mishap: the collection event is about to end"
+  const bool endsCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
+  if (endsCollection ? !collection.IsAllowedToPlay() : !challenge.HasReachedLevelToPlay()) return;
+  if (!Chance(collectionIsOpen || challengeIsOpen ? chanceInside : chanceOutside)) return;
+  const double secondsLeft = endsCollection ? collection.EventTimeLeft() : challenge.TimeLeft();
+  const double pauseSeconds = secondsLeft - double(random.Float(0, maxSecondsLeft));
+  if (pauseSeconds <= 0) return;
+  robot.Note(endsCollection ? "mishap: the collection event is about to end"
                             : "mishap: the challenge is about to end");
-    robot.GoAway(away);
-  }
+  robot.PauseGameFor(pauseSeconds);
 }
 
 void Mishaps::DisturbService(Robot& robot) {
   using Platform::Service;
-  const int index =
-      Chance(0.7f) ? static_cast<int>(Service::Backend) : random.Int(0, std::size(Platform::allServices));
+  constexpr float chanceOfBackend = 0.7f;
+  const int index = Chance(chanceOfBackend) ? static_cast<int>(Service::Backend)
+                                            : random.Int(0, std::size(Platform::allServices));
   Faults& service = Faults::Of(Platform::allServices[index]);
   const int calls = random.Int(1, 6);
-  std::string what = "mishap: service " + std::to_string(index);
+  std::string note = "mishap: service " + std::to_string(index);
   switch (random.Int(0, 3)) {
     case 0:
-      service.FailNext(calls, Chance(0.5f) ? 503 : 0);
-      what += " fails " + std::to_string(calls) + " calls";
+      service.FailNext(calls, /*status=*/Chance(0.5f) ? 503 : 0);
+      note += " fails " + std::to_string(calls) + " calls";
       break;
     case 1:
       service.LoseNextAnswers(calls);
-      what += " loses " + std::to_string(calls) + " answers";
+      note += " loses " + std::to_string(calls) + " answers";
       break;
-    default: service.SetDelay(double(random.Float(0.1f, 5))); what += " is slow";
+    default: service.SetDelay(double(random.Float(0.1f, 5))); note += " is slow";
   }
-  robot.Note(what);
-  faults.secondsLeft = double(random.Float(1, longestFaults));
+  robot.Note(note);
+  faults.secondsLeft = double(random.Float(1, maxSecondsOfFaults));
 }
 
 /// Slows down all answers, or delays some until the game has given up on the call (after 15 seconds).
 void Mishaps::SlowServices(Robot& robot) {
-  constexpr float slowest = 14, latest = 40;
+  constexpr float giveUpAfter = 15, maxDelay = giveUpAfter - 1, maxDelayOfLateAnswer = 40;  // seconds
   if (Chance(0.5f)) {
-    const double delay = double(random.Float(1, slowest));
+    const double delay = double(random.Float(1, maxDelay));
     robot.Note("mishap: all answers take " + std::to_string(std::lround(delay)) + " s");
     for (const Platform::Service service : Platform::allServices) Faults::Of(service).SetDelay(delay);
   } else {
     const int calls = random.Int(1, 4);
     robot.Note("mishap: " + std::to_string(calls) + " answers come too late");
-    Faults::Of(Platform::Service::Backend).DelayNextAnswers(calls, double(random.Float(15, latest)));
+    Faults::Of(Platform::Service::Backend)
+        .DelayNextAnswers(calls, double(random.Float(giveUpAfter, maxDelayOfLateAnswer)));
   }
-  faults.secondsLeft = double(random.Float(1, longestFaults));
+  faults.secondsLeft = double(random.Float(1, maxSecondsOfFaults));
 }
 
 /// Simulates a hotel's login page, a firewall or a load balancer, which answers instead of the service or
 /// cuts its answer short.
 void Mishaps::InterceptCalls(Robot& robot) {
-  constexpr int statuses[] = {200, 403, 404, 511}, mostCalls = 12;
-  const int calls = random.Int(1, mostCalls), status = statuses[random.Int(0, std::size(statuses))];
-  const bool cuts = Chance(0.3f);
+  constexpr int statuses[] = {200, 403, 404, 511}, maxCalls = 12;
+  const int calls = random.Int(1, maxCalls), status = statuses[random.Int(0, std::size(statuses))];
+  const bool cutsAnswers = Chance(0.3f);
   robot.Note("mishap: a portal or firewall " +
-             (cuts ? "cuts answers short" : "answers with status " + std::to_string(status)));
+             (cutsAnswers ? "cuts answers short" : "answers with status " + std::to_string(status)));
   for (const Platform::Service service : Platform::allServices)
-    cuts ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
-  faults.secondsLeft = double(random.Float(1, longestFaults));
+    cutsAnswers ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
+  faults.secondsLeft = double(random.Float(1, maxSecondsOfFaults));
 }
 
 void Mishaps::FillDisk(Robot& robot) {
   robot.Note("mishap: the disk is full");
-  fullDisk.secondsLeft = double(random.Float(1, longestFullDisk));
-  sinceFullDisk = 0;
+  fullDisk.secondsLeft = double(random.Float(1, maxSecondsOfFullDisk));
+  secondsSinceFullDisk = 0;
   Engine::Simulation::FillDisk(true);
 }
 
-/// Leaves the account only if the robot can return to it.
-void Mishaps::WantOtherAccount(Robot& robot) {
+/// Does nothing if the robot couldn't return to its present account.
+void Mishaps::SwitchToOtherAccount(Robot& robot) {
   auto& plan = robot.Memory<AccountPlan>();
-  if (!plan.wanted.empty() || robot.OfAccount<ConnectedPerson>().id.empty()) return;
+  const bool canReturn = !robot.AccountMemory<ConnectedPerson>().id.empty();
+  if (!plan.wanted.empty() || !canReturn) return;
   robot.Note("mishap: wants to play another account");
-  plan.Want(robot, AccountPlan::anyoneElse);
+  plan.SwitchTo(robot, AccountPlan::anyoneElse);
 }
 
-void Mishaps::WantWayBack(Robot& robot, double seconds) {
-  constexpr float meanStay = 40;  // seconds
+void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
+  constexpr float meanSecondsAway = 40;
   auto& plan = robot.Memory<AccountPlan>();
-  if (!plan.wanted.empty() || robot.AccountId().empty() || plan.IsHome(robot) || plan.homePerson.empty() ||
-      !Chance(static_cast<float>(seconds) / meanStay))
+  const bool isAway = !robot.AccountId().empty() && !plan.IsAtHome(robot);
+  if (!isAway || !plan.wanted.empty() || plan.homePerson.empty() ||
+      !Chance(static_cast<float>(seconds) / meanSecondsAway))
     return;
   robot.Note("mishap: wants its own account back");
-  plan.Want(robot, plan.homePerson);
+  plan.SwitchTo(robot, plan.homePerson);
 }
 
 /// Whether to avoid quits and long pauses, which could end a challenge. Usually true while the robot plays a
 /// challenge to reach the journey's goal.
-bool Mishaps::ProtectsChallenge(Robot& robot) {
-  constexpr float chanceOfSparing = 0.9f;
-  const auto& seen = robot.OfAccount<ChallengesSeen>();
-  return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfSparing);
+bool Mishaps::ShouldProtectChallenge(Robot& robot) {
+  constexpr float chanceOfProtection = 0.9f;
+  const auto& seen = robot.AccountMemory<ChallengesSeen>();
+  return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfProtection);
 }
 
-double Mishaps::SecondsAway(Robot& robot) {
+double Mishaps::RandomPauseSeconds(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
-  constexpr float longest[] = {10, 10, hour, 8 * day};
-  return double(random.Float(1, longest[ProtectsChallenge(robot) ? 0 : random.Int(0, std::size(longest))]));
+  constexpr float limits[] = {10, 10, hour, 8 * day};
+  const int index = ShouldProtectChallenge(robot) ? 0 : random.Int(0, std::size(limits));
+  return double(random.Float(1, limits[index]));
 }
 
 }  // namespace QIV::Debug

@@ -12,24 +12,25 @@ class Mishaps {
   bool Any() const { return deck.has_value(); }
 
   /// Decides what kind of player the robot is. Called before the journey begins.
-  void Meets(Robot& robot);
-  /// Called before the second device's turn. Its player may want to play the first device's account.
-  void TakesTurn(Robot& second, Robot& first);
+  void ChoosePlayerKind(Robot& robot);
+  /// Called before the second device's turn. Sometimes makes its player switch to the first device's account.
+  void MaybeShareAccount(Robot& second, Robot& first);
   /// Called when the game starts. The services work again, but the network may still be off, and the disk may
   /// still be full.
-  void GameStarts(Robot& robot);
-  /// Called when the game ends, even if it was killed.
-  void GameEnds(Robot& robot);
+  void ResumeAfterStart(Robot& robot);
+  /// Called when the game ends, even if it was killed. If the disk was full until recently, makes the robot
+  /// forget what it knows of its accounts.
+  void ForgetUnsavedProgress(Robot& robot);
   /// Called before each frame. May kill the game, either immediately or after it has written some more files:
   /// see Simulation::Kill.
-  void Step(Robot& robot, double seconds);
+  void Update(Robot& robot, double seconds);
   /// Whether the error only says that the action queue can't be saved to the full disk.
-  bool Explains(std::string_view error) const {
-    return sinceFullDisk < 1 && error.starts_with("[ActionService.SaveQueue]");
+  bool IsExpectedError(std::string_view error) const {
+    return secondsSinceFullDisk < 1 && error.starts_with("[ActionService.SaveQueue]");
   }
   bool WantsQuit() const { return wantsQuit; }
   /// How long the player stays away: from a second to days.
-  double SecondsAway(Robot& robot);
+  double RandomPauseSeconds(Robot& robot);
   bool Chance(float probability) { return random.Float() < probability; }
 
   /// Makes the network, the services and the disk work again.
@@ -38,33 +39,33 @@ class Mishaps {
  private:
   /// A mishap that lasts a while. The game may stall until the mishap ends, but must then go on.
   struct LastingMishap {
-    const char* nameOfEnd;
+    const char* noteAtEnd;
     void (*end)();
     double secondsLeft = 0;
   };
 
   void EndLastingMishaps(Robot& robot, double seconds, bool atOnce);
   void StartMishap(Robot& robot);
-  bool ProtectsChallenge(Robot& robot);
+  bool ShouldProtectChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
-  void DisturbLesson(Robot& robot);
-  void LeaveOffer(Robot& robot);
+  void MaybeDisturbLesson(Robot& robot);
+  void MaybePauseAtOffer(Robot& robot);
   void DisturbService(Robot& robot);
   void SlowServices(Robot& robot);
   void InterceptCalls(Robot& robot);
   void FillDisk(Robot& robot);
-  void WantOtherAccount(Robot& robot);
-  void WantWayBack(Robot& robot, double seconds);
+  void SwitchToOtherAccount(Robot& robot);
+  void MaybeReturnToHomeAccount(Robot& robot, double seconds);
 
   Engine::Random random;
   std::optional<MishapDeck> deck;
-  double untilNext = 0;
+  double secondsUntilNext = 0;
   LastingMishap offline, faults, fullDisk;
-  double sinceFullDisk = 1e9;  // seconds
+  double secondsSinceFullDisk = 1e9;
   bool wantsQuit = false;
-  int lastLesson = 0;
-  bool offerStands = false;
+  int lastStep = 0;            // of the tutorial, in the previous frame
+  bool wasOfferShown = false;  // in the previous frame
 };
 
 }  // namespace QIV::Debug

@@ -14,57 +14,57 @@ namespace QIV::Debug {
 
 namespace {
 using InputKind = Engine::InputEvent::Kind;
-constexpr double longestStall = 60, secondsToReadNewView = 0.8, secondsOfATap = 0.05;
-constexpr std::size_t notesKept = 30;
+constexpr double maxSecondsWithoutProgress = 60, secondsToReadNewView = 0.8, tapSeconds = 0.05;
+constexpr std::size_t maxNotes = 30;
 
-std::string RecordOnDisk() {
+std::string ReadSaveFile() {
   return Engine::Files::Read(Engine::Files::DataFolder() + '/' + Backend::UserData::USER_DATA_FILE)
       .value_or("");
 }
 }  // namespace
 
 Robot::Robot(std::string profile, std::int32_t seed, KnownAccounts& accounts)
-    : profile(std::move(profile)), accounts(accounts), account{{}, &ofNobody} {
+    : profile(std::move(profile)), accounts(accounts), account{{}, &memoriesWithoutAccount} {
   random.Seed(seed);
 }
 
 bool Robot::Tap(std::string_view name) {
-  aimedAt = Engine::TapTargets::Find(name);
-  return aimedAt.has_value();
+  target = Engine::TapTargets::Find(name);
+  return target.has_value();
 }
 
-void Robot::FollowTarget() {
-  constexpr float still = 4;  // pixels per frame; a pulsing button moves less
-  const Engine::Vec2 before = aimedAt->pixel;
-  aimedAt = aimedAt->object ? Engine::TapTargets::Of(*aimedAt->object) : std::nullopt;
-  if (aimedAt && glm::distance(before, aimedAt->pixel) < still)
-    Press(aimedAt->pixel, secondsOfATap, "taps " + aimedAt->path);
+void Robot::TapTargetWhenStill() {
+  constexpr float maxMovement = 4;  // pixels per frame; a pulsing button moves less
+  const Engine::Vec2 pixelBefore = target->pixel;
+  target = target->object ? Engine::TapTargets::Of(*target->object) : std::nullopt;
+  if (target && glm::distance(pixelBefore, target->pixel) < maxMovement)
+    Press(target->pixel, tapSeconds, "taps " + target->path);
 }
 
 void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
   Note(what);
-  ++presses;
+  ++pressCount;
   Engine::Input::Take({InputKind::TouchDown, 0, pixel});
   fingerDown = pixel;
-  aimedAt.reset();
-  busyFor = std::max(seconds, shortestPress);
+  target.reset();
+  busySeconds = std::max(seconds, shortestPress);
 }
 
 void Robot::PressBackKey() {
   Note("presses the back key");
-  ++presses;
+  ++pressCount;
   for (const InputKind kind : {InputKind::KeyDown, InputKind::KeyUp})
     Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
-  Rest();
+  PauseBriefly();
 }
 
 void Robot::Type(std::string_view text) {
   Note("types " + std::string(text));
   Engine::Input::TakeTyped(text);
-  Rest();
+  PauseBriefly();
 }
 
-void Robot::GoAway(double seconds, const std::function<void()>& meanwhile) {
+void Robot::PauseGameFor(double seconds, const std::function<void()>& meanwhile) {
   Note("goes away for " + std::to_string(std::lround(seconds)) + " s");
   Engine::Input::LetGo();
   fingerDown.reset();
@@ -72,15 +72,15 @@ void Robot::GoAway(double seconds, const std::function<void()>& meanwhile) {
   if (meanwhile) meanwhile();
   Engine::Clock::Skip(seconds);
   Engine::App::SetPaused(false);
-  Rest();
+  PauseBriefly();
 }
 
 void Robot::Note(std::string_view what) {
   char when[32];
-  std::snprintf(when, sizeof when, "%8.2f ", time);
+  std::snprintf(when, sizeof when, "%8.2f ", playTime);
   notes.push_back(when + std::string(what));
-  if (echo) std::fprintf(stderr, "%s%s\n", profile.c_str(), notes.back().c_str());
-  if (notes.size() > notesKept) notes.pop_front();
+  if (printsNotes) std::fprintf(stderr, "%s%s\n", profile.c_str(), notes.back().c_str());
+  if (notes.size() > maxNotes) notes.pop_front();
 }
 
 std::string Robot::LastNotes() const {
@@ -93,75 +93,91 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-void Robot::GameStarts(int number) {
+/// If the save file hasn't changed since the game loaded progress from another device, the file lacks this
+/// progress, and the game must load it again.
+void Robot::ForgetUnsavedProgress() {
+  for (auto& [id, known] : accounts) {
+    if (known.lastDevice != profile) continue;
+    const std::optional<std::string> fileBeforeSync = std::exchange(known.saveFileBeforeSync, std::nullopt);
+    if (fileBeforeSync == ReadSaveFile()) known.lastDevice = KnownAccount::noDevice;
+  }
+}
+
+void Robot::PrepareForStart(int number) {
   Note("starts the game");
-  starts = number;
-  for (auto& [id, known] : accounts)
-    if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
-      known.lastDevice = KnownAccount::noDevice;
+  startNumber = number;
+  ForgetUnsavedProgress();
   // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();
-    isBehind = true;
+    hasOutdatedProgress = true;
   }
-  busyFor = stalled = 0;
+  busySeconds = secondsWithoutProgress = 0;
   fingerDown.reset();
-  aimedAt.reset();
+  target.reset();
 }
 
 void Robot::RunChecks(double seconds) {
-  time += seconds;
-  busyFor -= seconds;
-  stalled += seconds;
-  WatchView(seconds);
-  WatchAccount();
+  playTime += seconds;
+  busySeconds -= seconds;
+  secondsWithoutProgress += seconds;
+  UpdateView(seconds);
+  UpdateAccount();
   for (const Check* check : Check::All()) check->run(*this);
-  if (stalled > longestStall) Fail("no progress for a minute");
+  if (secondsWithoutProgress > maxSecondsWithoutProgress) Fail("no progress for a minute");
 }
 
-void Robot::ForItsAccounts(const std::function<void(Memories&)>& change) {
+void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
   for (auto& [id, known] : accounts)
     if (known.lastDevice == profile) change(known.memories);
 }
 
 void Robot::ForgetAccount() {
-  account = {{}, &ofNobody};
-  ofNobody = {};
+  account = {{}, &memoriesWithoutAccount};
+  memoriesWithoutAccount = {};
 }
 
-/// Updates `account` and `isBehind`.
-void Robot::WatchAccount() {
+/// Notices when the game switches accounts. If the new account was last played on another device, `account`
+/// stays empty until the game has logged in, and so has loaded that progress.
+void Robot::UpdateAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
   if (!account.id.empty() && id != account.id) ForgetAccount();
-  if (!account.id.empty() || id.empty() || Sight::IsCovered()) return;
+  const bool isKnown = !account.id.empty();
+  if (isKnown || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {
-    const bool wasBehind = std::exchange(isBehind, !known.lastDevice.empty() && !Sight::IsLoggedIn());
-    if (isBehind) return;
-    if (wasBehind) known.fileBeforeNews = RecordOnDisk();
+    const bool hadOutdatedProgress = hasOutdatedProgress;
+    hasOutdatedProgress = !known.lastDevice.empty() && !Sight::IsLoggedIn();
+    if (hasOutdatedProgress) return;
+    if (hadOutdatedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
     known.lastDevice = profile;
   }
-  isBehind = false;
+  hasOutdatedProgress = false;
   account = {id, &known.memories};
 }
 
-void Robot::WatchView(double seconds) {
-  const std::string now = Sight::NameOfView();
-  viewSeconds = now == view ? viewSeconds + seconds : 0;
-  view = now;
-  if (!view.empty() && viewSeconds >= secondsToReadNewView && knownViews.insert(view).second) newView = view;
+void Robot::UpdateView(double seconds) {
+  const std::string currentView = Sight::NameOfView();
+  secondsInView = currentView == view ? secondsInView + seconds : 0;
+  view = currentView;
+  if (view.empty() || secondsInView < secondsToReadNewView) return;
+  const bool isNew = knownViews.insert(view).second;
+  if (isNew) newView = view;
 }
 
+/// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
 void Robot::Act(bool errands) {
-  if (busyFor > 0) return;
+  if (busySeconds > 0) return;
   if (fingerDown) {
-    Engine::Input::Take({InputKind::TouchUp, 0, *std::exchange(fingerDown, std::nullopt)});
-    return Rest();
+    const Engine::Vec2 pixel = *fingerDown;
+    fingerDown.reset();
+    Engine::Input::Take({InputKind::TouchUp, 0, pixel});
+    return PauseBriefly();
   }
-  if (aimedAt) return FollowTarget();
+  if (target) return TapTargetWhenStill();
   if (!view.empty() && !knownViews.contains(view)) return;  // take time to look at a new view, as players do
   for (const Rule* rule : Rule::All()) {
     if (!errands && (rule->rank == Rule::Rank::Errand || rule->rank == Rule::Rank::Shot)) continue;
@@ -169,7 +185,7 @@ void Robot::Act(bool errands) {
   }
 }
 
-bool Robot::ChecksAreSettled() {
+bool Robot::AreChecksSettled() {
   return Sight::GameIsLoaded() && std::ranges::all_of(Check::All(), [this](const Check* check) {
            return !check->settled || check->settled(*this);
          });

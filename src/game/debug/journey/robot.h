@@ -29,7 +29,7 @@ class Robot {
   void PressBackKey();
   void Type(std::string_view text);
   /// Pauses the game for the given time, for example until a life is back.
-  void GoAway(double seconds, const std::function<void()>& meanwhile = {});
+  void PauseGameFor(double seconds, const std::function<void()>& meanwhile = {});
 
   /// Returns true with this probability. Uses the robot's own random numbers, not the game's.
   bool Chance(float probability) { return random.Float() < probability; }
@@ -43,24 +43,24 @@ class Robot {
   /// Returns the current account's object of type T, which all devices share. While AccountId() is empty, the
   /// object is only temporary.
   template <class T>
-  T& OfAccount() {
+  T& AccountMemory() {
     return account.memories->Of<T>();
   }
   /// Empty while the game switches accounts, or still has to load progress made on another device.
   const std::string& AccountId() const { return account.id; }
   /// For how many seconds the game has run on this device, in all runs together. Pauses don't count.
-  double Time() const { return time; }
+  double PlayTime() const { return playTime; }
   /// Grows with each start of the game on this device, but may skip numbers. 0 before the first start.
-  int Starts() const { return starts; }
+  int StartNumber() const { return startNumber; }
   /// How often the robot has pressed the screen or the back key.
-  int Presses() const { return presses; }
+  int PressCount() const { return pressCount; }
   /// Where the robot's finger touches the screen, if it does.
-  std::optional<Engine::Vec2> Finger() const { return fingerDown; }
+  std::optional<Engine::Vec2> FingerPosition() const { return fingerDown; }
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
-  void NoteProgress() { stalled = 0; }
+  void NoteProgress() { secondsWithoutProgress = 0; }
   /// Call this when a mishap could reveal a fault, for example at a purchase. Makes a mishap more likely.
-  void NoteDelicateMoment() { delicate = true; }
+  void InviteMishap() { isMishapInvited = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
   /// Ends the journey. Only the first fault is reported.
@@ -69,22 +69,24 @@ class Robot {
   // ---- For the journey
 
   /// Whether to print each new note to stderr.
-  void Echo(bool on) { echo = on; }
-  void GameStarts(int number);
+  void PrintNotes(bool on) { printsNotes = on; }
+  /// Called when the game starts. Forgets taps and accounts of the last run that no longer apply.
+  void PrepareForStart(int number);
   /// Makes every press last at least this long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// Runs the checks. `seconds` is the time since they last ran.
   void RunChecks(double seconds);
   /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
-  bool ChecksAreSettled();
+  /// Whether no check waits for anything, such as an open order: see Check::settled.
+  bool AreChecksSettled();
   /// Calls `change` with the memories of each account that was last played by this robot.
-  void ForItsAccounts(const std::function<void(Memories&)>& change);
+  void ForEachOwnAccount(const std::function<void(Memories&)>& change);
   /// Whether the account was played on another device, and this game hasn't loaded that progress yet.
-  bool IsBehind() const { return isBehind; }
+  bool HasOutdatedProgress() const { return hasOutdatedProgress; }
 
-  double SecondsWithoutProgress() const { return stalled; }
-  bool TakeDelicateMoment() { return std::exchange(delicate, false); }
+  double SecondsWithoutProgress() const { return secondsWithoutProgress; }
+  bool TakeMishapInvitation() { return std::exchange(isMishapInvited, false); }
   /// Returns the name of a view that the robot has just looked at for the first time.
   std::optional<std::string> TakeNewView() { return std::exchange(newView, std::nullopt); }
   const std::string& Fault() const { return fault; }
@@ -92,11 +94,12 @@ class Robot {
   std::string LastNotes() const;
 
  private:
-  void FollowTarget();
-  void WatchAccount();
+  void TapTargetWhenStill();
+  void ForgetUnsavedProgress();
+  void UpdateAccount();
   void ForgetAccount();
-  void WatchView(double seconds);
-  void Rest() { busyFor = double(random.Float(0.1f, 0.4f)); }
+  void UpdateView(double seconds);
+  void PauseBriefly() { busySeconds = double(random.Float(0.1f, 0.4f)); }
 
   const std::string profile;
   Engine::Random random;
@@ -106,21 +109,21 @@ class Robot {
     std::string id;
     Memories* memories;
   } account;
-  Memories ofNobody;
-  bool isBehind = false;
-  double time = 0, stalled = 0;
-  int starts = 0, presses = 0;
-  bool delicate = false, echo = false;
+  Memories memoriesWithoutAccount;
+  bool hasOutdatedProgress = false;
+  double playTime = 0, secondsWithoutProgress = 0;
+  int startNumber = 0, pressCount = 0;
+  bool isMishapInvited = false, printsNotes = false;
   std::string fault;
   std::deque<std::string> notes;
 
-  double busyFor = 0, shortestPress = 0;
+  double busySeconds = 0, shortestPress = 0;
   std::optional<Engine::Vec2> fingerDown;
-  std::optional<Engine::TapTarget> aimedAt;
+  std::optional<Engine::TapTarget> target;
 
   std::set<std::string> knownViews;
   std::string view;
-  double viewSeconds = 0;
+  double secondsInView = 0;
   std::optional<std::string> newView;
 };
 

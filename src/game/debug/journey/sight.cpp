@@ -22,15 +22,17 @@ namespace QIV::Debug::Sight {
 namespace {
 std::string ClassName(const Vexo::UIContainer& screen) { return std::string(screen.Class().name); }
 
-/// Searches all open dialogs, since another screen may just have opened on top.
-bool DialogSays(const std::string& (*term)()) {
+/// Whether a dialog with this text is open. Searches all open dialogs, since another screen may just have
+/// opened on top.
+bool IsDialogOpenWith(const std::string& (*getText)()) {
   if (!GameIsLoaded() || ServiceLocator::GetUIService()->PopupCount() == 0) return false;
   std::vector<Engine::Text*> texts;
   Engine::World::Current().Visit(/*inactiveToo=*/false, [&texts](const Engine::SceneObject& object) {
     if (const auto* dialog = object.Get<ConfirmUI>(); dialog && dialog->Open()) object.GetAllBelow(texts);
     return true;
   });
-  return std::ranges::any_of(texts, [term](const Engine::Text* text) { return text->Value() == term(); });
+  return std::ranges::any_of(texts,
+                             [getText](const Engine::Text* text) { return text->Value() == getText(); });
 }
 }  // namespace
 
@@ -57,9 +59,11 @@ Gameplay::GameplayService* Level() {
   return level && level->Level() ? level : nullptr;
 }
 
-bool AsksWhetherToQuit() { return DialogSays(Loc::ScriptLocalization::Misc::QuitDialogHeadline); }
-bool OffersLevelForAPet() { return DialogSays(Loc::ScriptLocalization::PetList::PlayLevels); }
-bool AsksWhetherToStartOver() { return DialogSays(Loc::ScriptLocalization::Facebook::ResetProgress); }
+bool IsQuitDialogOpen() { return IsDialogOpenWith(Loc::ScriptLocalization::Misc::QuitDialogHeadline); }
+bool IsLockedPetDialogOpen() { return IsDialogOpenWith(Loc::ScriptLocalization::PetList::PlayLevels); }
+bool IsAccountChangeDialogOpen() {
+  return IsDialogOpenWith(Loc::ScriptLocalization::Facebook::ResetProgress);
+}
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
@@ -72,7 +76,7 @@ std::string NameOfView() {
 
 std::string Describe() {
   std::string text = "  open screens:";
-  Engine::World::Current().Visit(false, [&text](const Engine::SceneObject& object) {
+  Engine::World::Current().Visit(/*inactiveToo=*/false, [&text](const Engine::SceneObject& object) {
     if (const auto* screen = object.Get<Vexo::UIContainer>(); screen && screen->Open())
       text += ' ' + ClassName(*screen);
     return true;

@@ -25,12 +25,12 @@ Vexo::UIContainer* OpenTopScreen();
 Gameplay::GameplayService* Level();
 
 /// Whether the dialog for leaving the game is open. The back key opens it on a main screen.
-bool AsksWhetherToQuit();
+bool IsQuitDialogOpen();
 /// Whether a dialog warns that the login opens the game of another account, or a new game.
-bool AsksWhetherToStartOver();
+bool IsAccountChangeDialogOpen();
 /// Whether the dialog for a locked pet is open. Its button starts the next level, even if that skips tutorial
 /// steps.
-bool OffersLevelForAPet();
+bool IsLockedPetDialogOpen();
 
 /// The name of the screen or window that the player sees, such as "SettingsUI". Also used as a file name.
 /// Empty while screens change.

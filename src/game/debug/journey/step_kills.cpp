@@ -7,20 +7,24 @@
 
 namespace QIV::Debug {
 
-void StepKills::Step(Robot& robot) {
-  constexpr float chanceOfFirstFrame = 0.5f, longestDelay = 2;  // the delay is in seconds
+/// Plans a kill when a step is at a moment at which the game wasn't killed yet. Kills the game at the planned
+/// time, or earlier if this moment ends.
+void StepKills::Update(Robot& robot) {
+  constexpr float chanceOfNoDelay = 0.5f, maxDelay = 2;  // the delay is in seconds
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return;
   const auto* showing = tutorials->ShowingComponent();
-  const Moment now{static_cast<int>(showing ? showing->Step() : tutorials->CurrentlyActiveFTUEFlowStep()),
-                   showing != nullptr};
-  if (!doomed && killedAt.insert(now).second) {
-    doomed = now;
-    due =
-        robot.Time() + (robot.Chance(chanceOfFirstFrame) ? 0 : double(robot.Random().Float(0, longestDelay)));
+  const auto step = showing ? showing->Step() : tutorials->CurrentlyActiveFTUEFlowStep();
+  const Moment now{.step = static_cast<int>(step), .isShown = showing != nullptr};
+  if (!plannedMoment && killedAt.insert(now).second) {
+    plannedMoment = now;
+    const double delay = robot.Chance(chanceOfNoDelay) ? 0 : double(robot.Random().Float(0, maxDelay));
+    plannedTime = robot.PlayTime() + delay;
   }
-  if (!doomed || (now == *doomed && robot.Time() < due)) return;
-  doomed.reset();
+  if (!plannedMoment) return;
+  const bool isTooEarly = robot.PlayTime() < plannedTime;
+  if (now == *plannedMoment && isTooEarly) return;
+  plannedMoment.reset();
   Engine::Simulation::Kill();
 }
 

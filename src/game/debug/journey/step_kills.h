@@ -7,17 +7,17 @@ namespace QIV::Debug {
 class StepKills {
  public:
   /// Call this in every frame. Sometimes kills the game.
-  void Step(Robot& robot);
+  void Update(Robot& robot);
 
  private:
   struct Moment {
     int step = 0;
-    bool shows = false;
+    bool isShown = false;
     friend auto operator<=>(const Moment&, const Moment&) = default;
   };
   std::set<Moment> killedAt;
-  std::optional<Moment> doomed;  // the game is killed at `due`, or as soon as the tutorial moves on
-  double due = 0;
+  std::optional<Moment> plannedMoment;  // of the next kill
+  double plannedTime = 0;
 };
 
 }  // namespace QIV::Debug

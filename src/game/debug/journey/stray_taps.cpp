@@ -8,17 +8,18 @@
 namespace QIV::Debug {
 
 namespace {
-constexpr float longestInABurst = 0.4f, longestBetweenBursts = 8, longestUntilSecondTap = 0.25f;  // seconds
+constexpr float maxSecondsInBurst = 0.4f, maxSecondsBetweenBursts = 8,
+                maxSecondsUntilSecondTap = 0.25f;  // seconds
 constexpr float chanceOfBurst = 0.6f, chanceOfSecondTap = 0.15f;
-constexpr float chanceOfStrayBackKey = 0.25f, chanceOfSomeControl = 0.4f;
+constexpr float chanceOfStrayBackKey = 0.25f, chanceOfControl = 0.4f;
 constexpr float chanceWhileShooting = 0.08f;  // small, as each stray tap wastes a bubble
 // After this many seconds without progress, stray taps stop, as they could cause or hide a dead end.
-constexpr double stallThatStopsStrayTaps = 15;
-constexpr double secondsOfAStrayTap = 0.03;
+constexpr double maxStallForStrayTaps = 15;
+constexpr double strayTapSeconds = 0.03;
 
 /// Whether a tap on this pixel could lose the account for good.
-bool LeavesTheAccount(Engine::Vec2 pixel) {
-  if (Sight::AsksWhetherToStartOver()) return true;
+bool MayLoseAccount(Engine::Vec2 pixel) {
+  if (Sight::IsAccountChangeDialogOpen()) return true;
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(pixel, hits);
   for (const Engine::UIHit& hit : hits)
@@ -27,7 +28,7 @@ bool LeavesTheAccount(Engine::Vec2 pixel) {
   return false;
 }
 
-std::optional<Engine::Vec2> PixelOfSomeControl(Robot& robot) {
+std::optional<Engine::Vec2> PickRandomControl(Robot& robot) {
   std::vector<Engine::TapTarget> all = Engine::TapTargets::All();
   std::erase_if(all, [](const Engine::TapTarget& target) { return !Engine::Rect::Of(*target.object); });
   if (all.empty()) return {};
@@ -35,35 +36,38 @@ std::optional<Engine::Vec2> PixelOfSomeControl(Robot& robot) {
 }
 }  // namespace
 
-void StrayTaps::Step(Robot& robot, double seconds) {
-  const auto lifted = std::exchange(lastFinger, robot.Finger());
-  if (robot.Finger() || !Sight::GameIsLoaded()) return;
-  if (lifted && robot.Chance(chanceOfSecondTap)) {
-    again = lifted;
-    untilNext = double(robot.Random().Float(0, longestUntilSecondTap));
+/// Makes stray taps in bursts, with longer waits in between. Sometimes repeats a tap of the robot.
+void StrayTaps::Update(Robot& robot, double seconds) {
+  const auto liftedFinger = std::exchange(fingerBefore, robot.FingerPosition());
+  if (robot.FingerPosition() || !Sight::GameIsLoaded()) return;
+  if (liftedFinger && robot.Chance(chanceOfSecondTap)) {
+    secondTap = liftedFinger;
+    secondsUntilNext = double(robot.Random().Float(0, maxSecondsUntilSecondTap));
   }
-  if ((untilNext -= seconds) > 0) return;
-  untilNext =
-      double(robot.Random().Float(0, robot.Chance(chanceOfBurst) ? longestInABurst : longestBetweenBursts));
-  const bool shooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
-  if (robot.SecondsWithoutProgress() < stallThatStopsStrayTaps &&
-      (!shooting || robot.Chance(chanceWhileShooting)))
+  secondsUntilNext -= seconds;
+  if (secondsUntilNext > 0) return;
+  const float maxSeconds = robot.Chance(chanceOfBurst) ? maxSecondsInBurst : maxSecondsBetweenBursts;
+  secondsUntilNext = double(robot.Random().Float(0, maxSeconds));
+  const bool isShooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  if (robot.SecondsWithoutProgress() < maxStallForStrayTaps &&
+      (!isShooting || robot.Chance(chanceWhileShooting)))
     MakeStrayTap(robot);
-  again.reset();
+  secondTap.reset();
 }
 
+/// Taps a second time if this is planned. Otherwise presses the back key, or taps a control or any pixel.
 void StrayTaps::MakeStrayTap(Robot& robot) {
-  robot.Memory<Thrift>().slips = true;
-  if (!again && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
-  std::optional<Engine::Vec2> pixel = again;
-  if (!pixel && robot.Chance(chanceOfSomeControl)) pixel = PixelOfSomeControl(robot);
+  robot.Memory<Thrift>().makesStrayTaps = true;
+  if (!secondTap && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
+  std::optional<Engine::Vec2> pixel = secondTap;
+  if (!pixel && robot.Chance(chanceOfControl)) pixel = PickRandomControl(robot);
   if (!pixel)
     pixel = {robot.Random().Float() * static_cast<float>(Engine::Screen::Width()),
              robot.Random().Float() * static_cast<float>(Engine::Screen::Height())};
-  if (LeavesTheAccount(*pixel)) return;
+  if (MayLoseAccount(*pixel)) return;
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(*pixel, hits);
-  robot.Press(*pixel, secondsOfAStrayTap,
+  robot.Press(*pixel, strayTapSeconds,
               "accidentally taps " + (hits.empty() ? std::string("nothing") : hits[0].object->Where()));
 }
 

@@ -7,14 +7,14 @@ namespace QIV::Debug {
 class StrayTaps {
  public:
   /// Makes a stray tap now and then. Called in every frame, before the robot acts.
-  void Step(Robot& robot, double seconds);
+  void Update(Robot& robot, double seconds);
 
  private:
   void MakeStrayTap(Robot& robot);
 
-  double untilNext = 0;
-  std::optional<Engine::Vec2> lastFinger;  // in the previous frame
-  std::optional<Engine::Vec2> again;       // where to tap a second time
+  double secondsUntilNext = 0;
+  std::optional<Engine::Vec2> fingerBefore;  // the robot's finger in the previous frame
+  std::optional<Engine::Vec2> secondTap;     // where to tap a second time
 };
 
 }  // namespace QIV::Debug

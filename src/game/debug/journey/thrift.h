@@ -8,7 +8,7 @@ namespace QIV::Debug {
 struct Thrift {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
   bool on = false;
-  bool slips = false;  // makes stray taps, which may choose something too expensive
+  bool makesStrayTaps = false;  // these may choose something too expensive
 };
 
 }  // namespace QIV::Debug

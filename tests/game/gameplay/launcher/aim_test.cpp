@@ -69,7 +69,7 @@ TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
     for (float degrees = -60; degrees <= 60; degrees += 2) {
       level.AimAt(degrees);
       const auto& marks = level.Service().LauncherOfLevel().Visualizer()->Marked();
-      const Debug::RobotPlayer::Shot shot = level.Foresee(degrees);
+      const Debug::RobotPlayer::Shot shot = level.TraceShot(degrees);
       if (shot.bounces > 0) {
         EXPECT_TRUE(marks.empty()) << degrees << " degrees, screen height " << height
                                    << ": a shot that bounces must not be marked";

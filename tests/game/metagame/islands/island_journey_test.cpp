@@ -27,9 +27,9 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
         !IslandGame::Metagame().IslandLoaded())
       return;
     if (!std::exchange(furnished, true)) furnish();
-    if (robot.Time() < secondsOfFurnishing)  // the test's gifts don't count
-      robot.OfAccount<Debug::Earnings>() = {
-          .first =
+    if (robot.PlayTime() < secondsOfFurnishing)  // the test's gifts don't count
+      robot.AccountMemory<Debug::Earnings>() = {
+          .startingAmounts =
               Debug::Earnings::Amounts{IslandGame::User().Coins.Value(), IslandGame::User().Gems.Value()}};
     opened = opened || IslandGame::Upgrades().WasTreasureChestGranted();
     fed = fed || IslandGame::User().dooberingData.lastGranted > 0;

@@ -24,9 +24,9 @@ constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
 constexpr int differencesForFault = 3;
 
 struct Audit {
-  int start = 0, differences = 0;
-  double due = 0;
-  bool agrees = false;  // the backend has the same counts
+  int startNumber = 0, differences = 0;
+  double dueAt = 0;         // Robot::PlayTime of the next comparison
+  bool hasMatched = false;  // the last comparison found no difference
 };
 
 bool BackendIsQuiet() {
@@ -45,20 +45,21 @@ Counts WithoutZeros(Counts counts) {
   return counts;
 }
 
-/// Includes recharged lives that the game hasn't added yet.
-int LivesWithThoseDue() {
+/// Also counts the lives that are recharged, but that the game hasn't added yet.
+int LivesIncludingOverdue() {
   const auto& lives = LivesService::Instance();
   const double overdue = -lives.NextLifeGainInSeconds();
-  const double due = overdue > 0 ? std::floor(overdue / lives.RechargeRateInSeconds()) + 1 : 0;
-  return static_cast<int>(std::min<double>(lives.Lives.Value() + due, lives.MaxLives()));
+  const double rechargedLives = overdue > 0 ? std::floor(overdue / lives.RechargeRateInSeconds()) + 1 : 0;
+  return static_cast<int>(std::min<double>(lives.Lives.Value() + rechargedLives, lives.MaxLives()));
 }
 
+/// Currencies have the codes that the backend uses: coins, gems, experience and lives.
 Counts CountsOfGame() {
   const Backend::UserService& user = Backend::UserService::Instance();
   Counts counts{{"CO", user.Coins.Value()},
                 {"GE", user.Gems.Value()},
                 {"XP", user.XP.Value()},
-                {"EN", LivesWithThoseDue()},
+                {"EN", LivesIncludingOverdue()},
                 {"level", user.CurrentLevel}};
   for (const auto& item : InventoryService::Instance().Items())
     counts[item.ItemId] += item.RemainingUses < 0 ? 1 : item.RemainingUses;
@@ -85,70 +86,79 @@ std::string TextOf(const Counts& counts) {
   return text;
 }
 
+/// Fails the journey if the coins and gems aren't those that the player should have.
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  auto& earnings = robot.OfAccount<Earnings>();
+  auto& earnings = robot.AccountMemory<Earnings>();
   // Opened chests can't be counted before the islands are loaded.
-  if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
-  if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
-  if (earnings.Explain(owned, user.CurrentLevel)) {
-    if (!earnings.awaited.itemId.empty())
-      robot.Fail("the player paid for " + earnings.awaited.itemId + ", but never received it");
+  if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
+  if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
+  if (earnings.Reconcile(owned, user.CurrentLevel)) {
+    // The price was paid, so the bundle should have arrived by now.
+    if (!earnings.awaitedBundle.itemId.empty())
+      robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");
     return;
   }
-  const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
+  const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
   robot.Fail("expected from the player's earnings:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
              ", got:" + TextOf(CountsOfGame()));
 }
 
-void Compare(Robot& robot, const Counts& asked, Counts backend) {
-  auto& audit = robot.Memory<Audit>();
-  if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
-  if (const int shown = robot.OfAccount<LevelsWon>().shown;
-      Backend::UserService::Instance().CurrentLevel < shown)
-    robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
+/// Changes the backend's counts to those of the game where a difference is no fault.
+void IgnoreHarmlessDifferences(const Earnings& earnings, const Counts& gameCounts, Counts& backendCounts) {
   // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
   // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
-      backend["EN"] == CountOf(asked, "EN") + 1)
-    --backend["EN"];
+      backendCounts["EN"] == CountOf(gameCounts, "EN") + 1)
+    --backendCounts["EN"];
   // While the disk is full, the game can't save its action queue. So the backend may have missed the last
   // win. The next win corrects this.
-  const auto& earnings = robot.OfAccount<Earnings>();
-  if (earnings.afterFullDisk && earnings.levels.empty())
-    backend["level"] = std::max(backend["level"], CountOf(asked, "level"));
-  audit.agrees = asked == WithoutZeros(backend);
-  if (audit.agrees) {
+  if (earnings.diskWasFull && earnings.payByLevel.empty())
+    backendCounts["level"] = std::max(backendCounts["level"], CountOf(gameCounts, "level"));
+}
+
+/// `gameCounts` are the game's counts when it asked the backend for `backendCounts`.
+void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
+  const bool hasGameChanged = CountsOfGame() != gameCounts;
+  if (Engine::Simulation::Killed() || !BackendIsQuiet() || hasGameChanged) return;
+  if (const int shown = robot.AccountMemory<LevelsWon>().shown;
+      Backend::UserService::Instance().CurrentLevel < shown)
+    robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
+  IgnoreHarmlessDifferences(robot.AccountMemory<Earnings>(), gameCounts, backendCounts);
+  auto& audit = robot.Memory<Audit>();
+  audit.hasMatched = gameCounts == WithoutZeros(backendCounts);
+  if (audit.hasMatched) {
     audit.differences = 0;
     return CompareWithEarnings(robot);
   }
-  audit.due = robot.Time() + quietBeforeAudit;
+  audit.dueAt = robot.PlayTime() + quietBeforeAudit;
   if (++audit.differences == differencesForFault)
-    robot.Fail("the game has" + TextOf(asked) + ", but the backend has" + TextOf(backend) +
+    robot.Fail("the game has" + TextOf(gameCounts) + ", but the backend has" + TextOf(backendCounts) +
                ", though the action queue is empty");
 }
 
+/// Asks the backend for the player's balances from time to time, while nothing can change them.
 void AuditWhenQuiet(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& audit = robot.Memory<Audit>();
-  if (audit.start != robot.Starts() || !BackendIsQuiet())
-    audit = {.start = robot.Starts(), .due = robot.Time() + quietBeforeAudit};
-  if (robot.Time() < audit.due) return;
-  audit.due = robot.Time() + betweenAudits;
-  const Engine::Json wanted{
+  if (audit.startNumber != robot.StartNumber() || !BackendIsQuiet())
+    audit = {.startNumber = robot.StartNumber(), .dueAt = robot.PlayTime() + quietBeforeAudit};
+  if (robot.PlayTime() < audit.dueAt) return;
+  audit.dueAt = robot.PlayTime() + betweenAudits;
+  const Engine::Json requestedData{
       {"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
   Backend::BackendClient::Instance().Call(
-      "GetPlayerCombinedInfo", {{"InfoRequestParameters", wanted}},
-      [&robot, asked = CountsOfGame()](const Engine::Json& data) {
-        Compare(robot, asked, CountsOfBackend(data.at("InfoResultPayload")));
+      "GetPlayerCombinedInfo", {{"InfoRequestParameters", requestedData}},
+      [&robot, gameCounts = CountsOfGame()](const Engine::Json& data) {
+        CompareWithBackend(robot, gameCounts, CountsOfBackend(data.at("InfoResultPayload")));
       },
       [&robot](const Backend::PlayFabError& error) { robot.Note("no audit: " + error.ToString()); });
 }
 
 const Check balancesCheck("balances", AuditWhenQuiet,
-                          [](Robot& robot) { return robot.Memory<Audit>().agrees; });
+                          [](Robot& robot) { return robot.Memory<Audit>().hasMatched; });
 }  // namespace
 
 }  // namespace QIV::Debug

@@ -14,128 +14,144 @@ namespace QIV::Debug {
 
 namespace {
 
-constexpr double mostSecondsBehindTheCalendar = 2;
+constexpr double maxSecondsOffSchedule = 2;
 
-struct CalendarWatch {
-  double lastAgreedAt = 0;  // Robot::Time when the game last had the right challenge for the date
+struct ScheduleCheck {
+  double lastOnScheduleAt = 0;  // Robot::PlayTime when the game last had the right challenge for the date
 };
 
 /// The challenge's progress when the game last knew the true time. A wrong clock may start another challenge.
 /// When the clock is right again, the old challenge must continue with this progress.
-struct ConfirmedRecord {
+struct ConfirmedProgress {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
 };
 
-/// Whether a wrong clock has started the challenge before its real date. The backend then refuses the reward.
-bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
+/// Whether the game started the challenge before its date, because the device's clock was wrong. The backend
+/// then refuses the reward.
+bool StartedTooEarly(const DailyChallengePlayerVO& record) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
   return running && running->Id == record.Id && record.Id != DailyChallengeService::TUTORIAL_ID &&
          !TimeProviderService::Instance().IsServerTimeAvailable() &&
          running->StartDateUtc.time_since_epoch().count() > Engine::Clock::TrueUtcMilliseconds();
 }
 
-void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
-  auto& seen = robot.OfAccount<ChallengesSeen>();
+std::pair<int, int> ThemeAndLevel(const DailyChallengePlayerVO& record) {
+  return {record.ThemeIndex, record.LevelIndex};
+}
+
+bool HasLostProgress(const DailyChallengePlayerVO& before, const DailyChallengePlayerVO& now) {
+  return ThemeAndLevel(now) < ThemeAndLevel(before) || now.Failed < before.Failed ||
+         now.Completed < before.Completed;
+}
+
+/// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
+/// lost.
+void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
+  const bool isRunning = running && running->Id == now.Id;
   // If no challenge is running, a wrong clock may have marked the player's challenge as failed. The game
   // corrects this later.
   if (now.Failed && !running) return;
-  const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   const bool isNew = !seen.record || seen.record->Id != now.Id;
-  auto& confirmed = robot.Memory<ConfirmedRecord>();
+  auto& confirmed = robot.Memory<ConfirmedProgress>();
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
   if (const auto& last = isNew ? confirmed.record : seen.record;
-      last && last->Id == now.Id &&
-      (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
+      last && last->Id == now.Id && HasLostProgress(*last, now)) {
     // Don't report this if the challenge has ended: a device may keep an old record of it.
-    if (!running || running->Id != now.Id) return;
+    if (!isRunning) return;
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
-    const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
+    const bool isForgottenLoss = now.Failed && !last->Failed && robot.AccountMemory<Earnings>().diskWasFull;
     if (!isForgottenLoss)
       return robot.Fail("the challenge lost progress; before: " + last->ToString() +
                         "; now: " + now.ToString());
   }
   const auto before = std::exchange(seen.record, now);
-  if (running && running->Id == now.Id && TimeProviderService::Instance().IsServerTimeAvailable())
-    confirmed.record = now;
+  if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
   if (isNew) {
     robot.Note("joins the challenge " + now.Id);
-    return robot.NoteDelicateMoment();
+    return robot.InviteMishap();
   }
-  if (place(now) == place(*before) && now.Failed == before->Failed) return;
+  if (ThemeAndLevel(now) == ThemeAndLevel(*before) && now.Failed == before->Failed) return;
 
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
   robot.NoteProgress();
-  robot.NoteDelicateMoment();
+  robot.InviteMishap();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before->ThemeIndex;
-  if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
+  if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the
 /// balances already include it. So it must not be added again.
-void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
-  auto& seen = robot.OfAccount<ChallengesSeen>();
-  const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
-  if (isNew && robot.OfAccount<Earnings>().afterFullDisk &&
+void RememberOfferedReward(Robot& robot, const std::string& rewardId, const std::string& itemId) {
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
+  const auto [reward, isNew] = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId));
+  if (isNew && robot.AccountMemory<Earnings>().diskWasFull &&
       RewardService::Instance().WasRewardAlreadyClaimed(rewardId))
     seen.claimedRewards.insert(rewardId);
 }
 
+/// Adds each reward to the Earnings as soon as the player has claimed it.
 void CountChallengeRewards(Robot& robot) {
-  auto& seen = robot.OfAccount<ChallengesSeen>();
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
   if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
-    TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
+    RememberOfferedReward(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
   // Also remember the reward that waits to be claimed. The robot may have forgotten it (see
-  // Mishaps::GameEnds).
+  // Mishaps::ForgetUnsavedProgress).
   if (const auto* waiting = RewardService::Instance().FirstPending())
-    TakeOffer(robot, waiting->Id, waiting->ItemId);
+    RememberOfferedReward(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
-    robot.OfAccount<Earnings>().other += contents;
+    robot.AccountMemory<Earnings>().otherAmounts += contents;
     robot.Note("has claimed the reward " + id);
     robot.NoteProgress();
   }
 }
 
-void LookAtChallenges(Robot& robot) {
-  if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
-  auto& seen = robot.OfAccount<ChallengesSeen>();
-  const DailyChallengeService& service = DailyChallengeService::Instance();
-  if (service.PlayerData())
-    FollowChallengeRecord(robot, *service.PlayerData());
-  else if (seen.record)
-    robot.Fail("the record of the challenge " + seen.record->Id + " is lost");
-  CountChallengeRewards(robot);
-
+void CheckSchedule(Robot& robot, const DailyChallengeService& service) {
   // If a win unlocks a running challenge, the player only joins it after returning to the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
-  double& lastAgreedAt = robot.Memory<CalendarWatch>().lastAgreedAt;
-  if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
-    lastAgreedAt = robot.Time();
-  else if (robot.Time() > lastAgreedAt + mostSecondsBehindTheCalendar)
+  const bool startIsOverdue = service.IsAbleToStart() && !hasJustWon;
+  const bool endIsOverdue = service.IsRunning() && service.TimeLeft() < 0;
+  double& lastOnScheduleAt = robot.Memory<ScheduleCheck>().lastOnScheduleAt;
+  if (!startIsOverdue && !endIsOverdue)
+    lastOnScheduleAt = robot.PlayTime();
+  else if (robot.PlayTime() > lastOnScheduleAt + maxSecondsOffSchedule)
     robot.Fail("a challenge didn't begin or end on time");
 }
 
-const Check challengesCheck("challenges", LookAtChallenges, [](Robot& robot) {
-  return std::ranges::all_of(robot.OfAccount<ChallengesSeen>().wonRewards, [](const std::string& id) {
+void CheckChallenges(Robot& robot) {
+  if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
+  const auto& lastRecord = robot.AccountMemory<ChallengesSeen>().record;
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (service.PlayerData())
+    UpdateChallengeProgress(robot, *service.PlayerData());
+  else if (lastRecord)
+    robot.Fail("the record of the challenge " + lastRecord->Id + " is lost");
+  CountChallengeRewards(robot);
+  CheckSchedule(robot, service);
+}
+
+const Check challengesCheck("challenges", CheckChallenges, [](Robot& robot) {
+  return std::ranges::all_of(robot.AccountMemory<ChallengesSeen>().wonRewards, [](const std::string& id) {
     return RewardService::Instance().ContainsReward(id);
   });
 });
 
 const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, int) {
-  auto& seen = robot.OfAccount<ChallengesSeen>();
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.seeksChallenges = true;
   return seen.played.size() >= 2 && !seen.claimedRewards.empty();
 });
 
 /// The robot has played the challenges of `number` days.
 const Goal challengeDaysGoal("challenge-days", /*takesNumber=*/true, [](Robot& robot, int number) {
-  auto& seen = robot.OfAccount<ChallengesSeen>();
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.seeksChallenges = true;
   return std::ssize(seen.played) >= number;
 });

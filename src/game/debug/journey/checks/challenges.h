@@ -10,7 +10,7 @@
 
 namespace QIV::Debug {
 
-/// Stored for each account (see Robot::OfAccount).
+/// Stored for each account (see Robot::AccountMemory).
 struct ChallengesSeen {
   /// The last progress seen. Progress in the frame in which the game is killed doesn't count, as it may not
   /// be saved.

@@ -27,74 +27,98 @@ using GroupPayload = CollectionEventMessagePayloadVO;
 struct GroupSeen {
   std::string eventId;
   std::vector<CollectionEventService::RewardVO> rewards;
-  std::set<int> counted;  // reward indices
-  int total = 0;
-  int itemsOfWins = 0;
+  std::set<int> claimed;  // indices of the rewards that the player has claimed
+  int totalItems = 0;     // of all players in the group
+  int itemsWon = 0;       // by the robot
 };
 
 struct EventLevelSeen {
-  bool isPlaying = false, winIsCounted = false;
+  bool isPlaying = false, isWinCounted = false;
   std::string wonInEvent;
 };
 
-const GroupPayload* GroupInMessages() {
+/// Returns the player's group, which the backend sends as a message. Returns null if there is none.
+const GroupPayload* FindGroup() {
   const auto* message =
       MessageService::Instance().GetFirstMessage(MessageService::MessageType::CollectionEvent);
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// Counts the rewards of a finished group. It may have reached more rewards than the robot knows, as other
-/// players may have added items.
-void CountFinish(Robot& robot, GroupSeen& group) {
-  robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
-  auto& earnings = robot.OfAccount<Earnings>();
-  bool rewarded = !group.counted.empty();
+/// Adds the rewards that the player gets at the end of the event to the Earnings. The group may have reached
+/// more rewards than the robot knows, as other players may have added items.
+void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
+  robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
+  auto& earnings = robot.AccountMemory<Earnings>();
+  bool hasBroughtReward = !group.claimed.empty();
   for (int index = 0; const auto& reward : group.rewards) {
-    if (group.counted.contains(index++)) continue;
+    if (group.claimed.contains(index++)) continue;
     const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
-    rewarded |= reward.cost <= group.total;
-    if (reward.cost <= group.total)
-      earnings.other += contents;
+    const bool isReached = reward.cost <= group.totalItems;
+    hasBroughtReward |= isReached;
+    if (isReached)
+      earnings.otherAmounts += contents;
     else if (contents != Earnings::Amounts())
-      earnings.unsure.push_back(contents);
+      earnings.uncertainChanges.push_back(contents);
   }
-  auto& record = robot.OfAccount<CollectionEventRecord>();
-  record.rewardingGroups += rewarded;
+  auto& record = robot.AccountMemory<CollectionEventRecord>();
+  record.rewardingGroups += hasBroughtReward;
   record.rewardsOfGroup = 0;
   group = {};
 }
 
-void LookAtGroup(Robot& robot) {
+/// Adds a claimed reward to the Earnings. An index without a reward means that the event ended before the
+/// robot saw its rewards.
+void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
+  if (index >= std::ssize(group.rewards)) return;
+  const auto& reward = group.rewards[static_cast<std::size_t>(index)];
+  robot.Note("has claimed " + reward.itemId);
+  robot.NoteProgress();
+  robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(reward.itemId);
+  ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
+}
+
+void CheckGroup(Robot& robot) {
   if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
       !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
     return;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const GroupPayload* payload = GroupInMessages();
-  auto& group = robot.OfAccount<GroupSeen>();
-  if (!group.eventId.empty() && (!payload || payload->id != group.eventId)) CountFinish(robot, group);
+  const GroupPayload* payload = FindGroup();
+  auto& group = robot.AccountMemory<GroupSeen>();
+  const bool hasFinished = !group.eventId.empty() && (!payload || payload->id != group.eventId);
+  if (hasFinished) CountRewardsOfFinishedGroup(robot, group);
   if (!payload) return;
-  if (std::exchange(group.eventId, payload->id).empty()) robot.Note("has joined " + payload->id);
+  if (group.eventId.empty()) robot.Note("has joined " + payload->id);
+  group.eventId = payload->id;
   if (event.IsAllowedToPlay()) group.rewards = event.GetRewards();
 
-  const int ownItems = group.total = event.CollectedItemAmount();
-  for (const auto& other : payload->participants) group.total += other.collectedItems;
-  for (const int index : payload->collectedRewards) {
-    if (!group.counted.insert(index).second) continue;
-    if (index >= std::ssize(group.rewards)) continue;  // the event ended before the robot saw its rewards
-    const auto& reward = group.rewards[static_cast<std::size_t>(index)];
-    robot.Note("has claimed " + reward.itemId);
-    robot.NoteProgress();
-    robot.OfAccount<Earnings>().other += Earnings::ContentsOf(reward.itemId);
-    ++robot.OfAccount<CollectionEventRecord>().rewardsOfGroup;
-  }
-  if (group.counted.size() != payload->collectedRewards.size())
+  const int ownItems = event.CollectedItemAmount();
+  group.totalItems = ownItems;
+  for (const auto& other : payload->participants) group.totalItems += other.collectedItems;
+  for (const int index : payload->collectedRewards)
+    if (group.claimed.insert(index).second) CountClaimedReward(robot, group, index);
+  if (group.claimed.size() != payload->collectedRewards.size())
     robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
-  if (ownItems < group.itemsOfWins && !ActionService::Instance().HasPendingInventoryChanges())
-    robot.Fail("the player won " + std::to_string(group.itemsOfWins) +
+  if (ownItems < group.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
+    robot.Fail("the player won " + std::to_string(group.itemsWon) +
                " items of the collection event, but has only " + std::to_string(ownItems));
 }
 
-void LookAtEventLevel(Robot& robot) {
+/// Counts a win when its result is shown, if the event still runs. Otherwise the game may not have counted
+/// it.
+void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const bool isResultShown =
+      dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
+  if (seen.isWinCounted || seen.wonInEvent.empty() || seen.wonInEvent != event.Id() ||
+      !event.IsAllowedToPlay() || !isResultShown || Engine::Simulation::Killed())
+    return;
+  seen.isWinCounted = true;
+  robot.Note("has won " + levelName);
+  robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();
+  ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
+}
+
+void CheckEventLevel(Robot& robot) {
   using States = Gameplay::GameplayService::States;
   auto& seen = robot.Memory<EventLevelSeen>();
   const Gameplay::GameplayService* level = Sight::Level();
@@ -114,7 +138,7 @@ void LookAtEventLevel(Robot& robot) {
                  std::to_string(event.ItemsPerLevel()));
   }
   if (level->State() == States::Won && seen.isPlaying) {
-    robot.NoteDelicateMoment();
+    robot.InviteMishap();
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
@@ -122,23 +146,14 @@ void LookAtEventLevel(Robot& robot) {
   if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
       showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
     robot.Fail(name + " shows a step of the main tutorial");
-
-  // Only count a win if the event still runs when the result is shown. Otherwise the game may not have
-  // counted it.
-  if (seen.wonInEvent.empty() || seen.wonInEvent != event.Id() || !event.IsAllowedToPlay() ||
-      !dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer()) ||
-      Engine::Simulation::Killed() || std::exchange(seen.winIsCounted, true))
-    return;
-  robot.Note("has won " + name);
-  robot.OfAccount<GroupSeen>().itemsOfWins += event.ItemsPerLevel();
-  ++robot.OfAccount<CollectionEventRecord>().levelsWon;
+  CountWin(robot, seen, name);
 }
 
-const Check collectionGroupCheck("collection event: group", LookAtGroup);
-const Check collectionLevelCheck("collection event: level", LookAtEventLevel);
+const Check collectionGroupCheck("collection event: group", CheckGroup);
+const Check collectionLevelCheck("collection event: level", CheckEventLevel);
 
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
-  auto& record = robot.OfAccount<CollectionEventRecord>();
+  auto& record = robot.AccountMemory<CollectionEventRecord>();
   record.isTheGoal = true;
   return record.levelsWon > 0 && record.rewardingGroups > 0;
 });

@@ -3,7 +3,7 @@
 
 namespace QIV::Debug {
 
-/// What a robot has done in collection events. Stored for each account (see Robot::OfAccount).
+/// What a robot has done in collection events. Stored for each account (see Robot::AccountMemory).
 struct CollectionEventRecord {
   bool isTheGoal = false;  // the robot seeks events out, and waits for their start and their end
   int levelsWon = 0;

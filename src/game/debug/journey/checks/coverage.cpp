@@ -19,21 +19,22 @@ std::string CoverageName(const Engine::ClassInfo& screen) { return "screen " + s
 std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::EnumService::ToName(step)); }
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
+/// Listens for the backend functions and tutorial steps that the robot meets.
 struct CoverageWatch {
-  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // values of Robot::Starts()
+  int listeningSinceStart = 0, watchingStepsSinceStart = 0;  // values of Robot::StartNumber()
   const Engine::ClassInfo* lastScreen = nullptr;
   Coverage* coverage = nullptr;
 
-  void Requested(const Engine::HttpCall& call) {
+  void NoteRequest(const Engine::HttpCall& call) {
     constexpr std::string_view folder = "/Client/";
-    const std::size_t place = call.address.find(folder);
-    if (place == std::string::npos) return;
-    std::string name = call.address.substr(place + folder.size());
+    const std::size_t folderStart = call.address.find(folder);
+    if (folderStart == std::string::npos) return;
+    std::string name = call.address.substr(folderStart + folder.size());
     if (name == "ExecuteCloudScript") name = Engine::Json::parse(*call.body).at("FunctionName");
     coverage->met[CoverageName(name)] = true;
   }
 
-  void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
+  void NoteStep(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
 /// Lists the screens and backend functions that a robot could meet. Leaves out base classes of screens, as
@@ -48,27 +49,41 @@ void ListScreensAndFunctions(Coverage& coverage) {
     coverage.met.try_emplace(CoverageName(handler.name));
 }
 
+/// Lists all tutorial steps, and notes each one that starts.
 void WatchSteps(CoverageWatch& watch, Vexo::FTUE::FTUEService& tutorials) {
   for (const auto& elements : {tutorials.MainFlow(), tutorials.ContextualElements()})
     for (const Vexo::FTUE::FlowElement* element : elements)
       watch.coverage->met.try_emplace(CoverageName(element->Step()));
-  tutorials.Progress().OnFTUEStepStarted.RegisterListener(
-      Engine::Listen<&CoverageWatch::StepStarted>(&watch));
+  tutorials.Progress().OnFTUEStepStarted.RegisterListener(Engine::Listen<&CoverageWatch::NoteStep>(&watch));
 }
 
-const Check coverageCheck("coverage", [](Robot& robot) {
-  auto& watch = robot.Memory<CoverageWatch>();
-  if (!watch.coverage) ListScreensAndFunctions(*(watch.coverage = &robot.Memory<Coverage>()));
-  if (std::exchange(watch.listeningSinceStart, robot.Starts()) != robot.Starts())
-    Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::Requested>(&watch));
-  if (auto* tutorials = ServiceLocator::GetFTUEService();
-      tutorials && std::exchange(watch.watchingStepsSinceStart, robot.Starts()) != robot.Starts())
+/// A restart of the game removes all listeners, so this adds them again.
+void ListenAfterStart(CoverageWatch& watch, int startNumber) {
+  if (watch.listeningSinceStart != startNumber) {
+    watch.listeningSinceStart = startNumber;
+    Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::NoteRequest>(&watch));
+  }
+  auto* tutorials = ServiceLocator::GetFTUEService();
+  if (tutorials && watch.watchingStepsSinceStart != startNumber) {
+    watch.watchingStepsSinceStart = startNumber;
     WatchSteps(watch, *tutorials);
+  }
+}
+
+void UpdateCoverage(Robot& robot) {
+  auto& watch = robot.Memory<CoverageWatch>();
+  if (!watch.coverage) {
+    watch.coverage = &robot.Memory<Coverage>();
+    ListScreensAndFunctions(*watch.coverage);
+  }
+  ListenAfterStart(watch, robot.StartNumber());
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (top && std::exchange(watch.lastScreen, &top->Class()) != &top->Class())
     watch.coverage->met[CoverageName(top->Class())] = true;
-});
+}
+
+const Check coverageCheck("coverage", UpdateCoverage);
 }  // namespace
 
 }  // namespace QIV::Debug

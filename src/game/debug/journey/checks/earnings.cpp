@@ -9,28 +9,32 @@
 
 namespace QIV::Debug {
 
-Earnings::Amounts Earnings::Expected(int levelsWon) const {
-  Amounts sum = first.value_or(Amounts());
-  sum += other;
-  if (linkRewardPaid) sum += linkReward;
-  for (const auto& [level, pay] : levels)
+Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
+  Amounts sum = startingAmounts.value_or(Amounts());
+  sum += otherAmounts;
+  if (isLinkRewardPaid) sum += linkReward;
+  for (const auto& [level, pay] : payByLevel)
     if (level <= levelsWon) sum += pay;
   return sum;
 }
 
-bool Earnings::Explain(const Amounts& owned, int levelsWon) {
-  const bool linkRewardIsOpen = !linkRewardPaid && linkReward != Amounts();
-  for (unsigned counted = 0; counted < 1u << unsure.size(); ++counted) {
-    Amounts extra;
-    for (std::size_t i = 0; i < unsure.size(); ++i)
-      if (counted >> i & 1) extra += unsure[i];
-    Amounts expected = Expected(levelsWon) += extra;
-    if (expected != owned) {
-      if (!linkRewardIsOpen || (expected += linkReward) != owned) continue;
-      linkRewardPaid = true;
+/// Tries each combination of the uncertain changes, with and without the link reward.
+bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
+  const bool mayGetLinkReward = !isLinkRewardPaid && linkReward != Amounts();
+  const unsigned combinations = 1u << uncertainChanges.size();
+  for (unsigned combination = 0; combination < combinations; ++combination) {
+    Amounts uncertain;
+    for (std::size_t i = 0; i < uncertainChanges.size(); ++i)
+      if (combination >> i & 1) uncertain += uncertainChanges[i];
+    Amounts expected = ExpectedBalances(levelsWon);
+    expected += uncertain;
+    if (expected != owned && mayGetLinkReward) {
+      expected += linkReward;
+      isLinkRewardPaid = expected == owned;
     }
-    other += extra;
-    unsure.clear();
+    if (expected != owned) continue;
+    otherAmounts += uncertain;
+    uncertainChanges.clear();
     return true;
   }
   return false;
@@ -38,12 +42,12 @@ bool Earnings::Explain(const Amounts& owned, int levelsWon) {
 
 namespace {
 /// What every new account begins with.
-struct FirstPurse {
+struct NewAccountBalances {
   std::optional<Earnings::Amounts> amounts;
 };
 
-struct LastCurrentLevel {
-  int start = 0, level = 0;
+struct LastSeenLevel {
+  int startNumber = 0, level = 0;
 };
 
 Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
@@ -65,35 +69,45 @@ const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRew
 
 /// Starts to count an account's earnings. A new account must have the usual coins and gems. It may also have
 /// the reward for connecting with friends.
-void OpenPurse(Robot& robot, Earnings& earnings) {
+void StartCounting(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  earnings.first = owned;
-  if (earnings.areUnknown) return;
-  auto& usual = robot.Memory<FirstPurse>().amounts;
-  if (!usual) usual = owned;
-  earnings.first = usual;
-  if (!earnings.Explain(owned, /*levelsWon=*/0))
+  earnings.startingAmounts = owned;
+  if (earnings.mustRecount) return;
+  auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
+  if (!usualAmounts) usualAmounts = owned;
+  earnings.startingAmounts = usualAmounts;
+  if (!earnings.Reconcile(owned, /*levelsWon=*/0))
     robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems, unlike other new accounts");
-  if (!earnings.linkRewardPaid) earnings.linkReward = {};  // set again when the player connects with friends
+  if (!earnings.isLinkRewardPaid)
+    earnings.linkReward = {};  // set again when the player connects with friends
 }
 
-const Check earningsCheck("earnings", [](Robot& robot) {
+/// Counts the pay for a level when the player's current level rises by one.
+void CountLevelPay(Robot& robot, Earnings& earnings) {
+  const int level = Backend::UserService::Instance().CurrentLevel;
+  const LastSeenLevel now{robot.StartNumber(), level};
+  const LastSeenLevel before = std::exchange(robot.AccountMemory<LastSeenLevel>(), now);
+  if (before.startNumber != now.startNumber || level != before.level + 1 || !Sight::Level()) return;
+  const Earnings::Amounts pay = PayOfLastWin();
+  earnings.payByLevel[level] = pay;
+  robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));
+}
+
+void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
-  auto& earnings = robot.OfAccount<Earnings>();
+  auto& earnings = robot.AccountMemory<Earnings>();
   if (Rewards() && !user.FacebookToken.tokenString.empty())
     earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
-  if (!earnings.first && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
-    OpenPurse(robot, earnings);
-  const auto before = std::exchange(robot.OfAccount<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
-  if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
-  const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();
-  robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " +
-             std::to_string(user.CurrentLevel));
-});
+  if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
+    StartCounting(robot, earnings);
+  CountLevelPay(robot, earnings);
+}
+
+const Check earningsCheck("earnings", UpdateEarnings);
 }  // namespace
 
 Earnings::Amounts Earnings::ContentsOf(std::string_view itemId) {

@@ -8,7 +8,7 @@
 
 namespace QIV::Debug {
 
-/// Stored for each account (see Robot::OfAccount). The balances must equal the sum of these amounts.
+/// Stored for each account (see Robot::AccountMemory). The balances must equal the sum of these amounts.
 /// Otherwise something was lost or counted twice.
 struct Earnings {
   struct Amounts {
@@ -19,29 +19,30 @@ struct Earnings {
     }
     friend bool operator==(const Amounts&, const Amounts&) = default;
   };
-  std::optional<Amounts> first{};   // balances when counting began
-  std::map<int, Amounts> levels{};  // by level number, so a level that is won again counts once
+  std::optional<Amounts> startingAmounts{};  // balances when counting began
+  std::map<int, Amounts> payByLevel{};       // by level number, so a level that is won again counts once
   /// All other earnings, minus what was spent.
-  Amounts other{};
+  Amounts otherAmounts{};
   Amounts linkReward{};  // for connecting with friends; paid once at most
-  bool linkRewardPaid = false;
-  bool storeOrderIsOpen = false;  // paid but perhaps not granted yet, so balances can't be compared
-  bool afterFullDisk = false;     // the disk was full, so the game may have lost progress
-  bool areUnknown = false;        // the disk was full, so count again from the current balances
+  bool isLinkRewardPaid = false;
+  bool hasOpenStoreOrder = false;  // paid but perhaps not granted yet, so balances can't be compared
+  bool diskWasFull = false;        // the disk was full, so the game may have lost progress
+  bool mustRecount = false;        // the disk was full, so count again from the current balances
   /// A bundle that the player has just bought. Cleared as soon as some of its contents arrive.
   struct {
     std::string itemId;
     int owned = 0;  // how many of the bundle's items the player had in the last frame
-  } awaited{};
-  std::vector<Amounts> unsure{};  // changes that may be lost, for example if the game was killed
+  } awaitedBundle{};
+  std::vector<Amounts> uncertainChanges{};  // changes that may be lost, for example if the game was killed
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);
 
   /// The balances that the account should have after `levelsWon` levels.
-  Amounts Expected(int levelsWon) const;
-  /// Whether these balances match the earnings. If they include the link reward, sets linkRewardPaid.
-  bool Explain(const Amounts& owned, int levelsWon);
+  Amounts ExpectedBalances(int levelsWon) const;
+  /// Returns whether these balances match the earnings. If so, also finds out which uncertain changes
+  /// happened, and whether the link reward was paid.
+  bool Reconcile(const Amounts& owned, int levelsWon);
 };
 
 }  // namespace QIV::Debug

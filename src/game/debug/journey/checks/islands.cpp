@@ -11,68 +11,78 @@ namespace QIV::Debug {
 
 namespace {
 
-struct IslandsSeen {
-  int start = 0;
-  int built = 0, worth = 0;  // number of upgrades and unlocked islands; sum of their prices
+/// The upgrades and unlocked islands of an account.
+struct Buildings {
+  int startNumber = 0;  // the value of Robot::StartNumber() when they were counted
+  int count = 0, totalPrice = 0;
 };
 
 /// How much the player has built. If the game is killed, upgrades from its last frame don't count, as the
 /// game may not have saved them.
-struct SurelyBuilt {
-  bool isNew = true;
+struct SavedBuildings {
+  bool isFirstLook = true;
   int count = 0;
 };
 
-IslandsSeen CountIslands(int start) {
+Buildings CountBuildings(int startNumber) {
   auto& upgrades = IslandUpgradeService::Instance();
-  IslandsSeen seen{.start = start};
+  Buildings buildings{.startNumber = startNumber};
+  const auto add = [&buildings](int price) {
+    ++buildings.count;
+    buildings.totalPrice += price;
+  };
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
-    if (!progress) break;
+    if (!progress) break;  // the player hasn't reached this island
     for (const bool isMajor : {true, false})
       for (const std::string& id : progress->Built(isMajor))
-        ++seen.built, seen.worth += upgrades.GetIslandUpgradeCost(island->Id(), id);
-    if (upgrades.IsIslandUnlocked(island->Index() + 1))
-      ++seen.built, seen.worth += island->IslandUpgrade().NextIslandUnlock.Coins;
+        add(upgrades.GetIslandUpgradeCost(island->Id(), id));
+    if (upgrades.IsIslandUnlocked(island->Index() + 1)) add(island->IslandUpgrade().NextIslandUnlock.Coins);
   }
-  return seen;
+  return buildings;
 }
 
-void LookAtIslands(Robot& robot) {
-  const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
-  if (!metagame || !metagame->Activated()) {
-    robot.OfAccount<IslandsSeen>() = {};
-    return;
+/// Fails the journey if a new account has buildings, or if a saved building is lost.
+void CheckSavedBuildings(Robot& robot, int count) {
+  auto& saved = robot.AccountMemory<SavedBuildings>();
+  const bool isKilled = Engine::Simulation::Killed();
+  const bool diskWasFull = robot.AccountMemory<Earnings>().diskWasFull;
+  if (!robot.AccountId().empty()) {
+    if (saved.isFirstLook && count > 0 && !diskWasFull)
+      robot.Fail("a new account already has " + std::to_string(count) + " upgrades and islands");
+    saved.isFirstLook = false;
   }
-  const IslandsSeen now = CountIslands(robot.Starts());
-  const IslandsSeen before = std::exchange(robot.OfAccount<IslandsSeen>(), now);
-  auto& [isNew, surelyBuilt] = robot.OfAccount<SurelyBuilt>();
-  if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
-      !robot.OfAccount<Earnings>().afterFullDisk)
-    robot.Fail("a new account already has " + std::to_string(now.built) + " upgrades and islands");
   // If the game is killed while it changes the account, or if the disk was full, the game may have loaded
   // older progress from the backend.
-  if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
-    robot.Fail("the player had " + std::to_string(surelyBuilt) + " upgrades and islands, but now has only " +
-               std::to_string(now.built));
-  if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
-  if (before.start != now.start) return;
-
-  auto& earnings = robot.OfAccount<Earnings>();
-  const auto count = [&](int coins) {
-    if (Engine::Simulation::Killed())
-      earnings.unsure.push_back({.coins = coins});
-    else
-      earnings.other += {.coins = coins};
-  };
-  if (now.built == before.built + 1) {
-    robot.Note("builds for " + std::to_string(now.worth - before.worth) + " coins");
-    robot.NoteProgress();
-    count(before.worth - now.worth);
-  }
+  if (count < saved.count && !isKilled && !diskWasFull)
+    robot.Fail("the player had " + std::to_string(saved.count) + " upgrades and islands, but now has only " +
+               std::to_string(count));
+  if (!isKilled) saved.count = count;
 }
 
-const Check islandsCheck("islands", LookAtIslands);
+/// Subtracts the price of each new building from the Earnings.
+void CheckIslands(Robot& robot) {
+  const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
+  if (!metagame || !metagame->Activated()) {
+    robot.AccountMemory<Buildings>() = {};
+    return;
+  }
+  const Buildings now = CountBuildings(robot.StartNumber());
+  const Buildings before = std::exchange(robot.AccountMemory<Buildings>(), now);
+  CheckSavedBuildings(robot, now.count);
+  if (before.startNumber != now.startNumber || now.count != before.count + 1) return;
+
+  const int price = now.totalPrice - before.totalPrice;
+  robot.Note("builds for " + std::to_string(price) + " coins");
+  robot.NoteProgress();
+  auto& earnings = robot.AccountMemory<Earnings>();
+  if (Engine::Simulation::Killed())
+    earnings.uncertainChanges.push_back({.coins = -price});
+  else
+    earnings.otherAmounts += {.coins = -price};
+}
+
+const Check islandsCheck("islands", CheckIslands);
 
 /// Reached when the robot arrives on island `number`. The first island is 1.
 const Goal islandGoal("island", /*takesNumber=*/true, [](Robot&, int number) {

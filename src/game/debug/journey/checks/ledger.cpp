@@ -21,45 +21,46 @@
 
 namespace QIV::Debug {
 
-Ledger::Wins Ledger::Today() const {
-  const Standing yesterday = days.empty() ? Standing() : days.back();
+Ledger::Wins Ledger::WinsToday() const {
+  const Standing yesterday = standingByDay.empty() ? Standing() : standingByDay.back();
   return {.mainWins = now.mainWins - yesterday.mainWins, .eventWins = now.eventWins - yesterday.eventWins};
 }
 
-std::string Ledger::BrokenPromises() const {
+std::string Ledger::MissedTargets() const {
   using std::to_string;
-  std::string broken;
-  if (hasPaidMoney) broken += "has paid money\n";
-  if (std::ssize(levels) < levelOfFirstChest || levels[levelOfFirstChest - 1].chests == 0)
-    broken += "has not finished the first island by level " + to_string(levelOfFirstChest) + '\n';
-  if (!levels.empty() && levels.back().island < islandAtLastLevel)
-    broken += "is on island " + to_string(levels.back().island) +
+  std::string missed;
+  if (hasPaidMoney) missed += "has paid money\n";
+  if (std::ssize(standingByLevel) < levelOfFirstChest || standingByLevel[levelOfFirstChest - 1].chests == 0)
+    missed += "has not finished the first island by level " + to_string(levelOfFirstChest) + '\n';
+  if (!standingByLevel.empty() && standingByLevel.back().island < islandAtLastLevel)
+    missed += "is on island " + to_string(standingByLevel.back().island) +
               " after the last level, expected at least island " + to_string(islandAtLastLevel) + '\n';
-  if (mostWinsWithoutWares >= winsThatBuySomething)
-    broken += "could not afford anything after " + to_string(mostWinsWithoutWares) +
-              " wins in a row, up to level " + to_string(lastOfThoseWins) + '\n';
+  if (mostWinsWithTooFewCoins >= winsUntilAffordable)
+    missed += "could not afford anything after " + to_string(mostWinsWithTooFewCoins) +
+              " wins in a row, up to level " + to_string(lastLevelWithTooFewCoins) + '\n';
   if (!HasEverything())
-    broken += "still lacks " + to_string(missingPets) + " pets and " + to_string(closedChests) +
-              " chests after " + to_string(mostDays) + " days and " + to_string(now.mainWins) +
+    missed += "still lacks " + to_string(missingPets) + " pets and " + to_string(closedChests) +
+              " chests after " + to_string(maxDays) + " days and " + to_string(now.mainWins) +
               " won levels\n";
-  return broken;
+  return missed;
 }
 
 namespace {
 
-struct Bookkeeper {
+/// Counts rewards and levels when the game reports them.
+struct LedgerListener {
   Ledger* ledger = nullptr;
-  int listeningSinceStart = 0;  // the value of Robot::Starts() when listening began
-  bool atRest = false;
+  int listeningSinceStart = 0;  // the value of Robot::StartNumber() when listening began
+  bool wasOnIsland = false;     // in the previous frame
 
-  void PetGave(Reward reward) {
+  void CountPetReward(Reward reward) {
     if (reward.itemType == ItemType::Coins) ledger->now.fromPets += reward.amount;
   }
-  void ThemeFinished() {
+  void CountChallengeReward() {
     const auto& theme = DailyChallengeService::Instance().PlayedDailyChallenge();
     ledger->now.fromChallenges += Earnings::ContentsOf(theme->RewardItemId).coins;
   }
-  void LevelEnded(bool won) {
+  void CountLevel(bool won) {
     using Gameplay::GameplayMode;
     const GameplayMode mode = Sight::Level()->GameplayMode();
     if (!won) ++ledger->now.losses;
@@ -68,28 +69,32 @@ struct Bookkeeper {
   }
 };
 
-void BookIslands(Ledger& ledger) {
+/// Counts what the player has spent on islands, and the chests that this has opened.
+void UpdateIslands(Ledger& ledger) {
   auto& upgrades = IslandUpgradeService::Instance();
   Ledger::Standing& now = ledger.now;
   now.forUpgrades = now.forIslands = now.fromChests = now.upgrades = now.chests = 0;
   const auto islands = ServiceLocator::GetBackendService()->GetIslandData();
   for (const auto& island : islands) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
-    if (!progress) break;
+    if (!progress) break;  // the player hasn't reached this island
     now.island = island->Index() + 1;
     for (const bool isMajor : {true, false})
-      for (const std::string& id : progress->Built(isMajor))
-        ++now.upgrades, now.forUpgrades += upgrades.GetIslandUpgradeCost(island->Id(), id);
+      for (const std::string& id : progress->Built(isMajor)) {
+        ++now.upgrades;
+        now.forUpgrades += upgrades.GetIslandUpgradeCost(island->Id(), id);
+      }
     if (upgrades.IsIslandUnlocked(island->Index() + 1))
       now.forIslands += island->IslandUpgrade().NextIslandUnlock.Coins;
-    if (upgrades.WasTreasureChestGranted(island.Get()))
-      ++now.chests,
-          now.fromChests += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId).coins;
+    if (upgrades.WasTreasureChestGranted(island.Get())) {
+      ++now.chests;
+      now.fromChests += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId).coins;
+    }
   }
   ledger.closedChests = static_cast<int>(islands.size()) - now.chests;
 }
 
-void BookPets(Ledger& ledger) {
+void UpdatePets(Ledger& ledger) {
   Ledger::Standing& now = ledger.now;
   now.pets = now.forPets = 0;
   for (const auto& item : InventoryService::Instance().Items()) {
@@ -101,12 +106,13 @@ void BookPets(Ledger& ledger) {
   ledger.missingPets = Wares::CountMissingPets();
 }
 
-void BookCoins(Ledger& ledger, const Earnings& earnings) {
+void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
   Ledger::Standing& now = ledger.now;
   now.coins = Backend::UserService::Instance().Coins.Value();
   now.gems = Backend::UserService::Instance().Gems.Value();
   now.fromLevels = 0;
-  for (const auto& [level, pay] : earnings.levels) now.fromLevels += pay.coins;
+  for (const auto& [level, pay] : earnings.payByLevel) now.fromLevels += pay.coins;
+  // The game doesn't report these coins, so they are what the other sources don't explain.
   now.fromEventsAndGifts = now.coins + now.forUpgrades + now.forIslands + now.forPets - now.fromLevels -
                            now.fromPets - now.fromChallenges - now.fromChests;
 }
@@ -118,64 +124,75 @@ bool CanAffordSomething(int coins) {
 }
 
 /// Called when the player returns to the island, and when the coins change there.
-void BookVisit(Ledger& ledger, const Earnings& earnings) {
-  BookIslands(ledger);
-  BookPets(ledger);
-  BookCoins(ledger, earnings);
-  if (CanAffordSomething(ledger.now.coins)) ledger.winsWithoutWares = 0;
+void UpdateStanding(Ledger& ledger, const Earnings& earnings) {
+  UpdateIslands(ledger);
+  UpdatePets(ledger);
+  UpdateCoins(ledger, earnings);
+  if (CanAffordSomething(ledger.now.coins)) ledger.winsWithTooFewCoins = 0;
 }
 
-void CloseLevel(Ledger& ledger) {
-  if (std::ssize(ledger.levels) >= ledger.now.mainWins) return;
-  ledger.levels.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
-  if (ledger.winsWithoutWares <= ledger.mostWinsWithoutWares) return;
-  ledger.mostWinsWithoutWares = ledger.winsWithoutWares;
-  ledger.lastOfThoseWins = ledger.now.mainWins;
+/// Adds the current standing for each main level won since the last call, which is one at most in normal
+/// play.
+void RecordWonLevels(Ledger& ledger) {
+  if (std::ssize(ledger.standingByLevel) >= ledger.now.mainWins) return;
+  ledger.standingByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+  if (ledger.winsWithTooFewCoins <= ledger.mostWinsWithTooFewCoins) return;
+  ledger.mostWinsWithTooFewCoins = ledger.winsWithTooFewCoins;
+  ledger.lastLevelWithTooFewCoins = ledger.now.mainWins;
 }
 
+/// The journey's first day is 1. Days begin at midnight UTC.
 int DayOfJourney() {
   using namespace std::chrono;
-  const auto dayOf = [](std::int64_t utc) { return floor<days>(milliseconds(utc)); };
-  return 1 +
-         static_cast<int>(
-             (dayOf(Engine::Clock::TrueUtcMilliseconds()) - dayOf(Engine::Simulation::defaultDate)).count());
+  const auto dayOf = [](std::int64_t utcMilliseconds) { return floor<days>(milliseconds(utcMilliseconds)); };
+  const days past = dayOf(Engine::Clock::TrueUtcMilliseconds()) - dayOf(Engine::Simulation::defaultDate);
+  return 1 + static_cast<int>(past.count());
 }
 
-const Check ledgerCheck("ledger", [](Robot& robot) {
+/// A restart of the game removes all listeners, so this adds them again.
+void ListenAfterStart(LedgerListener& listener, int startNumber) {
+  using Engine::Listen;
+  if (listener.listeningSinceStart == startNumber) return;
+  listener.listeningSinceStart = startNumber;
+  Backend::DooberingService::Instance().OnGranted.RegisterListener(
+      Listen<&LedgerListener::CountPetReward>(&listener));
+  DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
+      Listen<&LedgerListener::CountChallengeReward>(&listener));
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
+      Listen<&LedgerListener::CountLevel>(&listener));
+}
+
+/// Only follows the thrifty player (see thrift.h).
+void UpdateLedger(Robot& robot) {
   if (!robot.Memory<Thrift>().on || !Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   Ledger& ledger = robot.Memory<Ledger>();
-  auto& keeper = robot.Memory<Bookkeeper>();
-  keeper.ledger = &ledger;
-  if (std::exchange(keeper.listeningSinceStart, robot.Starts()) != robot.Starts()) {
-    using Engine::Listen;
-    Backend::DooberingService::Instance().OnGranted.RegisterListener(Listen<&Bookkeeper::PetGave>(&keeper));
-    DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
-        Listen<&Bookkeeper::ThemeFinished>(&keeper));
-    ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
-        Listen<&Bookkeeper::LevelEnded>(&keeper));
-  }
+  auto& listener = robot.Memory<LedgerListener>();
+  listener.ledger = &ledger;
+  ListenAfterStart(listener, robot.StartNumber());
 
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
-  if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithoutWares;
+  if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
   ledger.now.mainWins = user.CurrentLevel;
-  const bool atRest = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
-  if (atRest && (!keeper.atRest || ledger.now.coins != user.Coins.Value()))
-    BookVisit(ledger, robot.OfAccount<Earnings>());
-  keeper.atRest = atRest;
+  const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
+  if (isOnIsland && (!listener.wasOnIsland || ledger.now.coins != user.Coins.Value()))
+    UpdateStanding(ledger, robot.AccountMemory<Earnings>());
+  listener.wasOnIsland = isOnIsland;
 
   const Gameplay::GameplayService* level = Sight::Level();
   if (ledger.hasSeenEndOfContent || (level && level->State() == Gameplay::GameplayService::States::Playing))
-    CloseLevel(ledger);
-  for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.days.push_back(ledger.now);
-});
+    RecordWonLevels(ledger);
+  for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.standingByDay.push_back(ledger.now);
+}
+
+const Check ledgerCheck("ledger", UpdateLedger);
 
 /// Reached when the player has everything, or when the time is up.
 const Goal endGoal("end", /*takesNumber=*/false, [](Robot& robot, int) {
   const Ledger& ledger = robot.Memory<Ledger>();
-  return ledger.HasEverything() || ledger.now.day > Ledger::mostDays;
+  return ledger.HasEverything() || ledger.now.day > Ledger::maxDays;
 });
 
 }  // namespace

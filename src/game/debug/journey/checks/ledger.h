@@ -8,8 +8,9 @@ namespace QIV::Debug {
 
 /// Stored for each robot (see Robot::Memory).
 struct Ledger {
-  static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, mostDays = 120;
-  static constexpr int winsThatBuySomething = 3;
+  static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, maxDays = 120;
+  /// After this many wins in a row, the player must have enough coins to buy something.
+  static constexpr int winsUntilAffordable = 3;
 
   /// Sums since the journey began. What is earned and spent is counted in coins.
   struct Standing {
@@ -25,18 +26,18 @@ struct Ledger {
   };
 
   Standing now;
-  std::vector<Standing> levels;  // one for each won main level, added when the next level begins
-  std::vector<Standing> days;    // at the end of each day
-  int winsWithoutWares = 0;      // main levels won since the player last had enough coins to buy something
-  int mostWinsWithoutWares = 0, lastOfThoseWins = 0;
+  std::vector<Standing> standingByLevel;  // one for each won main level, added when the next level begins
+  std::vector<Standing> standingByDay;    // at the end of each day
+  int winsWithTooFewCoins = 0;  // main levels won since the player last had enough coins to buy something
+  int mostWinsWithTooFewCoins = 0, lastLevelWithTooFewCoins = 0;
   int missingPets = 0, closedChests = 0;
   bool hasSeenEndOfContent = false, hasPaidMoney = false;
 
-  Wins Today() const;
+  Wins WinsToday() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
   /// Returns a line for each target that the player has missed, such as the first chest by level 12. Call
   /// this at the end of the journey.
-  std::string BrokenPromises() const;
+  std::string MissedTargets() const;
 };
 
 }  // namespace QIV::Debug

@@ -12,44 +12,50 @@
 namespace QIV::Debug {
 
 namespace {
-/// Stored for each account (see Robot::OfAccount).
-struct LessonsGiven {
+/// Stored for each account (see Robot::AccountMemory).
+struct LessonsSeen {
   std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
-  bool isNew = true;
-  bool isExcused = false;  // a lesson may be missing, for example because the player was offline
-  int checkedLevels = 0;
+  bool isFirstLook = true;
+  bool mayMissLesson = false;  // a lesson may be missing, for example because the player was offline
+  int lastCheckedLevel = 0;
 };
 
-void LookForLessons(Robot& robot) {
-  using States = Gameplay::GameplayService::States;
-  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
-  if (!robot.Memory<LessonWatch>().on || !tutorials || robot.AccountId().empty()) return;
-  auto& given = robot.OfAccount<LessonsGiven>();
-  if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
-    given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
-  given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
-  // If the disk was full, the robot has forgotten which lessons the player got (see Mishaps::GameEnds). So
-  // don't report a missing lesson.
-  if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
-
-  const Gameplay::GameplayService* level = Sight::Level();
-  if (!level || level->State() != States::Won || level->GameplayMode() != Gameplay::GameplayMode::Standard ||
-      level->Level()->LevelId() <= given.checkedLevels)
-    return;
-  given.checkedLevels = level->Level()->LevelId();
-  const bool isExcused = std::exchange(given.isExcused, false);
-  for (const Vexo::FTUE::FlowElement* element : tutorials->MainFlow()) {
+/// Fails the journey if a lesson of this level never began.
+void CheckLessonsOfLevel(Robot& robot, int level, const std::set<FTUE::FTUEStep>& stepsSeen) {
+  for (const Vexo::FTUE::FlowElement* element : ServiceLocator::GetFTUEService()->MainFlow()) {
     if (element->Step() == FTUE::FTUEStep::FTUEEndFTUE) break;
     const auto* lesson = dynamic_cast<const Vexo::FTUE::LevelFlowElement*>(element);
-    if (lesson && lesson->LevelIndex() + 1 == given.checkedLevels && !given.steps.contains(lesson->Step()) &&
-        !isExcused)
-      robot.Fail("level " + std::to_string(given.checkedLevels) +
-                 " was won, but the player never saw its tutorial step " +
+    if (lesson && lesson->LevelIndex() + 1 == level && !stepsSeen.contains(lesson->Step()))
+      robot.Fail("level " + std::to_string(level) + " was won, but the player never saw its tutorial step " +
                  std::string(Vexo::EnumService::ToName(lesson->Step())));
   }
 }
 
-const Check lessonsCheck("lessons", LookForLessons);
+/// Remembers each lesson that begins. When a level is won, checks that none was missing.
+void CheckLessons(Robot& robot) {
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  if (!robot.Memory<LessonWatch>().on || !tutorials || robot.AccountId().empty()) return;
+  auto& seen = robot.AccountMemory<LessonsSeen>();
+  if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
+    seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
+  const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+  seen.mayMissLesson |= isOffline || Sight::IsLockedPetDialogOpen();
+  // If the disk was full, the robot has forgotten which lessons the player got (see
+  // Mishaps::ForgetUnsavedProgress). So don't report a missing lesson.
+  if (std::exchange(seen.isFirstLook, false))
+    seen.mayMissLesson |= robot.AccountMemory<Earnings>().diskWasFull;
+
+  const Gameplay::GameplayService* level = Sight::Level();
+  if (!level || level->State() != Gameplay::GameplayService::States::Won ||
+      level->GameplayMode() != Gameplay::GameplayMode::Standard ||
+      level->Level()->LevelId() <= seen.lastCheckedLevel)
+    return;
+  seen.lastCheckedLevel = level->Level()->LevelId();
+  if (!seen.mayMissLesson) CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
+  seen.mayMissLesson = false;
+}
+
+const Check lessonsCheck("lessons", CheckLessons);
 }  // namespace
 
 }  // namespace QIV::Debug

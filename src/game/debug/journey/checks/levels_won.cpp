@@ -13,79 +13,89 @@
 namespace QIV::Debug {
 
 namespace {
-constexpr int mostTriesAtALevel = 100;
+constexpr int maxTriesAtLevel = 100;
 
-struct LevelInView {
-  int start = 0, id = 0, turn = 0;
+/// The level in the previous frame.
+struct LevelState {
+  int startNumber = 0, id = 0, turn = 0;
   Gameplay::GameplayService::States state{};
 };
 
-void LevelBegins(Robot& robot, int id) {
-  auto& won = robot.OfAccount<LevelsWon>();
+void CheckNewLevel(Robot& robot, int id) {
+  auto& won = robot.AccountMemory<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
-  robot.NoteDelicateMoment();
-  if (const int seen = std::max(won.celebrated, won.shown); id <= seen)
-    robot.Fail(level + " starts, though level " + std::to_string(seen) + " was already shown as won");
+  robot.InviteMishap();
+  if (const int lastWin = std::max(won.celebrated, won.shown); id <= lastWin)
+    robot.Fail(level + " starts, though level " + std::to_string(lastWin) + " was already shown as won");
   if (id > won.reached + 1)
     robot.Fail(level + " starts, though the last level won is " + std::to_string(won.reached));
-  if (++won.tries > mostTriesAtALevel)
-    robot.Fail(level + " was not won in " + std::to_string(mostTriesAtALevel) + " tries");
+  if (++won.tries > maxTriesAtLevel)
+    robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
-void MeetAccount(Robot& robot, LevelsWon& won) {
+/// Fails the journey if a new account has already won levels.
+void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
   const int level = Backend::UserService::Instance().CurrentLevel;
-  const bool isNew = std::exchange(won.isNew, false);
-  if (robot.OfAccount<Earnings>().afterFullDisk) {
+  const bool isFirstLook = std::exchange(won.isFirstLook, false);
+  if (robot.AccountMemory<Earnings>().diskWasFull) {
     // The backend may know of wins that the game couldn't save to the full disk.
     won.reached = std::max(won.reached, level);
-    if (isNew) won.shown = level;
-  } else if (isNew && level > 0) {
+    if (isFirstLook) won.shown = level;
+  } else if (isFirstLook && level > 0) {
     robot.Fail("a new account has already won " + std::to_string(level) + " levels");
   }
 }
 
-void LookAtLevel(Robot& robot) {
-  if (Sight::GameIsLoaded() && !robot.AccountId().empty()) MeetAccount(robot, robot.OfAccount<LevelsWon>());
-
-  using States = Gameplay::GameplayService::States;
-  Gameplay::GameplayService* level = Sight::Level();
-  auto& last = robot.Memory<LevelInView>();
-  if (!level) {
-    last = {};
-    return;
-  }
-  const LevelInView now{robot.Starts(), level->Level()->LevelId(), level->CurrentTurn().Value(),
-                        level->State()};
-  const LevelInView before = std::exchange(last, now);
-  const bool changed = now.start != before.start || now.id != before.id || now.state != before.state;
-  if (changed || now.turn != before.turn) robot.NoteProgress();
-  if (level->GameplayMode() != Gameplay::GameplayMode::Standard) return;
-
-  auto& won = robot.OfAccount<LevelsWon>();
-  if (changed && now.state == States::Playing) LevelBegins(robot, now.id);
-  if (now.state != States::Won) return;
-  if (changed) {
-    robot.Note("wins level " + std::to_string(now.id));
-    robot.NoteDelicateMoment();
-    won.reached = std::max(won.reached, now.id);
-  }
+/// Remembers how much of the win the player has seen. Ignores the frame in which the game is killed, as
+/// the game may not have saved the win.
+void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id) {
   using Celebration = Gameplay::EndLevelCelebration;
-  if (level->Object().GetBelow<Celebration>()->CurrentState() == Celebration::State::Celebrating &&
-      !Engine::Simulation::Killed())
-    won.celebrated = std::max(won.celebrated, now.id);
+  if (Engine::Simulation::Killed()) return;
+  auto& won = robot.AccountMemory<LevelsWon>();
+  if (level.Object().GetBelow<Celebration>()->CurrentState() == Celebration::State::Celebrating)
+    won.celebrated = std::max(won.celebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (won.shown < now.id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top) &&
-      !Engine::Simulation::Killed()) {
-    robot.NoteDelicateMoment();
-    won.shown = now.id;
+  if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
+    robot.InviteMishap();
+    won.shown = id;
     won.tries = 0;
   }
 }
 
-const Check levelsWonCheck("levels won", LookAtLevel);
-const Goal levelGoal("level", /*takesNumber=*/true,
-                     [](Robot& robot, int number) { return robot.OfAccount<LevelsWon>().shown >= number; });
+void CheckLevelsWon(Robot& robot) {
+  auto& won = robot.AccountMemory<LevelsWon>();
+  if (Sight::GameIsLoaded() && !robot.AccountId().empty()) CheckStartOfAccount(robot, won);
+
+  using States = Gameplay::GameplayService::States;
+  Gameplay::GameplayService* level = Sight::Level();
+  auto& last = robot.Memory<LevelState>();
+  if (!level) {
+    last = {};
+    return;
+  }
+  const LevelState now{robot.StartNumber(), level->Level()->LevelId(), level->CurrentTurn().Value(),
+                       level->State()};
+  const LevelState before = std::exchange(last, now);
+  const bool hasChanged =
+      now.startNumber != before.startNumber || now.id != before.id || now.state != before.state;
+  if (hasChanged || now.turn != before.turn) robot.NoteProgress();
+  if (level->GameplayMode() != Gameplay::GameplayMode::Standard) return;
+
+  if (hasChanged && now.state == States::Playing) CheckNewLevel(robot, now.id);
+  if (now.state != States::Won) return;
+  if (hasChanged) {
+    robot.Note("wins level " + std::to_string(now.id));
+    robot.InviteMishap();
+    won.reached = std::max(won.reached, now.id);
+  }
+  UpdateSeenWin(robot, *level, now.id);
+}
+
+const Check levelsWonCheck("levels won", CheckLevelsWon);
+const Goal levelGoal("level", /*takesNumber=*/true, [](Robot& robot, int number) {
+  return robot.AccountMemory<LevelsWon>().shown >= number;
+});
 }  // namespace
 
 }  // namespace QIV::Debug

@@ -22,15 +22,15 @@ namespace {
 
 struct Purchases {
   std::set<std::string> counted;  // the action ids of the purchases that were counted
-  int pressesAtLastItem = -1;
-  bool knowsCatalog = false;
+  int pressCountAtLastPurchase = -1;
+  bool isCatalogListed = false;
   // What the top screen showed in the previous frame.
   std::optional<int> priceShown;
   Earnings::Amounts conversionShown;
 };
 
 template <class Action>
-std::vector<const Action*> PendingOf() {
+std::vector<const Action*> PendingActions() {
   const auto& queue = ActionService::Instance();
   std::vector<const Action*> all = queue.Running<Action>();
   for (const Action* action : queue.Waiting<Action>()) all.push_back(action);
@@ -38,7 +38,7 @@ std::vector<const Action*> PendingOf() {
 }
 
 /// Returns how many of the bundle's contents the player has, all kinds added up.
-int CountOwned(std::string_view itemId) {
+int CountOwnedContents(std::string_view itemId) {
   auto& inventory = InventoryService::Instance();
   int owned = 0;
   if (const auto* contents = CatalogService::Instance().GetItemRewards(itemId))
@@ -53,36 +53,42 @@ bool HasEventOfLevelEnded() {
   return level && !LevelPlay::Current().GetCurrentLevelData(level->GameplayMode());
 }
 
-void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
+/// Fails the journey if the player didn't ask for this purchase, or saw another price.
+void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) {
   auto& purchases = robot.Memory<Purchases>();
-  const auto& order = purchase.Record();
-  const std::string itemId = purchase.ItemId();
-  const std::string what = itemId + " for " + std::to_string(order.price);
-  robot.Note("buys " + what);
-  robot.NoteDelicateMoment();
-  robot.Memory<Coverage>().met["purchase " + itemId] = true;
-  if (std::exchange(purchases.pressesAtLastItem, robot.Presses()) == robot.Presses())
-    robot.Fail("the game buys " + what + ", though nothing was pressed since the last purchase");
-  if (purchases.priceShown.value_or(order.price) != order.price)
-    robot.Fail("the game buys " + what + ", though the dialog showed the price " +
+  const int price = purchase.Record().price;
+  const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
+  robot.Note("buys " + itemForPrice);
+  robot.InviteMishap();
+  if (purchases.pressCountAtLastPurchase == robot.PressCount())
+    robot.Fail("the game buys " + itemForPrice + ", though nothing was pressed since the last purchase");
+  purchases.pressCountAtLastPurchase = robot.PressCount();
+  if (purchases.priceShown.value_or(price) != price)
+    robot.Fail("the game buys " + itemForPrice + ", though the dialog showed the price " +
                std::to_string(*purchases.priceShown));
-
-  Earnings::Amounts change = Earnings::ContentsOf(itemId);
-  (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
-  auto& earnings = robot.OfAccount<Earnings>();
-  // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
-  const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
-  const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
-  if (isContinue && HasEventOfLevelEnded())
+  if (purchase.ItemId() == BackendSettings::PlayFabDesperateBuy && HasEventOfLevelEnded())
     robot.Fail("the game buys shots for a level whose event has ended");
-  if (mayBeRefused || isContinue || isRefill || Engine::Simulation::Killed())
-    return earnings.unsure.push_back(change);
-  earnings.other += change;
-  earnings.awaited = {itemId, CountOwned(itemId)};
 }
 
-/// False while the catalog is missing.
-bool ListWhatGemsBuy(Coverage& coverage) {
+/// Adds the purchase to the Earnings.
+void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
+  const auto& order = purchase.Record();
+  const std::string itemId = purchase.ItemId();
+  robot.Memory<Coverage>().met["purchase " + itemId] = true;
+  Earnings::Amounts change = Earnings::ContentsOf(itemId);
+  (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
+  auto& earnings = robot.AccountMemory<Earnings>();
+  // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
+  const bool mayBeInterrupted =
+      itemId == BackendSettings::PlayFabDesperateBuy || itemId == BackendSettings::PlayFabRefillLivesBundle;
+  if (mayBeRefused || mayBeInterrupted || Engine::Simulation::Killed())
+    return earnings.uncertainChanges.push_back(change);
+  earnings.otherAmounts += change;
+  earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
+}
+
+/// Adds all items that cost gems to the coverage. Returns false while the catalog is missing.
+bool ListGemPurchases(Coverage& coverage) {
   const auto& catalog = CatalogService::Instance();
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
@@ -91,29 +97,22 @@ bool ListWhatGemsBuy(Coverage& coverage) {
   return catalog.HasItems();
 }
 
-void CountPurchases(Robot& robot) {
-  if (!Sight::GameIsLoaded()) return;
-  auto& purchases = robot.Memory<Purchases>();
-  if (!purchases.knowsCatalog) purchases.knowsCatalog = ListWhatGemsBuy(robot.Memory<Coverage>());
-  // Checked in every frame, since the player may use up a purchase as soon as it arrives.
-  auto& awaited = robot.OfAccount<Earnings>().awaited;
-  const int owned = CountOwned(awaited.itemId);
-  if (std::exchange(awaited.owned, owned) < owned) awaited = {};
-  const auto items = PendingOf<PlayFabPurchaseItemAction>();
-  const auto conversions = PendingOf<PlayFabConvertCoinsAction>();
-  // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
-  for (const auto* purchase : items)
-    if (purchases.counted.insert(purchase->ActionId()).second)
-      CountItem(robot, *purchase, /*mayBeRefused=*/items.size() + conversions.size() > 1);
-  // The queue doesn't save conversions. If the game ends too early, a conversion may be lost, so count it as
-  // `unsure`.
-  for (const auto* conversion : conversions) {
-    if (!purchases.counted.insert(conversion->ActionId()).second) continue;
-    robot.Note("converts gems to " + std::to_string(purchases.conversionShown.coins) + " coins");
-    robot.NoteDelicateMoment();
-    robot.OfAccount<Earnings>().unsure.push_back(purchases.conversionShown);
-  }
+/// Runs in every frame, since the player may use up a purchase as soon as it arrives.
+void UpdateAwaitedBundle(Robot& robot) {
+  auto& awaited = robot.AccountMemory<Earnings>().awaitedBundle;
+  const int ownedBefore = std::exchange(awaited.owned, CountOwnedContents(awaited.itemId));
+  if (awaited.owned > ownedBefore) awaited = {};
+}
 
+/// The queue doesn't save conversions. So if the game ends too early, a conversion may be lost.
+void CountConversion(Robot& robot) {
+  const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
+  robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
+  robot.InviteMishap();
+  robot.AccountMemory<Earnings>().uncertainChanges.push_back(change);
+}
+
+void RememberShownPrices(Purchases& purchases) {
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
   const auto* offer = dynamic_cast<const PurchaseConfirmUI*>(screen);
   purchases.priceShown = offer ? std::optional(static_cast<int>(offer->Price())) : std::nullopt;
@@ -121,7 +120,26 @@ void CountPurchases(Robot& robot) {
     purchases.conversionShown = {.coins = dialog->MissingCoins(), .gems = -dialog->GemCost()};
 }
 
-const Check purchasesCheck("purchases", CountPurchases);
+void CheckPurchases(Robot& robot) {
+  if (!Sight::GameIsLoaded()) return;
+  auto& purchases = robot.Memory<Purchases>();
+  if (!purchases.isCatalogListed) purchases.isCatalogListed = ListGemPurchases(robot.Memory<Coverage>());
+  UpdateAwaitedBundle(robot);
+  const auto items = PendingActions<PlayFabPurchaseItemAction>();
+  const auto conversions = PendingActions<PlayFabConvertCoinsAction>();
+  // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
+  const bool mayBeRefused = items.size() + conversions.size() > 1;
+  for (const auto* purchase : items) {
+    if (!purchases.counted.insert(purchase->ActionId()).second) continue;
+    CheckItemPurchase(robot, *purchase);
+    CountItemPurchase(robot, *purchase, mayBeRefused);
+  }
+  for (const auto* conversion : conversions)
+    if (purchases.counted.insert(conversion->ActionId()).second) CountConversion(robot);
+  RememberShownPrices(purchases);
+}
+
+const Check purchasesCheck("purchases", CheckPurchases);
 }  // namespace
 
 }  // namespace QIV::Debug

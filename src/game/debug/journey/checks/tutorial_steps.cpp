@@ -17,59 +17,71 @@ namespace QIV::Debug {
 namespace {
 using FTUE::FTUEStep;
 
-struct TutorialSteps {
+struct TutorialProgress {
   FTUEStep current = FTUEStep::None;
-  int start = 0;
+  int startNumber = 0;
   /// The furthest saved step, among those with SaveOnCompletingThisStep. `savedInThisFrame` becomes
   /// `lastSaved` a frame later, when the file is certainly written.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
-  bool rewardIsEarned = false;
-  std::size_t milestones = 0;
+  bool isRewardCounted = false;
+  std::size_t milestoneCount = 0;
 };
 
-void CountReward(Robot& robot, TutorialSteps& seen) {
+void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   constexpr std::string_view item = "FTUEReward";
-  if (seen.rewardIsEarned || !InventoryService::Instance().ContainsItem(item)) return;
-  seen.rewardIsEarned = true;
-  robot.OfAccount<Earnings>().other += Earnings::ContentsOf(item);
+  if (seen.isRewardCounted || !InventoryService::Instance().ContainsItem(item)) return;
+  seen.isRewardCounted = true;
+  robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(item);
 }
 
-void LookAtTutorials(Robot& robot) {
-  using State = Vexo::FTUE::FTUEService::State;
-  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
-  if (!tutorials || !Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
-  auto& seen = robot.OfAccount<TutorialSteps>();
-  CountReward(robot, seen);
-  if (tutorials->CurrentState() != State::FlowElementActive) return;
-
-  const FTUEStep step = tutorials->CurrentlyActiveFTUEFlowStep();
-  const bool restarted = std::exchange(seen.start, robot.Starts()) != robot.Starts();
-  if (restarted) seen.savedInThisFrame = seen.lastSaved;
-  if (restarted && seen.lastSaved != FTUEStep::None &&
-      !tutorials->Progress().HasFTUEStepCompleted(seen.lastSaved))
+/// After a restart, checks that the game still knows the last saved step. Then finds the furthest step that
+/// is saved now.
+void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
+  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
+  if (hasRestarted) seen.savedInThisFrame = seen.lastSaved;
+  if (hasRestarted && seen.lastSaved != FTUEStep::None &&
+      !tutorials.Progress().HasFTUEStepCompleted(seen.lastSaved))
     robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
                " was saved, but is lost after a restart");
   seen.lastSaved = seen.savedInThisFrame;
   seen.savedInThisFrame = FTUEStep::None;
-  if (std::exchange(seen.current, step) != step) {
-    robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
-    robot.NoteProgress();
-    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(0.2f))
-      robot.NoteDelicateMoment();
-  }
-  const auto flow = tutorials->MainFlow();
+  const auto flow = tutorials.MainFlow();
   const auto furthest = std::find_if(flow.rbegin(), flow.rend(), [&](const Vexo::FTUE::FlowElement* element) {
-    return element->SaveOnCompletingThisStep() && tutorials->Progress().HasFTUEStepBeenSaved(element->Step());
+    return element->SaveOnCompletingThisStep() && tutorials.Progress().HasFTUEStepBeenSaved(element->Step());
   });
   if (furthest != flow.rend()) seen.savedInThisFrame = (*furthest)->Step();
+}
 
-  const auto& fired = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
-  if (std::exchange(seen.milestones, fired.size()) != fired.size() &&
-      std::set(fired.begin(), fired.end()).size() != fired.size())
+void CheckMilestones(Robot& robot, TutorialProgress& seen) {
+  const auto& reported = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
+  if (seen.milestoneCount == reported.size()) return;
+  seen.milestoneCount = reported.size();
+  if (std::set(reported.begin(), reported.end()).size() != reported.size())
     robot.Fail("a milestone of the tutorials was reported twice");
 }
 
-const Check tutorialStepsCheck("tutorial steps", LookAtTutorials);
+void CheckTutorialSteps(Robot& robot) {
+  using State = Vexo::FTUE::FTUEService::State;
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  if (!tutorials || !Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
+  auto& seen = robot.AccountMemory<TutorialProgress>();
+  CountTutorialReward(robot, seen);
+  if (tutorials->CurrentState() != State::FlowElementActive) return;
+
+  CheckSavedStep(robot, seen, *tutorials);
+  const FTUEStep step = tutorials->CurrentlyActiveFTUEFlowStep();
+  if (step != seen.current) {
+    seen.current = step;
+    robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
+    robot.NoteProgress();
+    constexpr float chanceOfInvitation = 0.2f;
+    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(chanceOfInvitation))
+      robot.InviteMishap();
+  }
+  CheckMilestones(robot, seen);
+}
+
+const Check tutorialStepsCheck("tutorial steps", CheckTutorialSteps);
 const Goal tutorialGoal("tutorial", /*takesNumber=*/false, [](Robot&, int) {
   return ServiceLocator::GetFTUEService() && FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
 });

@@ -13,7 +13,7 @@ namespace QIV::Debug {
 
 namespace {
 
-void GoOnOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
+void ContinueOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
   if (!robot.Chance(chanceOfClosing))
     robot.Tap(mainButton);
   else if (robot.Chance(0.5f))
@@ -22,38 +22,44 @@ void GoOnOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosin
     robot.PressBackKey();
 }
 
+/// Pauses the game until about the start of the next challenge. Returns false if none is planned, or if it is
+/// about to start.
 bool SleepUntilNextChallenge(Robot& robot) {
-  constexpr float mostSecondsEarly = 20, mostSecondsLate = 6 * 3600;
+  constexpr float maxSecondsEarly = 20, maxSecondsLate = 6 * 3600;
   const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry();
   if (!next) return false;
-  const std::chrono::duration<double> wait = next->StartDateUtc() - ServerNow();
-  if (wait.count() <= double(mostSecondsEarly)) return false;
-  robot.GoAway(wait.count() + double(robot.Chance(0.5f) ? -robot.Random().Float(0, mostSecondsEarly)
-                                                        : robot.Random().Float(0, mostSecondsLate)));
+  const std::chrono::duration<double> untilStart = next->StartDateUtc() - ServerNow();
+  if (untilStart.count() <= double(maxSecondsEarly)) return false;
+  const float secondsLate = robot.Chance(0.5f) ? -robot.Random().Float(0, maxSecondsEarly)
+                                               : robot.Random().Float(0, maxSecondsLate);
+  robot.PauseGameFor(untilStart.count() + double(secondsLate));
   robot.NoteProgress();
   return true;
 }
 
 const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robot) {
-  constexpr float chanceOfPlaying = 0.25f, chanceOfSignPost = 0.05f, chanceOfSleeping = 0.5f;
+  constexpr float chanceOfPlaying = 0.25f, chanceOfNotice = 0.05f, chanceOfSleeping = 0.5f;
   if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
-  const bool seeks = robot.OfAccount<ChallengesSeen>().seeksChallenges;
-  if (service.ShowSignPost()) return robot.Chance(chanceOfSignPost) && robot.Tap("MetagameUI/Challenge");
+  const bool seeksChallenges = robot.AccountMemory<ChallengesSeen>().seeksChallenges;
+  if (service.ShowSignPost()) return robot.Chance(chanceOfNotice) && robot.Tap("MetagameUI/Challenge");
   if (service.IsAbleToPlay())
-    return (seeks || robot.Chance(chanceOfPlaying)) && robot.Tap("MetagameUI/Challenge");
-  return seeks && service.HasReachedLevelToPlay() && robot.Chance(chanceOfSleeping) &&
+    return (seeksChallenges || robot.Chance(chanceOfPlaying)) && robot.Tap("MetagameUI/Challenge");
+  return seeksChallenges && service.HasReachedLevelToPlay() && robot.Chance(chanceOfSleeping) &&
          SleepUntilNextChallenge(robot);
 });
 
 const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule([](Robot& robot, auto&) {
-  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f;
+  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f, chanceOfInvitation = 0.2f;
   if (!Engine::TapTargets::Find("Overview/Continue")) return;  // an animation is running
-  if (!robot.Chance(chanceOfChest) || !robot.Tap("Chest")) GoOnOrClose(robot, "Continue", chanceOfClosing);
-  if (robot.Chance(0.2f)) robot.NoteDelicateMoment();
+  const bool tapsChest = robot.Chance(chanceOfChest) && robot.Tap("Chest");
+  if (!tapsChest) ContinueOrClose(robot, "Continue", chanceOfClosing);
+  if (robot.Chance(chanceOfInvitation)) robot.InviteMishap();
 });
 
-void ReadChallengeNotice(Robot& robot, auto&) { GoOnOrClose(robot, "Continue", /*chanceOfClosing=*/0.5f); }
+void ReadChallengeNotice(Robot& robot, auto&) {
+  ContinueOrClose(robot, "Continue", /*chanceOfClosing=*/0.5f);
+}
 const ScreenRule<DailyChallenge::DailyChallengeWelcomeUIContainer> challengeWelcomeRule(ReadChallengeNotice);
 const ScreenRule<DailyChallenge::DailyChallengeTeaserUIContainer> challengeTeaserRule(ReadChallengeNotice);
 const ScreenRule<DailyChallenge::DailyChallengeEndOfChallengeUIContainer> challengeEndRule(
@@ -62,13 +68,13 @@ const ScreenRule<DailyChallenge::DailyChallengeNoMoreChallengesUIContainer> noMo
     ReadChallengeNotice);
 
 const ScreenRule<DailyChallenge::DailyChallengeDontLeaveUIContainer> dontLeaveRule([](Robot& robot, auto&) {
-  if (robot.Chance(0.4f) && robot.Tap("Leave")) return robot.NoteDelicateMoment();
-  GoOnOrClose(robot, "Stay", /*chanceOfClosing=*/0.5f);
+  if (robot.Chance(0.4f) && robot.Tap("Leave")) return robot.InviteMishap();
+  ContinueOrClose(robot, "Stay", /*chanceOfClosing=*/0.5f);
 });
 
 const ScreenRule<DailyChallenge::DailyChallengesDesperateBuyUIContainer> challengeContinueRule(
     [](Robot& robot, auto&) {
-      if (!robot.Chance(0.1f) || !robot.Tap("Gems")) GoOnOrClose(robot, "Buy", /*chanceOfClosing=*/0.5f);
+      if (!robot.Chance(0.1f) || !robot.Tap("Gems")) ContinueOrClose(robot, "Buy", /*chanceOfClosing=*/0.5f);
     });
 }  // namespace
 

@@ -14,8 +14,9 @@ namespace QIV::Debug {
 
 namespace {
 
-bool WantsEventLevels(Robot& robot) {
-  const auto& record = robot.OfAccount<CollectionEventRecord>();
+/// Whether the journey's goal still requires a level of the event.
+bool NeedsEventLevels(Robot& robot) {
+  const auto& record = robot.AccountMemory<CollectionEventRecord>();
   return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
 }
 
@@ -29,37 +30,38 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
 // The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
 // always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
-  constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
+  constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool wantsLevels = WantsEventLevels(robot);
+  const bool needsLevels = NeedsEventLevels(robot);
   if (event.IsAllowedToPlay() &&
-      robot.Chance(wantsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceOfLookingIn))
+      robot.Chance(needsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceWithoutReason))
     return robot.Tap("CollectionEvent/Button");
 
   // Waits for the next event, or for the end of this event if the robot needs no more event levels.
-  const bool waits = event.IsAllowedToPlay() ? !wantsLevels : !event.IsCollectionEventAvailable();
-  if (!robot.OfAccount<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
+  const bool canOnlyWait = event.IsAllowedToPlay() ? !needsLevels : !event.IsCollectionEventAvailable();
+  if (!robot.AccountMemory<CollectionEventRecord>().isTheGoal || !canOnlyWait || !event.IsFeatureEnabled() ||
       !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||
       !robot.Chance(chanceWithReason))
     return false;
-  robot.GoAway(secondsOfADay);
+  robot.PauseGameFor(secondsOfADay);
   return true;
 });
 
 const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& robot, auto&) {
-  constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f;
-  constexpr const char* sights[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
-                                    "MainUI/Information"};
+  constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f, chanceOfBackKey = 0.3f;
+  constexpr float chanceOfNeededLevel = 0.9f, chanceOfOtherLevel = 0.4f;
+  constexpr const char* otherButtons[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
+                                          "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.NoteDelicateMoment();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.InviteMishap();
   if (robot.Chance(chanceOfLookingAround))
-    robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
-  else if (robot.Chance(WantsEventLevels(robot) ? 0.9f : 0.4f))
+    robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
+  else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))
     robot.Tap("MainUI/Play");
-  else if (robot.Chance(0.3f) || !robot.Tap("MainUI/Close"))
+  else if (robot.Chance(chanceOfBackKey) || !robot.Tap("MainUI/Close"))
     robot.PressBackKey();
 });
 
@@ -74,8 +76,9 @@ const ScreenRule<Metagame::CollectionEventFTUEView> collectionIntroductionRule([
 });
 
 const ScreenRule<Metagame::CollectionEventParticipantsView> participantsRule([](Robot& robot, auto&) {
-  if (robot.Chance(0.3f) && robot.Tap("ParticipantsView/Invite")) return;
-  if (robot.Chance(0.3f) || !robot.Tap("ParticipantsView/Close")) robot.PressBackKey();
+  constexpr float chanceOfInviting = 0.3f, chanceOfBackKey = 0.3f;
+  if (robot.Chance(chanceOfInviting) && robot.Tap("ParticipantsView/Invite")) return;
+  if (robot.Chance(chanceOfBackKey) || !robot.Tap("ParticipantsView/Close")) robot.PressBackKey();
 });
 }  // namespace
 

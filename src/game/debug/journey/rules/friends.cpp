@@ -20,9 +20,10 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   constexpr float chanceOfConnecting = 0.3f, chanceOfLoggingOut = 0.05f;
   const std::string view = Sight::NameOfView();
   if (view != "StartScreenUI" && view != "SettingsUI") return false;
-  const bool connected = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
-  return (WantsAnotherAccount(robot) || robot.Chance(connected ? chanceOfLoggingOut : chanceOfConnecting)) &&
-         robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
+  const bool isConnected = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
+  const bool wantsToTap =
+      WantsAnotherAccount(robot) || robot.Chance(isConnected ? chanceOfLoggingOut : chanceOfConnecting);
+  return wantsToTap && robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
 // The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
@@ -32,19 +33,21 @@ const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& 
          robot.Tap("MetagameUI/Settings");
 });
 
-/// Returns the index of the wanted person in the login window's list, or nothing.
-std::optional<std::size_t> FindPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
+/// Returns the index of the wanted person in the login window's list, or nothing. If the robot wants to be
+/// anyone else, picks one at random.
+std::optional<std::size_t> PickPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
   const std::string& wanted = robot.Memory<AccountPlan>().wanted;
-  const std::string& own = robot.OfAccount<ConnectedPerson>().id;
-  std::vector<std::size_t> fits;
+  const std::string& currentPerson = robot.AccountMemory<ConnectedPerson>().id;
+  std::vector<std::size_t> candidates;
   for (std::size_t i = 0; i < people.size(); ++i)
-    if (wanted == AccountPlan::anyoneElse ? people[i].id != own : people[i].id == wanted) fits.push_back(i);
-  if (fits.empty()) return {};
-  return fits[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(fits.size())))];
+    if (wanted == AccountPlan::anyoneElse ? people[i].id != currentPerson : people[i].id == wanted)
+      candidates.push_back(i);
+  if (candidates.empty()) return {};
+  return candidates[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(candidates.size())))];
 }
 
 struct LoginWindow {
-  Platform::Prompts::Id answered = 0;
+  Platform::Prompts::Id personPickedIn = 0;  // the last window in which the robot has chosen a person
 };
 
 // The robot tries rules in alphabetical order. This name must come before "prompt", the rule for all windows.
@@ -52,9 +55,10 @@ const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))
     return false;
-  if (std::exchange(robot.Memory<LoginWindow>().answered, shown->id) == shown->id)
-    return robot.Tap("Prompts/accept");
-  const auto person = FindPerson(robot, shown->prompt.items);
+  auto& personPickedIn = robot.Memory<LoginWindow>().personPickedIn;
+  if (personPickedIn == shown->id) return robot.Tap("Prompts/accept");
+  personPickedIn = shown->id;
+  const auto person = PickPerson(robot, shown->prompt.items);
   if (!person) {
     robot.Memory<AccountPlan>().wanted.clear();
     robot.PressBackKey();

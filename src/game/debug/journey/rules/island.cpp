@@ -18,7 +18,7 @@ namespace {
 
 /// Returns the name of the first entry on the order board that the player can afford, or an empty text. When
 /// all levels are won, the price doesn't matter, as the robot then pays with gems.
-std::string WantedOrder() {
+std::string AffordableOrder() {
   const Backend::UserService& user = Backend::UserService::Instance();
   for (const Wares::Ware& order : Wares::Orders())
     if (order.price <= user.Coins.Value() || user.ReachedEndOfLevelContent()) return order.name;
@@ -28,15 +28,16 @@ std::string WantedOrder() {
 const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
     [](Robot& robot, Metagame::UI::MetagameUI& screen) {
       constexpr float chanceOfLookingAround = 0.2f, chanceOfBuilding = 0.8f;
-      constexpr const char* sights[] = {"MetagameUI/Islands", "MetagameUI/Progress", "MetagameUI/OrderBoard",
-                                        "MetagameUI/Settings", "MetagameUI/Picture"};
-      const bool hasBusinessAtBoard =
-          !WantedOrder().empty() || IslandUpgradeService::Instance().IsNextIslandUnlocked();
+      constexpr const char* otherButtons[] = {"MetagameUI/Islands", "MetagameUI/Progress",
+                                              "MetagameUI/OrderBoard", "MetagameUI/Settings",
+                                              "MetagameUI/Picture"};
+      const bool needsOrderBoard =
+          !AffordableOrder().empty() || IslandUpgradeService::Instance().IsNextIslandUnlocked();
       if (screen.IsCinematicModeActive())
         robot.Tap("Share/Back");
       else if (robot.Chance(chanceOfLookingAround))
-        robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
-      else if (hasBusinessAtBoard && robot.Chance(chanceOfBuilding))
+        robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
+      else if (needsOrderBoard && robot.Chance(chanceOfBuilding))
         robot.Tap("MetagameUI/OrderBoard");
       else
         robot.Tap("MetagameUI/Play");
@@ -45,10 +46,10 @@ const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
 
 const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
   constexpr float chanceOfBuying = 0.85f;
-  const std::string order = WantedOrder();
+  const std::string order = AffordableOrder();
   // Tap() fails if the player would have to scroll to this order. The robot then buys it later.
   if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
-    return robot.NoteDelicateMoment();
+    return robot.InviteMishap();
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
 });
 
@@ -68,7 +69,8 @@ const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robo
 
 // This toaster appears after a major upgrade, and on arrival at a new island.
 const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
-  robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
+  robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, /*seconds=*/0.05,
+              "the toaster");
 });
 
 const ScreenRule<Metagame::UI::EndOfContentUI> endOfContentRule([](Robot& robot, auto&) {

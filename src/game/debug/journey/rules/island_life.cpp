@@ -15,9 +15,10 @@
 namespace QIV::Debug {
 
 namespace {
+constexpr double islandTapSeconds = 0.05;
 
 template <class T>
-const T& AnyOf(Robot& robot, const std::vector<T>& all) {
+const T& PickRandom(Robot& robot, const std::vector<T>& all) {
   return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))];
 }
 
@@ -33,13 +34,15 @@ bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string
 }
 
 bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
-  constexpr float chanceWithCoin = 0.7f, chanceWithout = 0.1f;
+  constexpr float chanceWithCoin = 0.7f, chanceWithoutCoin = 0.1f;
   if (island.Pets().empty()) return false;
-  const auto withCoin =
+  const auto petWithCoin =
       std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
-  const Metagame::Pet& pet = withCoin != island.Pets().end() ? **withCoin : *AnyOf(robot, island.Pets());
-  return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithout) &&
-         PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
+  const Metagame::Pet& pet =
+      petWithCoin != island.Pets().end() ? **petWithCoin : *PickRandom(robot, island.Pets());
+  return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithoutCoin) &&
+         PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), islandTapSeconds,
+                       "taps a pet");
 }
 
 /// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colour picker
@@ -48,7 +51,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
   return !tinted.empty() &&
-         PressOnIsland(robot, AnyOf(robot, tinted)->Get<Engine::Volume>()->Middle(),
+         PressOnIsland(robot, PickRandom(robot, tinted)->Get<Engine::Volume>()->Middle(),
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
@@ -68,44 +71,51 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
          (robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island));
 });
 
+/// A fed pet leaves a gift on the island. The player must tap it.
 const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
-  const auto* point =
+  const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
-  if (!point || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.NoteDelicateMoment();
-  return PressOnIsland(robot, point->GetTransform().Position(), 0.05, "taps the gift");
+  if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
+  robot.InviteMishap();
+  return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 
 const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Color1", "Color2", "Color3", "Apply", "Apply", "Cancel"};
-  if (robot.Chance(0.1f))
+  constexpr float chanceOfBackKey = 0.1f;
+  if (robot.Chance(chanceOfBackKey))
     robot.PressBackKey();
   else
     robot.Tap(std::string("ColorPickerDialogView/") + controls[robot.Random().Int(0, std::size(controls))]);
 });
 
 struct PetCoins {
-  int listeningSinceStart = 0;  // the value of Robot::Starts() when listening began
+  int listeningSinceStart = 0;  // the value of Robot::StartNumber() when listening began
   int inThisFrame = 0;
   void Count(Reward reward) {
     if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;
   }
 };
 
-const Check petCoinsCheck("coins from pets", [](Robot& robot) {
+/// Adds the coins that pets gave since the last frame to the Earnings.
+void CountPetCoins(Robot& robot) {
   auto& pets = robot.Memory<PetCoins>();
   if (const int coins = std::exchange(pets.inThisFrame, 0)) {
     robot.Note("gets " + std::to_string(coins) + " coins from a pet");
+    auto& earnings = robot.AccountMemory<Earnings>();
     if (Engine::Simulation::Killed())
-      robot.OfAccount<Earnings>().unsure.push_back({.coins = coins});
+      earnings.uncertainChanges.push_back({.coins = coins});
     else
-      robot.OfAccount<Earnings>().other += {.coins = coins};
+      earnings.otherAmounts += {.coins = coins};
   }
-  if (!Sight::GameIsLoaded() || std::exchange(pets.listeningSinceStart, robot.Starts()) == robot.Starts())
-    return;
+  // A restart of the game removes the listener.
+  if (!Sight::GameIsLoaded() || pets.listeningSinceStart == robot.StartNumber()) return;
+  pets.listeningSinceStart = robot.StartNumber();
   Backend::DooberingService::Instance().OnGranted.RegisterListener(Engine::Listen<&PetCoins::Count>(&pets));
-});
+}
+
+const Check petCoinsCheck("coins from pets", CountPetCoins);
 
 struct ChestsCounted {
   std::set<int> islands;
@@ -116,11 +126,12 @@ const Check chestsCheck("chests", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     if (!IslandUpgradeService::Instance().WasTreasureChestGranted(island.Get()) ||
-        !robot.OfAccount<ChestsCounted>().islands.insert(island->Index()).second)
+        !robot.AccountMemory<ChestsCounted>().islands.insert(island->Index()).second)
       continue;
     robot.Note("has opened the chest of " + island->SceneName());
     robot.NoteProgress();
-    robot.OfAccount<Earnings>().other += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
+    robot.AccountMemory<Earnings>().otherAmounts +=
+        Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
   }
 });
 

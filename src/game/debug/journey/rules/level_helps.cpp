@@ -15,10 +15,10 @@ namespace QIV::Debug {
 namespace {
 constexpr float chanceOfBoost = 0.3f, chanceOfRetryAd = 0.3f, chanceOfLeavingPreGame = 0.05f;
 constexpr float chanceOfPowerUp = 0.04f, chanceOfPuttingBack = 0.25f;
-constexpr float chanceOfBuyingHelp = 0.4f, chanceOfBuyingWithoutMeans = 0.15f;
+constexpr float chanceOfBuyingHelp = 0.4f, chanceOfTryingToBuy = 0.15f;
 
-struct Helps {
-  int turnOfLastThought = -1;
+struct PowerUpChoice {
+  int lastTurn = -1;
   bool mayPutBack = false;
 };
 
@@ -35,28 +35,35 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
   robot.Tap("Anywhere");
 });
 
+/// Sometimes puts the chosen power-up back. Otherwise, shoots a rainbow, which RobotPlayer can't aim.
+bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
+                      const Gameplay::UI::PowerUpUI& bar) {
+  const bool mayPutBack = std::exchange(robot.Memory<PowerUpChoice>().mayPutBack, false);
+  if (mayPutBack && robot.Chance(chanceOfPuttingBack)) return robot.Tap("PutBack");
+  const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
+  if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
+  // Aim anywhere, but steeply enough to hit something without a bounce.
+  const Engine::Vec3 touchedPoint(robot.Random().Float(-3, 3), 0, 0);
+  robot.Press(Engine::Vec2(level.GameplayCamera()->WorldToScreen(touchedPoint)), /*seconds=*/0.3,
+              "shoots a rainbow");
+  return true;
+}
+
 /// Considers a power-up once in a turn, before the shot.
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
+  constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
   Gameplay::GameplayService* level = Sight::Level();
   if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
-  auto& helps = robot.Memory<Helps>();
   const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
-  if (bar.HasActivePowerup()) {
-    if (std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack))
-      return robot.Tap("PutBack");
-    const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
-    if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
-    // Aim anywhere, but steeply enough to hit something without a bounce.
-    const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
-    robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
-    return true;
-  }
+  if (bar.HasActivePowerup()) return UseActivePowerUp(robot, *level, bar);
+  auto& choice = robot.Memory<PowerUpChoice>();
   const int turn = level->CurrentTurn().Value();
-  if (std::exchange(helps.turnOfLastThought, turn) == turn || !robot.Chance(chanceOfPowerUp)) return false;
-  constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
-  return helps.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, 3)]);
+  const bool isNewTurn = std::exchange(choice.lastTurn, turn) != turn;
+  if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;
+  choice.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
+  return choice.mayPutBack;
 });
 
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
@@ -64,9 +71,10 @@ const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& rob
   if (!dialog) return false;
   const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
   const bool canPay = Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price());
-  if (!robot.Chance(canPay ? chanceOfBuyingHelp : chanceOfBuyingWithoutMeans) ||
-      !robot.Tap(dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"))
-    robot.Tap("PurchaseConfirmUI/Cancel");
+  const char* buyButton =
+      dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm";
+  const bool buys = robot.Chance(canPay ? chanceOfBuyingHelp : chanceOfTryingToBuy) && robot.Tap(buyButton);
+  if (!buys) robot.Tap("PurchaseConfirmUI/Cancel");
   return true;
 });
 }  // namespace

@@ -16,15 +16,16 @@ namespace QIV::Debug {
 
 namespace {
 
-/// A bad day ends when the game is restarted. Stored for each account (see Robot::OfAccount).
+/// A bad day ends when the game is restarted. Stored for each account (see Robot::AccountMemory).
 struct BadDay {
-  int start = 0;  // the value of Robot::Starts() when the bad day began
+  int startNumber = 0;  // the value of Robot::StartNumber() when the bad day began
   int levelsToGiveUp = 0;
 };
 
-bool GivesUp(Robot& robot) {
-  const auto& day = robot.OfAccount<BadDay>();
-  return day.start == robot.Starts() && day.levelsToGiveUp > 0;
+/// Whether the robot has a bad day, and still has levels to give up.
+bool IsGivingUp(Robot& robot) {
+  const auto& day = robot.AccountMemory<BadDay>();
+  return day.startNumber == robot.StartNumber() && day.levelsToGiveUp > 0;
 }
 
 bool FriendsHaveSentLives() {
@@ -39,17 +40,17 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
     return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
-  if (!GivesUp(robot) && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE) &&
+  if (!IsGivingUp(robot) && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE) &&
       robot.Chance(chanceOfBadDay))
-    robot.OfAccount<BadDay>() = {.start = robot.Starts(), .levelsToGiveUp = lives};
-  return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
+    robot.AccountMemory<BadDay>() = {.startNumber = robot.StartNumber(), .levelsToGiveUp = lives};
+  return IsGivingUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });
 
 /// Leaves the level after the first shot, so that the player loses a life. Rules of the same rank are tried
 /// in alphabetical order, so this one comes before "shot".
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
+  if (!IsGivingUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
       level->GameplayMode() != Gameplay::GameplayMode::Standard || level->RackIsMoving() ||
       !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
@@ -59,8 +60,8 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
 });
 
 const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) {
-  if (Sight::Level() && GivesUp(robot) && robot.Tap("Cancel"))
-    --robot.OfAccount<BadDay>().levelsToGiveUp;
+  if (Sight::Level() && IsGivingUp(robot) && robot.Tap("Cancel"))
+    --robot.AccountMemory<BadDay>().levelsToGiveUp;
   else
     robot.Tap("Confirm");
 });

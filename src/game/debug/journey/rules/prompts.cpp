@@ -9,18 +9,22 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown) return false;
   const Platform::Prompt& prompt = shown->prompt;
-  if (prompt.seconds > 0) return true;
-  const auto any = [&robot](const auto& list) {
+  if (prompt.seconds > 0) return true;  // an ad, which ends by itself
+  constexpr float chanceOfTyping = 0.4f, chanceOfOneOfMany = 0.5f, chanceOfOtherItem = 0.25f,
+                  chanceOfBackKey = 0.25f;
+  const float chanceOfItem =
+      prompt.pick == Platform::Prompt::Pick::Many ? chanceOfOneOfMany : chanceOfOtherItem;
+  const auto randomIndex = [&robot](const auto& list) {
     return robot.Random().Int(0, static_cast<int>(list.size()));
   };
-  if (prompt.hasField && robot.Chance(0.4f))
+  if (prompt.hasField && robot.Chance(chanceOfTyping))
     robot.Type("Where is my cat? ");
-  else if (!prompt.items.empty() && robot.Chance(prompt.pick == Platform::Prompt::Pick::Many ? 0.5f : 0.25f))
-    robot.Tap("Prompts/Item" + std::to_string(any(prompt.items)));
-  else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(0.25f)))
+  else if (!prompt.items.empty() && robot.Chance(chanceOfItem))
+    robot.Tap("Prompts/Item" + std::to_string(randomIndex(prompt.items)));
+  else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(chanceOfBackKey)))
     robot.PressBackKey();
-  else if (robot.Tap("Prompts/" + prompt.choices[static_cast<std::size_t>(any(prompt.choices))].name))
-    robot.NoteDelicateMoment();
+  else if (robot.Tap("Prompts/" + prompt.choices[static_cast<std::size_t>(randomIndex(prompt.choices))].name))
+    robot.InviteMishap();
   return true;
 });
 

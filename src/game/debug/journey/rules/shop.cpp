@@ -25,10 +25,14 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Stored for each account (see Robot::OfAccount).
-struct Possessions {
-  std::set<std::string> pets;
-  Vexo::DateTime lastFreeGems = Vexo::minDateTime;
+/// Stored for each account (see Robot::AccountMemory).
+struct OwnedPets {
+  std::set<std::string> itemIds;
+};
+
+/// Stored for each account (see Robot::AccountMemory).
+struct FreeGems {
+  Vexo::DateTime lastGrantedAt = Vexo::minDateTime;
 };
 
 /// Purchases with real money. Each device has its own list of orders (see Robot::Memory).
@@ -36,9 +40,7 @@ struct StoreOrders {
   std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
 };
 
-Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
-
-void LeaveBy(Robot& robot, std::string_view button) {
+void CloseWith(Robot& robot, std::string_view button) {
   constexpr float chanceOfBackKey = 0.3f;
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
@@ -47,67 +49,74 @@ void LeaveBy(Robot& robot, std::string_view button) {
 // always finds something to tap.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
-  constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
-                                    "MetagameUI/Lives", "MetagameUI/StarterPack"};
+  constexpr const char* buttons[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
+                                     "MetagameUI/Lives", "MetagameUI/StarterPack"};
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   return screen && screen->Object().Active() && !screen->IsCinematicModeActive() &&
-         robot.Chance(chanceOfShopping) && robot.Tap(places[robot.Random().Int(0, std::size(places))]);
+         robot.Chance(chanceOfShopping) && robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
 });
 
 // ---- pets
 
 const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame::UI::PetListUI& list) {
-  constexpr float chanceOfChoosing = 0.5f, chanceOfTurning = 0.5f;
+  constexpr float chanceOfChoosing = 0.5f, chanceOfTurningPage = 0.5f, chanceOfNextPage = 0.7f;
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
     const auto& tiles = page->GetElements();
-    const int any = robot.Random().Int(0, static_cast<int>(tiles.size()));
-    const std::string pet(tiles[static_cast<std::size_t>(any)]->Object().Name());
-    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.NoteDelicateMoment();
+    const int index = robot.Random().Int(0, static_cast<int>(tiles.size()));
+    const std::string pet(tiles[static_cast<std::size_t>(index)]->Object().Name());
+    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.InviteMishap();
   }
-  if (robot.Chance(chanceOfTurning))
-    robot.Tap(robot.Chance(0.7f) ? "PetListUI/Next" : "PetListUI/Previous");
+  if (robot.Chance(chanceOfTurningPage))
+    robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");
   else
-    LeaveBy(robot, "PetListUI/Close");
+    CloseWith(robot, "PetListUI/Close");
 });
 
 const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) {
-  LeaveBy(robot, "PetStatsUI/Continue");
+  CloseWith(robot, "PetStatsUI/Continue");
 });
 
 // ---- gems and coins
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
-  if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free gems
+  constexpr float chanceOfManyGems = 0.7f, chanceOfFewGems = 0.25f, chanceOfCoins = 0.3f;
+  if (robot.Tap("Gems0/Buy")) return robot.InviteMishap();  // the free gems
   // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
-  if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
-  if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
-  if (!robot.Chance(0.3f) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))
-    LeaveBy(robot, "DiamondShopUI/Close");
+  if (Backend::UserService::Instance().ReachedEndOfLevelContent() && robot.Chance(chanceOfManyGems) &&
+      robot.Tap("Gems5/Buy"))
+    return;
+  if (robot.Chance(chanceOfFewGems) && robot.Tap("Gems1/Buy")) return;
+  if (!robot.Chance(chanceOfCoins) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))
+    CloseWith(robot, "DiamondShopUI/Close");
 });
 
 const ScreenRule<ConvertCoinsUI> convertCoinsRule([](Robot& robot, auto&) {
-  if (robot.Chance(Shopper().ReachedEndOfLevelContent() ? 0.2f : 0.6f) && robot.Tap("CloseButton")) return;
+  if (robot.Chance(Backend::UserService::Instance().ReachedEndOfLevelContent() ? 0.2f : 0.6f) &&
+      robot.Tap("CloseButton"))
+    return;
   robot.Tap("ConvertCoinsUI/Confirm");
 });
 
 const ScreenRule<PromotionUI> promotionRule([](Robot& robot, auto&) {
-  if (!robot.Chance(0.3f) || !robot.Tap("PromotionUI/Buy")) LeaveBy(robot, "PromotionUI/Close");
+  if (!robot.Chance(0.3f) || !robot.Tap("PromotionUI/Buy")) CloseWith(robot, "PromotionUI/Close");
 });
 
-const ScreenRule<UI::PurchaseStatusUI> purchaseStatusRule([](Robot& robot, auto&) { LeaveBy(robot, "Ok"); });
+const ScreenRule<UI::PurchaseStatusUI> purchaseStatusRule([](Robot& robot, auto&) {
+  CloseWith(robot, "Ok");
+});
 
 // ---- lives
 
 const ScreenRule<OutOfLivesUI> outOfLivesRule([](Robot& robot, auto&) {
-  constexpr const char* ways[] = {"WatchAd", "AskFriends", "Refill"};
-  if (LivesService::Instance().Lives > 0) return LeaveBy(robot, "OutOfLivesUI/Close");
-  if (robot.Chance(0.7f) && robot.Tap(ways[robot.Random().Int(0, std::size(ways))])) return;
-  robot.GoAway(LivesService::Instance().RechargeRateInSeconds());
+  constexpr const char* buttons[] = {"WatchAd", "AskFriends", "Refill"};
+  if (LivesService::Instance().Lives > 0) return CloseWith(robot, "OutOfLivesUI/Close");
+  if (robot.Chance(0.7f) && robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))])) return;
+  robot.PauseGameFor(LivesService::Instance().RechargeRateInSeconds());
 });
 
 const ScreenRule<AskForLivesUI> askForLivesRule([](Robot& robot, auto&) {
   if (!robot.Tap("Accepting/Accept") && !(robot.Chance(0.4f) && robot.Tap("Asking/Ask")))
-    LeaveBy(robot, "AskForLivesUI/Close");
+    CloseWith(robot, "AskForLivesUI/Close");
 });
 
 // ---- small dialogs
@@ -115,12 +124,14 @@ const ScreenRule<AskForLivesUI> askForLivesRule([](Robot& robot, auto&) {
 const ScreenRule<RateUsUI> rateUsRule([](Robot& robot, auto&) {
   if (robot.Tap("RateUsUI/Rate")) return;
   if (!robot.Chance(0.5f) || !robot.Tap("Star" + std::to_string(robot.Random().Int(1, 6))))
-    LeaveBy(robot, "Later");
+    CloseWith(robot, "Later");
 });
 
-const ScreenRule<WhatsNewUIContainer> whatsNewRule([](Robot& robot, auto&) { LeaveBy(robot, "Continue"); });
+const ScreenRule<WhatsNewUIContainer> whatsNewRule([](Robot& robot, auto&) { CloseWith(robot, "Continue"); });
 
-const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { LeaveBy(robot, "Confirm"); });
+const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) {
+  CloseWith(robot, "Confirm");
+});
 
 // ---- what it all costs and brings
 
@@ -129,43 +140,46 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 void CountPets(Robot& robot) {
   auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())
-    for (const std::string& pet : robot.OfAccount<Possessions>().pets)
+    for (const std::string& pet : robot.AccountMemory<OwnedPets>().itemIds)
       if (!inventory.ContainsItem(pet)) robot.Fail("the player has lost " + pet);
   for (const auto& item : inventory.Items()) {
-    if (!item.IsPet() || !robot.OfAccount<Possessions>().pets.insert(item.ItemId).second) continue;
+    if (!item.IsPet() || !robot.AccountMemory<OwnedPets>().itemIds.insert(item.ItemId).second) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
     robot.Note("owns " + item.ItemId);
     robot.NoteProgress();
     if (!offer.IsMythic())
-      robot.OfAccount<Earnings>().other += {.coins = -static_cast<int>(offer.cost.price)};
+      robot.AccountMemory<Earnings>().otherAmounts += {.coins = -static_cast<int>(offer.cost.price)};
   }
 }
 
 void CountFreeGems(Robot& robot) {
-  const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
+  const Vexo::DateTime last = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
   if (last == Vexo::minDateTime) return;
   // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
   // the new date may be earlier.
-  const Vexo::DateTime before = std::exchange(robot.OfAccount<Possessions>().lastFreeGems, last);
+  const Vexo::DateTime before = std::exchange(robot.AccountMemory<FreeGems>().lastGrantedAt, last);
   if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
-    if (Metagame::UI::IsFree(offer)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(offer.itemId);
+    if (Metagame::UI::IsFree(offer))
+      robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(offer.itemId);
 }
 
 /// Counts an order when it disappears from the embedded store's list of unconfirmed orders.
 void CountStoreOrders(Robot& robot) {
-  auto& open = robot.Memory<StoreOrders>().open;
-  if (open.empty() && Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase()) return;
-  std::map<std::string, std::string> listed;
+  auto& openOrders = robot.Memory<StoreOrders>().open;
+  const bool isPurchaseRunning = !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
+  if (openOrders.empty() && !isPurchaseRunning) return;
+  std::map<std::string, std::string> unconfirmed;
   if (const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json")) {
     const Engine::Json orders = Engine::Json::parse(*text);
     for (const Engine::Json& order : orders.at("unconfirmed"))
-      listed[order.at("orderId")] = order.at("productId");
+      unconfirmed[order.at("orderId")] = order.at("productId");
   }
-  for (const auto& [id, product] : open)
-    if (!listed.contains(id)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(product);
-  open = std::move(listed);
-  robot.OfAccount<Earnings>().storeOrderIsOpen = !open.empty();
+  auto& earnings = robot.AccountMemory<Earnings>();
+  for (const auto& [orderId, product] : openOrders)
+    if (!unconfirmed.contains(orderId)) earnings.otherAmounts += Earnings::ContentsOf(product);
+  openOrders = std::move(unconfirmed);
+  earnings.hasOpenStoreOrder = !openOrders.empty();
 }
 
 const Check shoppingCheck(

@@ -41,6 +41,8 @@ std::optional<Wares::Ware> FirstAffordable(const std::vector<Wares::Ware>& wares
   return found == wares.end() ? std::nullopt : std::optional(*found);
 }
 
+/// Returns the next thing to buy on the order board. That isn't the next island before the chest of this
+/// island is opened.
 std::optional<Wares::Ware> OrderToBuy() {
   const auto order = FirstAffordable(Wares::Orders());
   const bool leavesChestBehind = order && order->name == Wares::nextIsland &&
@@ -51,27 +53,27 @@ std::optional<Wares::Ware> OrderToBuy() {
 std::optional<Wares::Ware> PetToBuy() { return FirstAffordable(Wares::Pets()); }
 
 bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
-  constexpr float chanceOfSeeingIt = 0.8f;
+  constexpr float chanceOfNoticing = 0.8f;
   for (const auto& pet : island.Pets())
-    if (pet->Dooberable() && robot.Chance(chanceOfSeeingIt))
+    if (pet->Dooberable() && robot.Chance(chanceOfNoticing))
       if (const auto target = Engine::TapTargets::Of(pet->Object().GetBelow<Engine::Volume>()->Object())) {
-        robot.Press(target->pixel, 0.05, "taps a pet");
+        robot.Press(target->pixel, /*seconds=*/0.05, "taps a pet");
         return true;
       }
   return false;
 }
 
 /// Returns false if the island's only pet is threatened, as it doesn't eat then.
-bool WouldPetsEat(const Metagame::IslandService& island) {
+bool DoPetsEat(const Metagame::IslandService& island) {
   const auto* threats = Metagame::IIslandThreats::Find();
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
 }
 
-bool TakeWhatIsFree(Robot& robot, const Metagame::IslandService& island) {
+bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  std::chrono::milliseconds untilFreeGems;
+  std::chrono::milliseconds untilFreeGems;  // unused
   const bool feedingIsDue =
-      user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && WouldPetsEat(island);
+      user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && DoPetsEat(island);
   return (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) ||
          TapPetWithCoin(robot, island) || (feedingIsDue && robot.Tap("MetagameUI/Feed")) ||
          (user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems"));
@@ -86,7 +88,7 @@ bool SpendCoins(Robot& robot) {
 }
 
 bool HasEventLevelsToPlay(Robot& robot) {
-  return robot.Memory<Ledger>().Today().eventWins < Thrift::eventWinsADay;
+  return robot.Memory<Ledger>().WinsToday().eventWins < Thrift::eventWinsADay;
 }
 
 bool PlayTodaysLevels(Robot& robot) {
@@ -98,7 +100,7 @@ bool PlayTodaysLevels(Robot& robot) {
   const Ledger& ledger = robot.Memory<Ledger>();
   if (Backend::UserService::Instance().ReachedEndOfLevelContent())
     return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
-  return ledger.Today().mainWins < Thrift::mainWinsADay && LivesService::Instance().Lives > 0 &&
+  return ledger.WinsToday().mainWins < Thrift::mainWinsADay && LivesService::Instance().Lives > 0 &&
          robot.Tap("MetagameUI/Play");
 }
 
@@ -106,27 +108,38 @@ bool PlayTodaysLevels(Robot& robot) {
 void ComeBackTomorrow(Robot& robot) {
   using namespace std::chrono;
   const milliseconds now(Engine::Clock::TrueUtcMilliseconds());
-  robot.GoAway(duration<double>(floor<days>(now) + days(1) + hours(18) - now).count());
+  const milliseconds tomorrowEvening = floor<days>(now) + days(1) + hours(18);
+  robot.PauseGameFor(duration<double>(tomorrowEvening - now).count());
   robot.NoteProgress();
 }
 
-struct NothingToDo {
-  double since = 0, last = 0;  // Robot::Time of the first and of the latest idle frame
+/// Robot::PlayTime of the first and of the latest frame in a row in which the robot found nothing to do.
+struct IdleTime {
+  double first = 0, latest = 0;
 };
 
+/// Comes back tomorrow if there was nothing to do for a few seconds. Until then, a button may still slide in,
+/// or an answer may arrive.
+void WaitOrComeBackTomorrow(Robot& robot) {
+  constexpr double patience = 3, maxSecondsBetweenFrames = 0.1;
+  auto& idle = robot.Memory<IdleTime>();
+  const bool wasBusy = robot.PlayTime() - idle.latest > maxSecondsBetweenFrames;
+  if (wasBusy) idle.first = robot.PlayTime();
+  idle.latest = robot.PlayTime();
+  if (idle.latest - idle.first > patience) ComeBackTomorrow(robot);
+}
+
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
-  constexpr double patience = 3;  // seconds, as a button may still slide in, or an answer may arrive
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island || !screen->Object().Active()) return true;
-  if (TakeWhatIsFree(robot, *island) || SpendCoins(robot) || PlayTodaysLevels(robot)) return true;
-  auto& idle = robot.Memory<NothingToDo>();
-  if (robot.Time() - std::exchange(idle.last, robot.Time()) > 0.1) idle.since = robot.Time();
-  if (robot.Time() - idle.since > patience) ComeBackTomorrow(robot);
+  const bool isBusy = TakeFreeThings(robot, *island) || SpendCoins(robot) || PlayTodaysLevels(robot);
+  if (!isBusy) WaitOrComeBackTomorrow(robot);
   return true;
 });
 
+/// Turns the pages of the pet shop to the next pet to buy, and buys it.
 void ShopForPets(Robot& robot, const Metagame::UI::PetListUI& list) {
   const auto pet = PetToBuy();
   if (!pet || !list.CurrentPage()) {
@@ -142,10 +155,10 @@ void ShopForPets(Robot& robot, const Metagame::UI::PetListUI& list) {
 
 void TravelToNewestIsland(Robot& robot, const Metagame::IslandSelectionUI& selection) {
   const int pagesToGo = NewestIsland() - selection.IslandOfPage();
-  robot.Tap(pagesToGo > 0   ? "IslandSelectionUI/Next"
-            : pagesToGo < 0 ? "IslandSelectionUI/Previous"
-                            : "IslandSelectionUI/Travel") ||
-      robot.Tap("IslandSelectionUI/Close");
+  const char* button = pagesToGo > 0   ? "IslandSelectionUI/Next"
+                       : pagesToGo < 0 ? "IslandSelectionUI/Previous"
+                                       : "IslandSelectionUI/Travel";
+  if (!robot.Tap(button)) robot.Tap("IslandSelectionUI/Close");
 }
 
 void BuyAtOrderBoard(Robot& robot) {
@@ -163,12 +176,13 @@ void VisitCollectionEvent(Robot& robot) {
   robot.Tap(HasEventLevelsToPlay(robot) ? "MainUI/Play" : "MainUI/Close");
 }
 
-void SaveChallengeWithGems(Robot& robot,
-                           const DailyChallenge::DailyChallengesDesperateBuyUIContainer& offer) {
+void ContinueChallengeWithGems(Robot& robot,
+                               const DailyChallenge::DailyChallengesDesperateBuyUIContainer& offer) {
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(offer.CatalogItem);
   robot.Tap(Backend::UserService::Instance().HasEnoughCurrency(cost.currency, cost.price) ? "Buy" : "Close");
 }
 
+/// Buys only what the robot has set out to buy, and closes the other screens.
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
   using namespace DailyChallenge;
   const Vexo::UIContainer* top = Sight::OpenTopScreen();
@@ -184,14 +198,14 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
   else if (dynamic_cast<const DailyChallengeFeatureUIContainer*>(top))
     robot.Tap("Overview/Continue");
   else if (const auto* offer = dynamic_cast<const DailyChallengesDesperateBuyUIContainer*>(top))
-    SaveChallengeWithGems(robot, *offer);
+    ContinueChallengeWithGems(robot, *offer);
   else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
     robot.Tap("Leave");  // this dialog opens after the robot has declined an offer that it can't pay for
   else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
-    robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");
+    robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");  // Gems0 are free
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
     robot.PressBackKey();
-  else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().slips)
+  else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().makesStrayTaps)
     robot.Fail("the game offers coins for gems, though the robot only buys what it can afford");
   else
     return false;

@@ -10,9 +10,10 @@
 namespace QIV::Debug {
 
 namespace {
-constexpr double secondsOfATutorialTap = 0.05;
+constexpr double tutorialTapSeconds = 0.05;
 
-Engine::Vec2 OnScreen(float x, float y) {
+/// Both coordinates are fractions of the screen's size.
+Engine::Vec2 PixelAt(float x, float y) {
   return {x * static_cast<float>(Engine::Screen::Width()), y * static_cast<float>(Engine::Screen::Height())};
 }
 
@@ -20,19 +21,20 @@ bool FollowTutorial(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const Vexo::FTUE::UIFlowElementComponent* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
   if (!showing || !Sight::OpenTopScreen()) return false;
-  const std::string step(Vexo::EnumService::ToName(showing->Step()));
-  const Vexo::FTUE::UIArrowHolder* holder = tutorials->ArrowHolder(showing->Arrow());
-  if (holder && holder->TargetButton()) {
+  const Vexo::FTUE::UIArrowHolder* arrowHolder = tutorials->ArrowHolder(showing->Arrow());
+  if (arrowHolder && arrowHolder->TargetButton()) {
     robot.Tap("CoverButton");
-  } else if (const auto* finger = showing->Object()
-                                      .GetAbove<Vexo::FTUE::FlowElement>()
-                                      ->Object()
-                                      .GetBelow<FTUE::AimLineTutorialFinger>()) {
+    return true;
+  }
+  const auto& flowElement = *showing->Object().GetAbove<Vexo::FTUE::FlowElement>();
+  const auto* finger = flowElement.Object().GetBelow<FTUE::AimLineTutorialFinger>();
+  if (finger) {
     if (finger->IsShowing())
-      robot.Press(finger->CurrentFingerTipUIPosition(), secondsOfATutorialTap,
+      robot.Press(finger->CurrentFingerTipUIPosition(), tutorialTapSeconds,
                   "shoots where the tutorial's finger points");
   } else {
-    robot.Press(OnScreen(0.5f, 0.55f), secondsOfATutorialTap, "has read " + step);
+    const std::string step(Vexo::EnumService::ToName(showing->Step()));
+    robot.Press(PixelAt(0.5f, 0.55f), tutorialTapSeconds, "has read " + step);
   }
   return true;
 }
