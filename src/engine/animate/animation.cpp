@@ -9,37 +9,40 @@
 namespace Engine {
 
 namespace {
-struct Running {
+struct ActiveAnimations {
   std::vector<Ref<Animator>> animators;
   std::vector<Ref<Skeleton>> skeletons;
 };
 }  // namespace
 
-// Adds an animator or skeleton when it is enabled. Step removes it after it was disabled.
+// Adds an animator or skeleton when it is enabled. StepAll removes it after it was disabled.
 template <class T>
-void Animation::Add(std::vector<Ref<T>>& list, T& one) {
-  if (!std::exchange(one.listed, true)) list.push_back(&one);
+void Animation::AddOnce(std::vector<Ref<T>>& list, T& added) {
+  if (added.isListed) return;
+  added.isListed = true;
+  list.push_back(&added);
 }
-void Animation::Add(Animator& one) { Add(State::Part<Running>().animators, one); }
-void Animation::Add(Skeleton& one) { Add(State::Part<Running>().skeletons, one); }
+void Animation::Add(Animator& animator) { AddOnce(State::Part<ActiveAnimations>().animators, animator); }
+void Animation::Add(Skeleton& skeleton) { AddOnce(State::Part<ActiveAnimations>().skeletons, skeleton); }
 
 template <class T>
-void Animation::Step(std::vector<Ref<T>>& list, double seconds) {
+void Animation::StepAll(std::vector<Ref<T>>& list, double seconds) {
   for (std::size_t i = 0; i < list.size(); ++i)  // the list may grow during the loop
-    if (T* one = list[i].Get(); one && one->ActiveAndEnabled()) one->Step(seconds);
+    if (T* animation = list[i].Get(); animation && animation->ActiveAndEnabled()) animation->Step(seconds);
   std::erase_if(list, [](auto& ref) {
-    T* one = ref.Get();
-    if (one && !one->ActiveAndEnabled()) one->listed = false;
-    return !one || !one->listed;
+    T* animation = ref.Get();
+    if (!animation) return true;
+    animation->isListed = animation->ActiveAndEnabled();
+    return !animation->isListed;
   });
 }
 
 void Animation::Step() {
   const double seconds = static_cast<double>(Frame::Delta());
   Tween::Step();
-  auto& running = State::Part<Running>();
-  Step(running.animators, seconds);
-  Step(running.skeletons, seconds);
+  auto& active = State::Part<ActiveAnimations>();
+  StepAll(active.animators, seconds);
+  StepAll(active.skeletons, seconds);
 }
 
 }  // namespace Engine

@@ -20,9 +20,9 @@ class Animation {
   static void Add(Animator& animator);
   static void Add(Skeleton& skeleton);
   template <class T>
-  static void Add(std::vector<Ref<T>>& list, T& one);
+  static void AddOnce(std::vector<Ref<T>>& list, T& added);
   template <class T>
-  static void Step(std::vector<Ref<T>>& list, double seconds);
+  static void StepAll(std::vector<Ref<T>>& list, double seconds);
 };
 
 }  // namespace Engine

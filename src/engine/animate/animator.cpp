@@ -15,216 +15,266 @@ std::string StateBehaviour::Where() const {
 void Animator::Created() {
   if (!machine) return;
   binding.Bind(machine->Clips(), Object());
-  StateBehaviours();
+  MakeStateBehaviours();
 }
 
 // Sets the first pose at once, as the object may be drawn before the next step.
 void Animator::Enabled() {
   if (!machine) return;
   Animation::Add(*this);
-  if (!state) Pose();
+  if (!state) ApplyPose();
 }
 
 void Animator::SwitchedOff() {
-  ++revision;
-  state = old = 0;
-  wanted = {};
-  values.clear();
+  ++revision;  // ends the step that may have caused this call
+  state = oldState = 0;
+  requested = {};
+  parameterValues.clear();
 }
 
 void Animator::Destroyed() {
   for (auto& b : behaviours) {
-    Guarded(b.get(), [&] { b->Gone(); });
+    Guarded(b.get(), [&] { b->Destroyed(); });
     b->Retire();
   }
 }
 
-std::vector<std::unique_ptr<StateBehaviour>>& Animator::StateBehaviours() {
-  if (!machine || behaviours.size() == machine->BehaviourCount()) return behaviours;
-  static const CopyMap none;
+/// Copies the machine's state behaviours for this animator, unless that was done before.
+void Animator::MakeStateBehaviours() {
+  if (!machine || behaviours.size() == machine->BehaviourCount()) return;
+  static const CopyMap noReferences;
   for (auto& node : machine->Nodes())
     for (auto& original : node.behaviours) {
       const ClassInfo& info = *original->info;
       auto& copy = behaviours.emplace_back(static_cast<StateBehaviour*>(info.make()));
       copy->info = &info;
       copy->animator = this;
-      for (auto& f : info.fields) f.type->copy(f.at(copy.get()), f.at(original.get()), none);
+      for (auto& f : info.fields) f.type->copy(f.at(copy.get()), f.at(original.get()), noReferences);
     }
-  for (auto& b : behaviours) Guarded(b.get(), [&] { b->Made(*this); });
-  return behaviours;
+  for (auto& b : behaviours) Guarded(b.get(), [&] { b->Created(*this); });
 }
 
+/// Calls `call` for each behaviour of the node. Returns false if a behaviour has reset or destroyed this
+/// animator.
 template <class F>
-bool Animator::Tell(std::size_t node, F&& call) {
-  const std::uint32_t mine = revision;
-  const auto& told = machine->Nodes()[node];
-  for (std::size_t i = 0; i < told.behaviours.size(); ++i) {
-    StateBehaviour& b = *behaviours[told.firstBehaviour + i];
+bool Animator::CallBehaviours(std::size_t node, F&& call) {
+  const std::uint32_t oldRevision = revision;
+  const Machine::Node& called = machine->Nodes()[node];
+  for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
+    StateBehaviour& b = *behaviours[called.firstBehaviour + i];
     Guarded(&b, [&] { call(b); });
-    if (!Alive() || revision != mine) return false;
+    if (!Alive() || revision != oldRevision) return false;
   }
   return true;
 }
 
-// If a parameter causes a transition, the new state advances by the full length of the frame.
 void Animator::Step(double seconds) {
-  bool entered = !state;
-  if (!state) {
-    seconds = 0;  // the first state starts now
-    if (!Enter(std::exchange(wanted, {}))) return;
-  }
-  constexpr int mostInstantTransitions = 16;  // this many without a pause count as an endless loop
-  int atOnce = 0;
-  while (atOnce < mostInstantTransitions) {
-    if (wanted.to) {
-      if (!Enter(std::exchange(wanted, {}))) return;
-      entered = true;
-      ++atOnce;
-      continue;
-    }
-    double passed = seconds;
-    const Machine::Transition* next = NextTransition(passed);
-    if (!GoOn(passed, !next && !entered)) return;
-    seconds -= passed;
-    atOnce = passed > 0 ? 0 : atOnce + 1;
-    if (wanted.to) continue;
-    if (!next) break;
-    if (!Holds(*next)) continue;  // GoOn may have changed a parameter
-    Use(*next);
-    if (!Enter({next->to, 0, next->blend})) return;
-    entered = true;
-  }
-  if (atOnce == mostInstantTransitions)
-    machine->Warn(*this,
-                  "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
-  Pose();
-  if (AfterPose(&StateBehaviour::Move)) AfterPose(&StateBehaviour::Reach);
+  const bool isFirstStep = !state;
+  if (isFirstStep && !EnterRequestedState()) return;
+  // The first state starts now, so no time has passed in it.
+  if (!PassTime(isFirstStep ? 0 : seconds, /*hasEnteredState=*/isFirstStep)) return;
+  ApplyPose();
+  if (CallAfterPose(&StateBehaviour::Move)) CallAfterPose(&StateBehaviour::Reach);
 }
 
-const Machine::Transition* Animator::NextTransition(double& seconds) const {
-  const Machine::Node& node = machine->Nodes()[state];
-  const double speed = static_cast<double>(node.speed), length = static_cast<double>(node.Length());
-  double at = play.time + seconds * speed;
-  const Machine::Transition* next = nullptr;
-  for (auto& t : node.transitions) {
-    double moment = play.time;
-    if (t.exit >= 0) {
-      const double exit = static_cast<double>(t.exit);
-      const bool eachRound = node.Loops() && exit <= 1;
-      const double round = eachRound ? std::max(0., std::ceil(play.time / length - exit)) : 0;
-      moment = std::max(moment, (round + exit) * length);
+/// Advances the states by `seconds`, and makes all transitions that are due on the way. If a parameter causes
+/// a transition, the new state advances by the full length of the frame. `hasEnteredState`: in this step.
+bool Animator::PassTime(double seconds, bool hasEnteredState) {
+  constexpr int maxInstantTransitions = 16;  // this many without a pause count as an endless loop
+  int instantTransitions = 0;
+  while (instantTransitions < maxInstantTransitions) {
+    if (requested.node) {  // code has called Play
+      if (!EnterRequestedState()) return false;
+      hasEnteredState = true;
+      ++instantTransitions;
+      continue;
     }
-    if (moment > at || (next && moment == at) || !Holds(t)) continue;
-    next = &t;
-    at = moment;
+    double secondsInState = seconds;
+    const Machine::Transition* next = FindNextTransition(secondsInState);
+    const bool staysInState = !next && !hasEnteredState;
+    if (!AdvanceStates(secondsInState, /*alwaysUpdate=*/staysInState)) return false;
+    seconds -= secondsInState;
+    instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
+    if (requested.node) continue;
+    if (!next) break;
+    if (!ConditionsHold(*next)) continue;  // AdvanceStates may have changed a parameter
+    ResetTriggers(*next);
+    if (!EnterState({.node = next->to, .blendSeconds = next->blend})) return false;
+    hasEnteredState = true;
   }
-  if (next) seconds = speed > 0 ? (at - play.time) / speed : 0;
+  if (instantTransitions == maxInstantTransitions)
+    machine->Warn(*this,
+                  "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
+  return true;
+}
+
+/// Returns the first transition that is due within `seconds`, or null. Then also reduces `seconds` to the
+/// time that passes before it.
+const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
+  const Machine::Node& node = machine->Nodes()[state];
+  const double speed = static_cast<double>(node.speed);
+  double latestTime = playback.time + seconds * speed;
+  const Machine::Transition* next = nullptr;
+  for (auto& transition : node.transitions) {
+    const double time = EarliestTime(transition);
+    if (time > latestTime || (next && time == latestTime) || !ConditionsHold(transition)) continue;
+    next = &transition;
+    latestTime = time;  // from now on, only an earlier transition counts
+  }
+  if (next) seconds = speed > 0 ? (latestTime - playback.time) / speed : 0;
   return next;
 }
 
-bool Animator::Holds(const Machine::Transition& transition) const {
-  for (auto& c : transition.when) {
-    const double value = values.empty() ? machine->Parameters()[c.parameter].value : values[c.parameter];
-    const bool holds = c.test == '=' ? value == c.value : c.test == '<' ? value < c.value : value > c.value;
-    if (holds == c.negated) return false;
+/// Returns the playback time at which the transition's exit time is reached: in a loop, in the present round
+/// or the next one.
+double Animator::EarliestTime(const Machine::Transition& transition) const {
+  if (transition.exit < 0) return playback.time;
+  const Machine::Node& node = machine->Nodes()[state];
+  const double exit = static_cast<double>(transition.exit), length = static_cast<double>(node.Length());
+  const bool isInEachRound = node.Loops() && exit <= 1;
+  const double round = isInEachRound ? std::max(0., std::ceil(playback.time / length - exit)) : 0;
+  return std::max(playback.time, (round + exit) * length);
+}
+
+bool Animator::ConditionsHold(const Machine::Transition& transition) const {
+  for (auto& condition : transition.when) {
+    const double value = ValueOf(condition.parameter);
+    const bool holds = condition.test == '='   ? value == condition.value
+                       : condition.test == '<' ? value < condition.value
+                                               : value > condition.value;
+    if (holds == condition.negated) return false;
   }
   return true;
 }
 
-void Animator::Use(const Machine::Transition& transition) {
-  for (auto& c : transition.when)
-    if (machine->Parameters()[c.parameter].kind == Machine::Kind::Trigger) Values()[c.parameter] = 0;
+/// Resets the triggers that have caused the transition.
+void Animator::ResetTriggers(const Machine::Transition& transition) {
+  for (auto& condition : transition.when)
+    if (machine->Parameters()[condition.parameter].kind == Machine::Kind::Trigger)
+      ValuesToChange()[condition.parameter] = 0;
 }
 
-bool Animator::GoOn(double seconds, bool stays) {
-  if (old && seconds > 0) {
-    const double left = std::min(seconds, static_cast<double>(blend - blended));
-    blended += static_cast<float>(left);
-    if (!GoOn(old, oldPlay, left, true)) return false;
-    if (blended >= blend && !Leave(std::exchange(old, 0), oldPlay)) return false;
+/// Advances the present state and, during a blend, the old one. If no time passes, calls Update of the
+/// present state's behaviours only with `alwaysUpdate`.
+bool Animator::AdvanceStates(double seconds, bool alwaysUpdate) {
+  if (oldState && seconds > 0) {
+    const double blendPart = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
+    blendedSeconds += static_cast<float>(blendPart);
+    if (!AdvanceState(oldState, oldPlayback, blendPart, /*callUpdate=*/true)) return false;
+    if (blendedSeconds >= blendSeconds && !LeaveOldState()) return false;
   }
-  return GoOn(state, play, seconds, seconds > 0 || stays);
+  return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || alwaysUpdate);
 }
 
-bool Animator::GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update) {
+bool Animator::AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
   if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision)) return false;
-  return !update || Tell(node, [&](auto& b) { b.Update(*this, StateOf(node, clip.time)); });
+  return !callUpdate || CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
 }
 
-bool Animator::Leave(std::size_t node, const ClipPlay& clip) {
-  return Tell(node, [&](auto& b) { b.Exit(*this, StateOf(node, clip.time)); });
+/// Ends the blend.
+bool Animator::LeaveOldState() {
+  const std::size_t left = oldState;
+  oldState = 0;
+  return CallExit(left, oldPlayback);
 }
 
-bool Animator::Enter(Change change) {
-  if (old && !Leave(std::exchange(old, 0), oldPlay)) return false;
-  if (state && change.blend > 0) {
-    old = state;
-    oldPlay = play;
-    blend = change.blend;
-    blended = 0;
-    binding.Remember();
-  } else if (state && !Leave(state, play)) {
+bool Animator::CallExit(std::size_t node, const ClipPlayback& clip) {
+  return CallBehaviours(node, [&](auto& b) { b.Exit(*this, SnapshotOf(node, clip.time)); });
+}
+
+/// Enters the state that Play has requested or, without a request, the machine's first state.
+bool Animator::EnterRequestedState() {
+  const StateChange change = requested;
+  requested = {};
+  return EnterState(change);
+}
+
+/// Leaves the present state, at once or after a blend, and enters the new one. If that is a machine, enters
+/// the state that it leads to.
+bool Animator::EnterState(StateChange change) {
+  if (oldState && !LeaveOldState()) return false;
+  if (state && change.blendSeconds > 0) {
+    oldState = state;
+    oldPlayback = playback;
+    blendSeconds = change.blendSeconds;
+    blendedSeconds = 0;
+    binding.RememberForBlend();
+  } else if (state && !CallExit(state, playback)) {
     return false;
   }
-  const auto& nodes = machine->Nodes();
-  std::size_t to = change.to;
-  while (nodes[to].IsMachine()) {
-    if (!Tell(to, [this](auto& b) { b.EnterMachine(*this); })) return false;
-    const auto& entries = nodes[to].entries;
-    const auto entry = std::find_if(entries.begin(), entries.end(), [this](auto& e) { return Holds(e); });
-    if (entry != entries.end()) Use(*entry);
-    to = entry == entries.end() ? nodes[to].first : entry->to;
-  }
-  state = to;
-  play = {nodes[to].clip, nodes[to].Loops(), static_cast<double>(change.from * nodes[to].Length())};
-  binding.Forget();
-  if (!Tell(to, [this](auto& b) { b.Enter(*this, State()); })) return false;
-  if (wanted.to == to) {  // a behaviour has called Play with another start time
-    play.time = static_cast<double>(wanted.from * nodes[to].Length());
-    wanted = {};
+  std::size_t newState = change.node;
+  if (!EnterMachines(newState)) return false;
+  state = newState;
+  const Machine::Node& node = machine->Nodes()[state];
+  playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
+  binding.ForgetWritten();
+  if (!CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); })) return false;
+  if (requested.node == newState) {  // a behaviour has called Play with another start time
+    playback.time = static_cast<double>(requested.startTime * node.Length());
+    requested = {};
   }
   return true;
 }
 
-void Animator::Pose() {
-  ClipPlay shown = play;
-  if (!state) {
-    const Machine::Node& first = machine->Nodes()[machine->Start(wanted.to)];
-    shown = {first.clip, first.Loops(), static_cast<double>(wanted.from * first.Length())};
+/// If `node` is a machine, enters it and its sub-machines, and sets `node` to the state that they lead to.
+bool Animator::EnterMachines(std::size_t& node) {
+  const auto& nodes = machine->Nodes();
+  while (nodes[node].IsMachine()) {
+    if (!CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); })) return false;
+    const auto& entries = nodes[node].entries;
+    const auto entry =
+        std::find_if(entries.begin(), entries.end(), [this](auto& e) { return ConditionsHold(e); });
+    if (entry != entries.end()) ResetTriggers(*entry);
+    node = entry == entries.end() ? nodes[node].first : entry->to;
   }
-  if (shown.clip) binding.Pose(*shown.clip, shown.TimeInClip(), old ? blended / blend : 1);
+  return true;
 }
 
-bool Animator::AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&)) {
-  const auto tell = [&](std::size_t node, const ClipPlay& clip) {
-    return Tell(node, [&](auto& b) { (b.*pass)(*this, StateOf(node, clip.time)); });
+/// Writes the clip's present values to the objects. Before the first step, these are the values with which
+/// the first state will start.
+void Animator::ApplyPose() {
+  ClipPlayback shown = playback;
+  if (!state) {
+    const Machine::Node& first = machine->Nodes()[machine->StartState(requested.node)];
+    shown = {first.clip, first.Loops(), static_cast<double>(requested.startTime * first.Length())};
+  }
+  const float blend = oldState ? blendedSeconds / blendSeconds : 1;
+  if (shown.clip) binding.ApplyPose(*shown.clip, shown.TimeInClip(), blend);
+}
+
+/// Calls Move or Reach of the behaviours of all playing states.
+bool Animator::CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&)) {
+  const auto callState = [&](std::size_t node, const ClipPlayback& clip) {
+    return CallBehaviours(node, [&](auto& b) { (b.*callback)(*this, SnapshotOf(node, clip.time)); });
   };
-  return (!old || tell(old, oldPlay)) && tell(state, play);
+  return (!oldState || callState(oldState, oldPlayback)) && callState(state, playback);
 }
 
-AnimatorState Animator::StateOf(std::size_t place, double time) const {
-  const Machine::Node& node = machine->Nodes()[place];
-  const float plays = static_cast<float>(time / static_cast<double>(node.Length()));
-  return {node.name,  node.clip ? std::string_view(node.clip->name) : std::string_view(),
-          node.tag,   node.Length(),
-          node.speed, node.Loops(),
-          plays};
+AnimatorState Animator::SnapshotOf(std::size_t node, double time) const {
+  const Machine::Node& state = machine->Nodes()[node];
+  return {.name = state.name,
+          .clip = state.clip ? std::string_view(state.clip->name) : std::string_view(),
+          .tag = state.tag,
+          .length = state.Length(),
+          .speed = state.speed,
+          .loop = state.Loops(),
+          .normalisedTime = static_cast<float>(time / static_cast<double>(state.Length()))};
 }
 
 AnimatorState Animator::State() const {
   if (!machine) return {};
-  if (state) return StateOf(state, play.time);
-  AnimatorState first = StateOf(machine->Start(wanted.to), 0);
-  first.normalisedTime = wanted.from;
+  if (state) return SnapshotOf(state, playback.time);
+  AnimatorState first = SnapshotOf(machine->StartState(requested.node), 0);
+  first.normalisedTime = requested.startTime;
   return first;
 }
 
 void Animator::Play(std::string_view name, float from) {
-  const std::size_t to = machine ? machine->FindNode(name) : 0;
-  if (to)
-    wanted = {to, from, 0};
+  const std::size_t node = machine ? machine->FindNode(name) : 0;
+  if (node)
+    requested = {.node = node, .startTime = from};
   else
     Warn("unknown state \"" + std::string(name) + '"');
 }
@@ -234,39 +284,48 @@ const std::vector<Machine::Parameter>& Animator::Parameters() const {
   return machine ? machine->Parameters() : none;
 }
 
-std::vector<double>& Animator::Values() {
-  if (values.empty())
-    for (auto& p : machine->Parameters()) values.push_back(p.value);
-  return values;
+/// Returns the parameters' values, and first copies the defaults if none was changed yet.
+std::vector<double>& Animator::ValuesToChange() {
+  if (parameterValues.empty())
+    for (auto& p : machine->Parameters()) parameterValues.push_back(p.value);
+  return parameterValues;
 }
 
-int Animator::Find(const ParameterName& name) const {
-  const int place = machine ? machine->Find(name) : -1;
-  if (place < 0) Warn("unknown parameter \"" + std::string(name.Text()) + '"');
-  return place;
+double Animator::ValueOf(std::size_t parameter) const {
+  return parameterValues.empty() ? machine->Parameters()[parameter].value : parameterValues[parameter];
+}
+
+/// Returns the parameter's index. If the name is unknown, logs a warning and returns -1.
+int Animator::FindParameter(const ParameterName& name) const {
+  const int index = machine ? machine->FindParameter(name) : -1;
+  if (index < 0) Warn("unknown parameter \"" + std::string(name.Text()) + '"');
+  return index;
 }
 
 void Animator::SetNumber(const ParameterName& name, double value, Machine::Kind kind) {
-  const int place = Find(name);
-  if (place < 0) return;
-  const auto known = machine->Parameters()[static_cast<std::size_t>(place)].kind;
-  const bool fits = known == kind || (known == Machine::Kind::Float && kind == Machine::Kind::Int);
+  const int index = FindParameter(name);
+  if (index < 0) return;
+  const auto parameter = static_cast<std::size_t>(index);
+  const auto knownKind = machine->Parameters()[parameter].kind;
+  const bool fits = knownKind == kind || (knownKind == Machine::Kind::Float && kind == Machine::Kind::Int);
   if (!fits) return Warn("wrong type for the parameter \"" + std::string(name.Text()) + '"');
-  Values()[static_cast<std::size_t>(place)] = value;
+  ValuesToChange()[parameter] = value;
 }
 
-double Animator::Number(const ParameterName& name) const {
-  const int place = Find(name);
-  if (place < 0) return 0;
-  const auto i = static_cast<std::size_t>(place);
-  return values.empty() ? machine->Parameters()[i].value : values[i];
+double Animator::GetNumber(const ParameterName& name) const {
+  const int index = FindParameter(name);
+  return index < 0 ? 0 : ValueOf(static_cast<std::size_t>(index));
 }
 
+/// Sets a trigger, which is a parameter that is 1 until a transition uses it.
 void Animator::Fire(const ParameterName& name) {
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
-  const int place = Find(name);
-  if (place >= 0 && !std::exchange(machine->Parameters()[static_cast<std::size_t>(place)].lost, true))
-    Warn("ignored the trigger \"" + std::string(name.Text()) + "\", as the object is inactive");
+  const int index = FindParameter(name);
+  if (index < 0) return;
+  const Machine::Parameter& parameter = machine->Parameters()[static_cast<std::size_t>(index)];
+  if (parameter.hasWarnedOfLoss) return;
+  parameter.hasWarnedOfLoss = true;
+  Warn("ignored the trigger \"" + std::string(name.Text()) + "\", as the object is inactive");
 }
 
 void Animator::Unfire(const ParameterName& name) { SetNumber(name, 0, Machine::Kind::Trigger); }

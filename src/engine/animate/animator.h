@@ -1,7 +1,7 @@
 // Runs a state machine that animates its object and those below it.
 #pragma once
 #include "engine/animate/machine.h"
-#include "engine/animate/play.h"
+#include "engine/animate/playback.h"
 #include "engine/scene/behaviour.h"
 
 namespace Engine {
@@ -21,7 +21,7 @@ class Animator : public Behaviour {
   void Set(const ParameterName& name, float value) { SetNumber(name, double(value), Machine::Kind::Float); }
   template <class T>
   T Get(const ParameterName& name) const {
-    return static_cast<T>(Number(name));
+    return static_cast<T>(GetNumber(name));
   }
   /// Sets a trigger. The transition that uses it resets it. Has no effect while the object is inactive.
   void Fire(const ParameterName& name);
@@ -37,7 +37,8 @@ class Animator : public Behaviour {
   template <class T>
   std::vector<T*> Behaviours() {
     std::vector<T*> all;
-    for (auto& b : StateBehaviours())
+    MakeStateBehaviours();
+    for (auto& b : behaviours)
       if (T* fitting = dynamic_cast<T*>(b.get())) all.push_back(fitting);
     return all;
   }
@@ -52,47 +53,52 @@ class Animator : public Behaviour {
 
  private:
   friend class Animation;
-  struct Change {
-    std::size_t to = 0;  // 0: none
-    float from = 0, blend = 0;
+  struct StateChange {
+    std::size_t node = 0;  // the new state, or a sub-machine that has it; 0: none
+    float startTime = 0;   // normalised
+    float blendSeconds = 0;
   };
 
   void Step(double seconds);
-  /// Returns the first transition that is due within `seconds`, and sets `seconds` to the time that passes
-  /// before it.
-  const Machine::Transition* NextTransition(double& seconds) const;
-  bool Holds(const Machine::Transition& transition) const;
-  void Use(const Machine::Transition& transition);
+  const Machine::Transition* FindNextTransition(double& seconds) const;
+  double EarliestTime(const Machine::Transition& transition) const;
+  bool ConditionsHold(const Machine::Transition& transition) const;
+  void ResetTriggers(const Machine::Transition& transition);
   // These return false when code that they call has reset or destroyed this animator.
-  bool GoOn(double seconds, bool stays);
-  bool GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update);
-  bool Enter(Change change);
-  bool Leave(std::size_t node, const ClipPlay& clip);
+  bool PassTime(double seconds, bool hasEnteredState);
+  bool AdvanceStates(double seconds, bool alwaysUpdate);
+  bool AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
+  bool EnterRequestedState();
+  bool EnterState(StateChange change);
+  bool EnterMachines(std::size_t& node);
+  bool LeaveOldState();
+  bool CallExit(std::size_t node, const ClipPlayback& clip);
+  bool CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&));
   template <class F>
-  bool Tell(std::size_t node, F&& call);
+  bool CallBehaviours(std::size_t node, F&& call);
 
-  void Pose();
-  /// Calls the function `pass` of the behaviours of all playing states. Returns false if a behaviour has
-  /// reset or destroyed this animator.
-  bool AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&));
-  AnimatorState StateOf(std::size_t node, double time) const;
-  std::vector<std::unique_ptr<StateBehaviour>>& StateBehaviours();
-  std::vector<double>& Values();
-  int Find(const ParameterName& name) const;
+  void ApplyPose();
+  AnimatorState SnapshotOf(std::size_t node, double time) const;
+  void MakeStateBehaviours();
+  std::vector<double>& ValuesToChange();
+  double ValueOf(std::size_t parameter) const;
+  int FindParameter(const ParameterName& name) const;
   void SetNumber(const ParameterName& name, double value, Machine::Kind kind);
-  double Number(const ParameterName& name) const;
+  double GetNumber(const ParameterName& name) const;
   void Warn(const std::string& fault) const;
 
   Asset<Machine> machine;
-  std::vector<double> values;  // of the parameters; if empty, all are defaults
+  std::vector<double> parameterValues;  // if empty, all are defaults
   std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   ClipBinding binding;
-  std::size_t state = 0, old = 0;  // indices of nodes; 0 for none. The old state plays until the blend ends
-  ClipPlay play, oldPlay;
-  float blend = 0, blended = 0;  // seconds
-  Change wanted;
-  bool listed = false;
-  std::uint32_t revision = 0;  // changes at every reset
+  // Indices of nodes; 0 for none. After a transition with a blend, the old state plays on until the blend
+  // ends.
+  std::size_t state = 0, oldState = 0;
+  ClipPlayback playback, oldPlayback;
+  float blendSeconds = 0, blendedSeconds = 0;  // the length of the blend, and how much of it has passed
+  StateChange requested;                       // by Play
+  bool isListed = false;                       // in the list of Animation
+  std::uint32_t revision = 0;                  // changes at every reset
 };
 
 }  // namespace Engine

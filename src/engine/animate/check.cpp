@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-static const ContentCheck check(&CheckAnimation);
+static const ContentCheck animationCheck(&CheckAnimation);
 
 namespace {
 
@@ -14,35 +14,41 @@ void CheckClips(Clips& clips, SceneObject& object, const ClipBinding::Report& re
   ClipBinding binding;
   binding.Bind(clips, object, report);
   for (auto& clip : clips.All())
-    for (auto& event : clip->events) binding.Call(event, report);
+    for (auto& event : clip->events) binding.CallEvent(event, report);
 }
 
-/// Whether this state's clip calls the operation. Also searches states that follow without a condition.
-bool Calls(const Machine& machine, std::size_t place, std::string_view operation, std::size_t steps) {
-  const Machine::Node& state = machine.Nodes()[machine.Start(place)];
+/// Whether the clip of a state calls the operation. Also searches the states that follow without a condition,
+/// over at most `maxTransitions`.
+bool CallsOperation(const Machine& machine, std::size_t node, std::string_view operation,
+                    std::size_t maxTransitions) {
+  const Machine::Node& state = machine.Nodes()[machine.StartState(node)];
   if (state.clip && state.speed > 0)
     for (auto& event : state.clip->events)
       if (event.operation == operation) return true;
-  if (steps == 0) return false;
-  return std::any_of(state.transitions.begin(), state.transitions.end(),
-                     [&](auto& t) { return t.when.empty() && Calls(machine, t.to, operation, steps - 1); });
+  if (maxTransitions == 0) return false;
+  return std::any_of(state.transitions.begin(), state.transitions.end(), [&](auto& t) {
+    return t.when.empty() && CallsOperation(machine, t.to, operation, maxTransitions - 1);
+  });
 }
 
-void CheckWaiting(const Machine& machine, const IWaitsForClips& waits, const std::string& who,
-                  const ClipBinding::Report& report) {
+/// Checks that each clip that a behaviour starts also calls the operation for which the behaviour waits.
+void CheckAwaitedCalls(const Machine& machine, const IWaitsForClips& waiting, const std::string& waitingName,
+                       const ClipBinding::Report& report) {
   const auto& nodes = machine.Nodes();
-  const int parameter = machine.Find(waits.DrivenParameter());
+  const int parameter = machine.FindParameter(waiting.DrivenParameter());
   if (parameter < 0)
-    return report(machine.Clips().Place(nodes[0].line) + who + " sets the parameter \"" +
-                  std::string(waits.DrivenParameter()) + "\", which this machine does not have");
+    return report(machine.Clips().Location(nodes[0].line) + waitingName + " sets the parameter \"" +
+                  std::string(waiting.DrivenParameter()) + "\", which this machine does not have");
   for (auto& node : nodes)
-    for (auto& t : node.transitions) {
-      const bool started = std::any_of(t.when.begin(), t.when.end(), [&](auto& c) {
-        return c.parameter == static_cast<std::size_t>(parameter);
-      });
-      if (started && !Calls(machine, t.to, waits.EndOperation(), nodes.size()))
-        report(machine.Clips().Place(t.line) + who + " waits for " + std::string(waits.EndOperation()) +
-               ", but the state " + nodes[t.to].name + " never calls it");
+    for (auto& transition : node.transitions) {
+      const bool dependsOnParameter = std::any_of(
+          transition.when.begin(), transition.when.end(),
+          [&](auto& condition) { return condition.parameter == static_cast<std::size_t>(parameter); });
+      if (dependsOnParameter &&
+          !CallsOperation(machine, transition.to, waiting.EndOperation(), /*maxTransitions=*/nodes.size()))
+        report(machine.Clips().Location(transition.line) + waitingName + " waits for " +
+               std::string(waiting.EndOperation()) + ", but the state " + nodes[transition.to].name +
+               " never calls it");
     }
 }
 
@@ -59,8 +65,8 @@ void CheckAnimation(SceneObject& object, const ClipBinding::Report& report) {
     const Machine& machine = *animator->GetMachine();
     CheckClips(machine.Clips(), object, report);
     for (auto& other : object.Behaviours())
-      if (auto* waits = dynamic_cast<IWaitsForClips*>(other.get()))
-        CheckWaiting(machine, *waits, other->Where(), report);
+      if (auto* waiting = dynamic_cast<IWaitsForClips*>(other.get()))
+        CheckAwaitedCalls(machine, *waiting, other->Where(), report);
   }
   for (auto& child : object.Children()) CheckAnimation(*child, report);
 }

@@ -8,13 +8,15 @@ namespace {
 
 std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
 
-std::string_view Word(const Tree::Line& line, std::size_t i, const char* what, const Tree& tree) {
-  if (i >= line.pairs.size() || !line.pairs[i].key.empty())
-    tree.Fail(line.number, "expected " + std::string(what));
-  return line.pairs[i].value;
+/// Returns the word at this position of the line. If there is none, reports that `expected` is missing.
+std::string_view RequiredWord(const Tree::Line& line, std::size_t position, const char* expected,
+                              const Tree& tree) {
+  if (position >= line.pairs.size() || !line.pairs[position].key.empty())
+    tree.Fail(line.number, "expected " + std::string(expected));
+  return line.pairs[position].value;
 }
 
-float Seconds(std::string_view text, int line, const Tree& tree) {
+float ReadSeconds(std::string_view text, int line, const Tree& tree) {
   float seconds = 0;
   ReadValue(seconds, text, {tree, line, nullptr});
   if (seconds < 0) tree.Fail(line, "a time can't be below 0");
@@ -28,57 +30,61 @@ void CheckPath(std::string_view path, int line, const Tree& tree) {
 }
 
 /// Returns the index of x, y, z, w or of r, g, b, a; -1 for any other name.
-int PartNamed(std::string_view name) {
+int PartIndex(std::string_view name) {
   if (name.size() != 1) return -1;
-  const auto place = std::string_view("xyzwrgba").find(name[0]);
-  return place == std::string_view::npos ? -1 : static_cast<int>(place % 4);
+  const auto index = std::string_view("xyzwrgba").find(name[0]);
+  return index == std::string_view::npos ? -1 : static_cast<int>(index % 4);
 }
 
-/// Reads the numbers of an animation key into `to`, and returns how many there are. If a key of a Vec3 has
-/// only two, the clip doesn't change z.
+/// Reads the numbers of an animation key into `numbers`, and returns how many there are. If a key of a Vec3
+/// has only two, the clip doesn't change z.
 int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_view text, const ReadContext& c,
-                float* to) {
+                float* numbers) {
   const auto commas = std::count(text.begin(), text.end(), ',');
-  const bool colour = text.starts_with('#');
+  const bool isColour = text.starts_with('#');
   if (value.part >= 0 || type.floats == 1) {
-    ReadValue(to[0], text, c);
+    ReadValue(numbers[0], text, c);
     return 1;
   }
-  if (value.field.starts_with('_') && !colour) {  // a material value has 1 to 4 numbers
-    if (commas == 0) ReadParts(text, c, to[0]);
-    if (commas == 1) ReadParts(text, c, to[0], to[1]);
-    if (commas == 2) ReadParts(text, c, to[0], to[1], to[2]);
-    if (commas > 2) ReadParts(text, c, to[0], to[1], to[2], to[3]);
+  const bool isMaterialValue = value.field.starts_with('_');
+  if (isMaterialValue && !isColour) {  // has 1 to 4 numbers
+    if (commas == 0) ReadParts(text, c, numbers[0]);
+    if (commas == 1) ReadParts(text, c, numbers[0], numbers[1]);
+    if (commas == 2) ReadParts(text, c, numbers[0], numbers[1], numbers[2]);
+    if (commas > 2) ReadParts(text, c, numbers[0], numbers[1], numbers[2], numbers[3]);
     return std::min(static_cast<int>(commas) + 1, 4);
   }
-  if (value.field == "scale" && commas == 0) {
-    ReadValue(to[0], text, c);
-    std::fill(to + 1, to + type.floats, to[0]);
+  if (value.field == "scale" && commas == 0) {  // one number for all axes
+    ReadValue(numbers[0], text, c);
+    std::fill(numbers + 1, numbers + type.floats, numbers[0]);
     return type.floats;
   }
-  const ValueType& read = colour ? TypeOf<Colour>() : type;
-  const auto whole = read.make();
-  read.read(whole.get(), text, c);
-  std::copy_n(static_cast<const float*>(whole.get()), read.floats, to);
-  return type.kind == ValueType::Kind::Vector && type.floats == 3 && commas == 1 ? 2 : read.floats;
+  const ValueType& readType = isColour ? TypeOf<Colour>() : type;
+  const auto object = readType.make();
+  readType.read(object.get(), text, c);
+  std::copy_n(static_cast<const float*>(object.get()), readType.floats, numbers);
+  const bool lacksZ = type.kind == ValueType::Kind::Vector && type.floats == 3 && commas == 1;
+  return lacksZ ? 2 : readType.floats;
 }
 
 }  // namespace
 
+/// Returns the index of the last key before this time.
 std::size_t Clip::Track::KeyAt(float time) const {
   std::size_t key = 0;
   while (key + 1 < times.size() && times[key + 1] <= time) ++key;
   return key;
 }
 
-void Clip::Track::Mix(float time, float* to) const {
+void Clip::Track::Interpolate(float time, float* result) const {
   const std::size_t key = KeyAt(time);
-  const float* from = &numbers[key * static_cast<std::size_t>(floats)];
-  std::copy_n(from, floats, to);
+  const float* keyNumbers = &numbers[key * static_cast<std::size_t>(numbersPerKey)];
+  const float* nextNumbers = keyNumbers + numbersPerKey;
+  std::copy_n(keyNumbers, numbersPerKey, result);
   if (key + 1 == times.size() || time <= times[key]) return;
-  const float part = (time - times[key]) / (times[key + 1] - times[key]);
-  const float eased = Eased(eases[std::min(key, eases.size() - 1)], part);
-  for (int i = 0; i < floats; ++i) to[i] += (from[floats + i] - from[i]) * eased;
+  const float fraction = (time - times[key]) / (times[key + 1] - times[key]);
+  const float progress = Eased(eases[std::min(key, eases.size() - 1)], fraction);
+  for (int i = 0; i < numbersPerKey; ++i) result[i] += (nextNumbers[i] - keyNumbers[i]) * progress;
 }
 
 const Clip* Clips::Find(std::string_view name) const {
@@ -87,9 +93,9 @@ const Clip* Clips::Find(std::string_view name) const {
   return nullptr;
 }
 
-Clip& Clips::Add(const Tree::Line& line, const Tree& tree) {
+Clip& Clips::AddClip(const Tree::Line& line, const Tree& tree) {
   file = tree.File();
-  const std::string_view name = Word(line, 0, "a name", tree);
+  const std::string_view name = RequiredWord(line, 0, "a name", tree);
   if (Find(name)) tree.Fail(line.number, "duplicate name " + Quoted(name));
   clips.push_back(std::make_unique<Clip>());
   clips.back()->name = name;
@@ -98,12 +104,12 @@ Clip& Clips::Add(const Tree::Line& line, const Tree& tree) {
 }
 
 void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
-  Clip& clip = Add(line, tree);
+  Clip& clip = AddClip(line, tree);
   clip.length = 0;
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& [key, value] = line.pairs[i];
     if (key == "length")
-      clip.length = Seconds(value, line.number, tree);
+      clip.length = ReadSeconds(value, line.number, tree);
     else if (key == "loop")
       ReadValue(clip.loop, value, {tree, line.number, nullptr});
     else if (key == "from")
@@ -113,38 +119,53 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     if (key == "from" && (!clip.from || clip.from == &clip))
       tree.Fail(line.number, "no clip " + Quoted(value) + " above this one");
   }
-  const bool given = clip.length > 0;
   for (auto& child : line.children)
     child.head == "event" ? ReadEvent(clip, child, tree) : ReadTrack(clip, child, tree);
-  if (clip.from) {
-    for (const Clip::Track& track : clip.from->tracks)
-      if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
-        clip.tracks.push_back(track);
-    // Sorts the tracks, so that those of one object are usually next to each other. ClipBinding::Pose then
-    // calls Changed only once for them.
-    std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
-  }
-  auto within = [&](float time, int number) {
-    if (given && time > clip.length)
-      tree.Fail(number, "a time is after the end of the clip " + Quoted(clip.name));
-    clip.length = std::max(clip.length, time);
-  };
-  for (auto& track : clip.tracks) within(track.times.back(), track.line);
-  for (auto& event : clip.events) within(event.time, event.line);
-  if (clip.length == 0) clip.length = 1;  // all keys are at 0 s, but a length of 0 isn't allowed
+  if (clip.from) InheritTracks(clip);
+  UpdateLength(clip, tree);
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
 }
 
-std::size_t Clips::ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree) {
+/// Copies the tracks of the clip `from` that this clip lacks.
+void Clips::InheritTracks(Clip& clip) {
+  for (const Clip::Track& track : clip.from->tracks)
+    if (std::ranges::find(clip.tracks, track.valueIndex, &Clip::Track::valueIndex) == clip.tracks.end())
+      clip.tracks.push_back(track);
+  // Sorts the tracks, so that those of one object are usually next to each other. ClipBinding::ApplyPose then
+  // tells the object only once that they have changed it.
+  std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::valueIndex);
+}
+
+/// If content gives no length, the clip ends with its last key or event. Otherwise, none may come later.
+void Clips::UpdateLength(Clip& clip, const Tree& tree) {
+  const bool hasLength = clip.length > 0;
+  auto includeTime = [&](float time, int line) {
+    if (hasLength && time > clip.length)
+      tree.Fail(line, "a time is after the end of the clip " + Quoted(clip.name));
+    clip.length = std::max(clip.length, time);
+  };
+  for (auto& track : clip.tracks) includeTime(track.times.back(), track.line);
+  for (auto& event : clip.events) includeTime(event.time, event.line);
+  if (clip.length == 0) clip.length = 1;  // all keys are at 0 s, but a length of 0 isn't allowed
+}
+
+/// Returns the index of an animated value, and adds it if it is new. `target` is a path such as
+/// Panel/Icon+Image, and `fieldAndPart` a field such as colour.a.
+std::size_t Clips::FindOrAddValue(std::string_view target, std::string_view fieldAndPart, int line,
+                                  const Tree& tree) {
   CheckPath(target, line, tree);
   Value value;
   const auto plus = std::min(target.find('+'), target.size());
   value.path = plus ? target.substr(0, plus) : ".";
   value.component = target.substr(std::min(plus + 1, target.size()));
-  const auto dot = std::min(field.find('.'), field.size());
-  value.field = field.substr(0, dot);
-  if (dot < field.size() && (value.part = PartNamed(field.substr(dot + 1))) < 0)
-    tree.Fail(line, "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(field.substr(dot)));
+  const auto dot = std::min(fieldAndPart.find('.'), fieldAndPart.size());
+  value.field = fieldAndPart.substr(0, dot);
+  if (dot < fieldAndPart.size()) {
+    value.part = PartIndex(fieldAndPart.substr(dot + 1));
+    if (value.part < 0)
+      tree.Fail(line,
+                "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(fieldAndPart.substr(dot)));
+  }
   value.line = line;
   for (std::size_t i = 0; i < values.size(); ++i)
     if (values[i].Covers(value) && values[i].part == value.part) return i;
@@ -152,12 +173,13 @@ std::size_t Clips::ValueOf(std::string_view target, std::string_view field, int 
   return values.size() - 1;
 }
 
+/// Reads the keys of one animated value, such as "Panel scale 0=1 0.06=1.15 ease=out".
 void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
   if (line.head.empty())
     tree.Fail(line.number, "expected the path of the animated object at the start of the line");
   Clip::Track track;
   track.line = line.number;
-  const std::string_view field = Word(line, 0, "a field", tree);
+  const std::string_view field = RequiredWord(line, 0, "a field", tree);
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& [key, value] = line.pairs[i];
     if (key == "ease") {
@@ -167,7 +189,7 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
       continue;
     }
     if (key.empty()) tree.Fail(line.number, "expected a time and a value, as in 0.2=1");
-    const float time = Seconds(key, line.number, tree);
+    const float time = ReadSeconds(key, line.number, tree);
     if (!track.times.empty() && time <= track.times.back())
       tree.Fail(line.number, "keys must be in order of time");
     track.times.push_back(time);
@@ -178,20 +200,21 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
   if (track.eases.size() > 1 && track.eases.size() + 1 != track.times.size())
     tree.Fail(line.number, "expected one ease, or one for each interval between keys");
   // A "turn" with a single number is a rotation around the z axis.
-  const bool inPlane = field == "turn" && track.texts[0].find(',') == std::string::npos;
-  track.value = ValueOf(line.head, inPlane ? "turn.z" : field, line.number, tree);
+  const bool turnsInPlane = field == "turn" && track.texts[0].find(',') == std::string::npos;
+  track.valueIndex = FindOrAddValue(line.head, turnsInPlane ? "turn.z" : field, line.number, tree);
   for (auto& other : clip.tracks)
-    if (other.value == track.value)
+    if (other.valueIndex == track.valueIndex)
       tree.Fail(line.number, "duplicate field in the clip " + Quoted(clip.name));
   clip.tracks.push_back(std::move(track));
 }
 
+/// Reads a line such as "event 0.3 OnAnimationEnded".
 void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   Clip::Event event;
   event.line = line.number;
-  event.time = Seconds(Word(line, 0, "a time", tree), line.number, tree);
-  const CallText call =
-      CallText::Split(Word(line, 1, "a call such as OnAnimationEnded", tree), {tree, line.number, nullptr});
+  event.time = ReadSeconds(RequiredWord(line, 0, "a time", tree), line.number, tree);
+  const std::string_view callText = RequiredWord(line, 1, "a call such as OnAnimationEnded", tree);
+  const CallText call = CallText::Split(callText, {tree, line.number, nullptr});
   CheckPath(call.path, line.number, tree);
   event.path = call.path;
   event.operation = call.operation;
@@ -201,53 +224,58 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   clip.events.push_back(std::move(event));
 }
 
+/// Reads a skin as a clip whose values have a single key, at 0 s.
 void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
-  Clip& skin = Add(line, tree);
+  Clip& skin = AddClip(line, tree);
   if (line.pairs.size() > 1) tree.Fail(line.number, "expected only a name");
   for (auto& child : line.children)
-    for (auto& [key, value] : child.pairs) {
-      if (key.empty() || child.head.empty())
+    for (auto& [field, text] : child.pairs) {
+      if (field.empty() || child.head.empty())
         tree.Fail(child.number, "expected a path and a field, as in Body sprite=bee");
       Clip::Track track;
-      track.value = ValueOf(child.head, key, child.number, tree);
+      track.valueIndex = FindOrAddValue(child.head, field, child.number, tree);
       track.times = {0};
       track.eases = {Ease::Linear};
-      track.texts = {std::string(value)};
+      track.texts = {std::string(text)};
       track.line = child.number;
       skin.tracks.push_back(std::move(track));
     }
 }
 
-void Clips::SetType(std::size_t place, const ValueType& type) {
-  Value& value = values[place];
+/// Called when the first object with these clips is bound. Converts the texts of all keys to the type.
+void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
+  Value& value = values[valueIndex];
   const Tree tree(file, "");
-  if (value.part >= type.floats) {
+  if (value.part >= type.floats) {  // this type has no such number
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
     // ReadTrack took this for the angles of an object, and stored "turn.z". But this field has no z.
     value.part = -1;
   }
   for (auto& clip : clips)
-    for (auto& track : clip->tracks) {
-      if (track.value != place) continue;
-      const ReadContext context{tree, track.line, nullptr};
-      track.numbers.clear();
-      track.things.clear();
-      for (auto& text : track.texts) {
-        if (type.floats == 0) {
-          auto thing = type.make();
-          type.read(thing.get(), text, context);
-          track.things.push_back(std::move(thing));
-          continue;
-        }
-        float parts[4] = {};
-        const int count = ReadNumbers(value, type, text, context, parts);
-        if (!track.numbers.empty() && count != track.floats)
-          context.Fail("all keys must have the same count of numbers");
-        track.floats = count;
-        track.numbers.insert(track.numbers.end(), parts, parts + count);
-      }
-    }
+    for (auto& track : clip->tracks)
+      if (track.valueIndex == valueIndex) ParseKeys(track, value, type, {tree, track.line, nullptr});
   value.type = &type;
+}
+
+/// Converts the texts of the track's keys to numbers or, for types that can't be blended, to objects.
+void Clips::ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
+                      const ReadContext& context) {
+  track.numbers.clear();
+  track.discreteValues.clear();
+  for (auto& text : track.texts) {
+    if (type.floats == 0) {
+      auto object = type.make();
+      type.read(object.get(), text, context);
+      track.discreteValues.push_back(std::move(object));
+      continue;
+    }
+    float numbers[4] = {};
+    const int count = ReadNumbers(value, type, text, context, numbers);
+    if (!track.numbers.empty() && count != track.numbersPerKey)
+      context.Fail("all keys must have the same count of numbers");
+    track.numbersPerKey = count;
+    track.numbers.insert(track.numbers.end(), numbers, numbers + count);
+  }
 }
 
 }  // namespace Engine

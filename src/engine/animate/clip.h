@@ -17,17 +17,17 @@ namespace Engine {
 struct Clip {
   /// The keys of one animated value. Its type is known once the track is bound to an object.
   struct Track {
-    std::size_t value = 0;  // index in Clips::Values
+    std::size_t valueIndex = 0;  // in Clips::Values
     std::vector<float> times;
     std::vector<Ease> eases;
-    std::vector<std::string> texts;
+    std::vector<std::string> texts;  // the value at each key, as in content
     int line = 0;
-    int floats = 0;  // numbers in each key; 0 if the type can't be blended
+    int numbersPerKey = 0;  // 0 if the type can't be blended
     std::vector<float> numbers;
-    std::vector<std::shared_ptr<const void>> things;
+    std::vector<std::shared_ptr<const void>> discreteValues;  // for types that can't be blended
 
-    void Mix(float time, float* to) const;
-    const void* ThingAt(float time) const { return things[KeyAt(time)].get(); }
+    void Interpolate(float time, float* result) const;
+    const void* DiscreteValueAt(float time) const { return discreteValues[KeyAt(time)].get(); }
 
    private:
     std::size_t KeyAt(float time) const;
@@ -79,16 +79,22 @@ class Clips {
   const std::vector<Value>& Values() const { return values; }
   /// Content file, for reports of mistakes.
   const std::string& File() const { return file; }
-  std::string Place(int line) const { return file + ':' + std::to_string(line) + ": "; }
+  /// Returns "file:line: ", for reports of mistakes.
+  std::string Location(int line) const { return file + ':' + std::to_string(line) + ": "; }
 
  private:
   friend class ClipBinding;
-  Clip& Add(const Tree::Line& line, const Tree& tree);
-  std::size_t ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree);
+  Clip& AddClip(const Tree::Line& line, const Tree& tree);
+  std::size_t FindOrAddValue(std::string_view target, std::string_view fieldAndPart, int line,
+                             const Tree& tree);
+  static void InheritTracks(Clip& clip);
+  static void UpdateLength(Clip& clip, const Tree& tree);
   void ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree);
   void ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree);
   /// Sets the type of a value, and parses the keys of its tracks. Throws ContentError.
-  void SetType(std::size_t value, const ValueType& type);
+  void SetType(std::size_t valueIndex, const ValueType& type);
+  static void ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
+                        const ReadContext& context);
 
   std::string file;
   std::vector<std::unique_ptr<Clip>> clips;

@@ -12,11 +12,17 @@ std::string QuotedName(std::string_view text) { return '"' + std::string(text) +
 
 /// Returns the object at `path`. If there is none, returns null and sets `fault`. A path that leads out of a
 /// template sets no fault, as the objects around the template aren't known yet.
-SceneObject* FollowPath(SceneObject& from, std::string_view path, std::string& fault) {
-  SceneObject* at = from.FollowPath(path);
-  if (path.empty()) return at;
+SceneObject* FindByPath(SceneObject& from, std::string_view path, std::string& fault) {
+  SceneObject* reached = from.FollowPath(path);  // leaves the rest in `path`
+  if (path.empty()) return reached;
   const std::string_view step = path.substr(0, path.find('/'));
-  if (step != ".." || at->Scene()) fault = at->Name() + " has no child " + QuotedName(step);
+  if (step != ".." || reached->Scene()) fault = reached->Name() + " has no child " + QuotedName(step);
+  return nullptr;
+}
+
+Behaviour* FindBehaviour(SceneObject& object, const ClassInfo* info) {
+  for (auto& behaviour : object.Behaviours())
+    if (&behaviour->Class() == info && behaviour->Alive()) return behaviour.get();
   return nullptr;
 }
 
@@ -31,245 +37,269 @@ void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
     Clips::Value& value = clips.values[i];
     std::string fault;
     try {
-      if (SceneObject* object = FollowPath(root, value.path, fault)) fault = Find(i, *object);
+      if (SceneObject* object = FindByPath(root, value.path, fault)) fault = BindValue(i, *object);
       if (fault.empty()) continue;
-      fault = clips.Place(value.line) + fault;
+      fault = clips.Location(value.line) + fault;
     } catch (const ContentError& wrongKey) {
       fault = wrongKey.what();
     }
     targets[i] = {};
-    if (report)
+    if (report) {
       report(fault);
-    else if (!std::exchange(value.reported, true))
+    } else if (!value.reported) {
+      value.reported = true;
       Log::Error(fault);
+    }
   }
 }
 
-std::string ClipBinding::Find(std::size_t place, SceneObject& object) {
-  Clips::Value& value = clips->values[place];
-  static const ClassInfo& objects = ClassOf<SceneObject>();
-  static const ClassInfo* rect = FindClass("Rect");
-  auto has = [&object](const ClassInfo* info) {
-    for (auto& b : object.Behaviours())
-      if (&b->Class() == info && b->Alive()) return b.get();
-    return static_cast<Behaviour*>(nullptr);
-  };
-  if (value.lastClass == &objects && !has(rect)) return Take(place, object, objects, *value.lastField);
-  if (Behaviour* b = has(value.lastClass)) return Take(place, *b, b->Class(), *value.lastField);
+/// Finds the field that an animated value names: in the object's Rect, then in the object itself, then in its
+/// other behaviours. Tries first where the same value was found in the last object.
+std::string ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
+  Clips::Value& value = clips->values[valueIndex];
+  static const ClassInfo& objectClass = ClassOf<SceneObject>();
+  static const ClassInfo* rectClass = FindClass("Rect");
+  if (value.lastClass == &objectClass && !FindBehaviour(object, rectClass))
+    return BindField(valueIndex, object, objectClass, *value.lastField);
+  if (Behaviour* b = FindBehaviour(object, value.lastClass))
+    return BindField(valueIndex, *b, b->Class(), *value.lastField);
   if (value.component.empty() && value.field == "active") {
-    targets[place].how = How::Active;
-    targets[place].owner = &object;
-    return SetType(place, TypeOf<bool>());
+    targets[valueIndex].kind = Kind::ObjectActive;
+    targets[valueIndex].owner = &object;
+    return SetType(valueIndex, TypeOf<bool>());
   }
-  // Searches the object's Rect first, then the object itself, and then its other behaviours.
   Behaviour* found = nullptr;
   for (auto& b : object.Behaviours()) {
     if (!b->Alive() || !(value.component.empty() || b->Class().name == value.component)) continue;
-    if (value.field.starts_with('_') && TakeMaterial(place, *b)) return SetType(place, TypeOf<Vec4>());
-    if (!b->Class().FindField(value.field)) continue;
-    if (value.component.empty() && rect && b->Class().Is(*rect))
-      return Take(place, *b, b->Class(), *b->Class().FindField(value.field));
+    if (value.field.starts_with('_') && BindMaterialValue(valueIndex, *b))
+      return SetType(valueIndex, TypeOf<Vec4>());
+    const Field* field = b->Class().FindField(value.field);
+    if (!field) continue;
+    if (value.component.empty() && rectClass && b->Class().Is(*rectClass))
+      return BindField(valueIndex, *b, b->Class(), *field);
     if (found)
       return object.Name() + " has several components with the field " + QuotedName(value.field) +
              ": choose one, as in +" + std::string(b->Class().name);
     found = b.get();
   }
-  const Field* own = value.component.empty() ? objects.FindField(value.field) : nullptr;
-  if (own) return Take(place, object, objects, *own);
-  if (found) return Take(place, *found, found->Class(), *found->Class().FindField(value.field));
-  const std::string who = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
-  return who + " has no field " + QuotedName(value.field);
+  const Field* ofObject = value.component.empty() ? objectClass.FindField(value.field) : nullptr;
+  if (ofObject) return BindField(valueIndex, object, objectClass, *ofObject);
+  if (found) return BindField(valueIndex, *found, found->Class(), *found->Class().FindField(value.field));
+  const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
+  return owner + " has no field " + QuotedName(value.field);
 }
 
-std::string ClipBinding::Take(std::size_t place, Tracked& owner, const ClassInfo& info, const Field& field) {
-  Clips::Value& value = clips->values[place];
-  Target& target = targets[place];
+std::string ClipBinding::BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info,
+                                   const Field& field) {
+  Clips::Value& value = clips->values[valueIndex];
+  Target& target = targets[valueIndex];
   value.lastClass = &info;
   value.lastField = &field;
   target.owner = &owner;
-  target.at = field.at(&owner);
+  target.address = field.at(&owner);
   target.onChanged = info.onChanged;
   // Writes `enabled` through SetEnabled, which calls Enabled or Disabled.
-  static const ClassInfo& behaviours = ClassOf<Behaviour>();
-  const bool flag = field.name == "enabled" && info.Is(behaviours);
-  target.how = flag ? How::Enabled : field.type->floats ? How::Floats : How::Thing;
-  return SetType(place, *field.type);
+  static const ClassInfo& behaviourClass = ClassOf<Behaviour>();
+  const bool isEnabledFlag = field.name == "enabled" && info.Is(behaviourClass);
+  target.kind = isEnabledFlag ? Kind::BehaviourEnabled : field.type->floats ? Kind::Numbers : Kind::Discrete;
+  return SetType(valueIndex, *field.type);
 }
 
-bool ClipBinding::TakeMaterial(std::size_t place, Behaviour& renderer) {
-  auto* values = dynamic_cast<IMaterialValues*>(&renderer);
-  if (!values) return false;
-  Target& target = targets[place];
-  target.id = values->MaterialValueId(clips->values[place].field);
-  if (target.id < 0) return false;
+/// Binds a value of the renderer's material. Returns false if the material has no such value.
+bool ClipBinding::BindMaterialValue(std::size_t valueIndex, Behaviour& renderer) {
+  auto* materialValues = dynamic_cast<IMaterialValues*>(&renderer);
+  if (!materialValues) return false;
+  Target& target = targets[valueIndex];
+  target.materialValueId = materialValues->MaterialValueId(clips->values[valueIndex].field);
+  if (target.materialValueId < 0) return false;
   target.owner = &renderer;
-  target.at = values;
+  target.address = materialValues;
   target.onChanged = renderer.Class().onChanged;
-  target.how = How::Material;
+  target.kind = Kind::MaterialValue;
   return true;
 }
 
-std::string ClipBinding::SetType(std::size_t place, const ValueType& type) {
-  const ValueType* known = clips->values[place].type;
-  if (known == &type) return {};
-  if (known)
-    return "this field has the type " + std::string(type.name) + " here, but " + std::string(known->name) +
-           " in another object with the same clips";
-  clips->SetType(place, type);
+/// The type is known only when a value is bound for the first time. Later objects must have the same type.
+std::string ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) {
+  const ValueType* knownType = clips->values[valueIndex].type;
+  if (knownType == &type) return {};
+  if (knownType)
+    return "this field has the type " + std::string(type.name) + " here, but " +
+           std::string(knownType->name) + " in another object with the same clips";
+  clips->SetType(valueIndex, type);
   return {};
 }
 
-void ClipBinding::Read(const Target& target, std::size_t place, float* to) const {
-  const Clips::Value& value = clips->values[place];
+/// Reads the numbers of a field or, if the value is only a part of it such as colour.a, from that part on.
+void ClipBinding::ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const {
+  const Clips::Value& value = clips->values[valueIndex];
   const int first = std::max(value.part, 0);
-  if (target.how == How::Material) {
-    const Vec4 all = static_cast<IMaterialValues*>(target.at)->GetMaterialValue(target.id);
-    for (int i = first; i < 4; ++i) to[i - first] = all[i];
+  if (target.kind == Kind::MaterialValue) {
+    const Vec4 all = static_cast<IMaterialValues*>(target.address)->GetMaterialValue(target.materialValueId);
+    for (int i = first; i < 4; ++i) numbers[i - first] = all[i];
   } else {
-    std::copy(static_cast<float*>(target.at) + first, static_cast<float*>(target.at) + value.type->floats,
-              to);
+    const float* field = static_cast<float*>(target.address);
+    std::copy(field + first, field + value.type->floats, numbers);
   }
 }
 
-bool ClipBinding::Write(const Target& target, std::size_t place, const float* from, int floats) {
-  const int first = std::max(clips->values[place].part, 0);
-  const auto bytes = sizeof(float) * static_cast<std::size_t>(floats);
-  if (target.how == How::Material) {
-    auto& renderer = *static_cast<IMaterialValues*>(target.at);
-    Vec4 all = renderer.GetMaterialValue(target.id);
-    std::memcpy(&all[first], from, bytes);
-    renderer.SetMaterialValue(target.id, all);
+bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers,
+                               int count) {
+  const int first = std::max(clips->values[valueIndex].part, 0);
+  const auto bytes = sizeof(float) * static_cast<std::size_t>(count);
+  if (target.kind == Kind::MaterialValue) {
+    auto& renderer = *static_cast<IMaterialValues*>(target.address);
+    Vec4 all = renderer.GetMaterialValue(target.materialValueId);
+    std::memcpy(&all[first], numbers, bytes);
+    renderer.SetMaterialValue(target.materialValueId, all);
     return false;
   }
-  float* at = static_cast<float*>(target.at) + first;
-  if (std::memcmp(at, from, bytes) == 0) return false;
-  std::memcpy(at, from, bytes);
+  float* field = static_cast<float*>(target.address) + first;
+  if (std::memcmp(field, numbers, bytes) == 0) return false;
+  std::memcpy(field, numbers, bytes);
   return true;
 }
 
-bool ClipBinding::WriteThing(Target& target, const ValueType& type, const void* thing) {
-  if (target.shown == thing) return false;
-  target.shown = thing;
-  const bool on = target.how == How::Thing || *static_cast<const bool*>(thing);
-  if (target.how == How::Active) {
-    static_cast<SceneObject&>(*target.owner).SetActive(on);
-  } else if (target.how == How::Enabled) {
-    static_cast<Behaviour&>(*target.owner).SetEnabled(on);
-  } else {
-    static const CopyMap none;
-    type.copy(target.at, thing, none);
-    return true;
+/// Writes a value that can't be blended, unless it was written last time, too.
+bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const void* value) {
+  if (target.lastWritten == value) return false;
+  target.lastWritten = value;
+  if (target.kind == Kind::ObjectActive) {
+    static_cast<SceneObject&>(*target.owner).SetActive(*static_cast<const bool*>(value));
+    return false;
   }
-  return false;
+  if (target.kind == Kind::BehaviourEnabled) {
+    static_cast<Behaviour&>(*target.owner).SetEnabled(*static_cast<const bool*>(value));
+    return false;
+  }
+  static const CopyMap noReferences;
+  type.copy(target.address, value, noReferences);
+  return true;
 }
 
-void ClipBinding::Pose(const Clip& clip, float time, float mix) {
-  bool other = false;
+void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
+  bool hasChanged = false;
   for (std::size_t i = 0; i < clip.tracks.size(); ++i) {
     const Clip::Track& track = clip.tracks[i];
-    Target& target = targets[track.value];
+    Target& target = targets[track.valueIndex];
     if (!target.owner) continue;
-    if (track.floats == 0) {
-      other |= WriteThing(target, *clips->values[track.value].type, track.ThingAt(time));
+    if (track.numbersPerKey == 0) {
+      hasChanged |= WriteDiscrete(target, *clips->values[track.valueIndex].type, track.DiscreteValueAt(time));
     } else {
       float numbers[4];
-      track.Mix(time, numbers);
-      if (mix < 1)
-        for (int k = 0; k < track.floats; ++k) numbers[k] = Lerp(target.before[k], numbers[k], mix);
-      other |= Write(target, track.value, numbers, track.floats);
+      track.Interpolate(time, numbers);
+      if (blend < 1)
+        for (int k = 0; k < track.numbersPerKey; ++k)
+          numbers[k] = Lerp(target.blendStart[k], numbers[k], blend);
+      hasChanged |= WriteNumbers(target, track.valueIndex, numbers, track.numbersPerKey);
     }
-    // If several tracks in a row change the same owner, calls Changed only once, after the last of them.
-    if (other && (i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].value].owner != target.owner)) {
-      other = false;
-      Changed(target);
+    // If several tracks in a row change the same owner, calls its function only once, after the last of them.
+    const bool isLastOfOwner =
+        i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].valueIndex].owner != target.owner;
+    if (hasChanged && isLastOfOwner) {
+      hasChanged = false;
+      CallOnChanged(target);
     }
   }
 }
 
-void ClipBinding::Changed(const Target& target) {
+void ClipBinding::CallOnChanged(const Target& target) {
   if (Tracked* owner = target.owner.Get(); owner && target.onChanged) target.onChanged(owner);
 }
 
-void ClipBinding::Remember() {
+void ClipBinding::RememberForBlend() {
   for (std::size_t i = 0; i < targets.size(); ++i)
-    if (targets[i].owner && (targets[i].how == How::Floats || targets[i].how == How::Material))
-      Read(targets[i], i, targets[i].before.data());
+    if (targets[i].owner && targets[i].HasNumbers()) ReadNumbers(targets[i], i, targets[i].blendStart.data());
 }
 
-void ClipBinding::Forget() {
-  for (auto& target : targets) target.shown = nullptr;
+void ClipBinding::ForgetWritten() {
+  for (auto& target : targets) target.lastWritten = nullptr;
 }
 
-void ClipBinding::KeepSetup() {
-  setup.resize(targets.size());
+void ClipBinding::KeepSetupPose() {
+  setupPose.resize(targets.size());
   for (std::size_t i = 0; i < targets.size(); ++i) {
     const Target& target = targets[i];
     if (!target.owner) continue;
-    if (target.how == How::Floats || target.how == How::Material) {
-      Read(target, i, setup[i].numbers.data());
+    if (target.HasNumbers()) {
+      ReadNumbers(target, i, setupPose[i].numbers.data());
       continue;
     }
     const ValueType& type = *clips->values[i].type;
-    setup[i].thing = type.make();
-    if (target.how == How::Active)
-      *static_cast<bool*>(setup[i].thing.get()) = static_cast<SceneObject&>(*target.owner).ActiveSelf();
+    setupPose[i].discrete = type.make();
+    if (target.kind == Kind::ObjectActive)
+      *static_cast<bool*>(setupPose[i].discrete.get()) =
+          static_cast<SceneObject&>(*target.owner).ActiveSelf();
     else
-      type.copy(setup[i].thing.get(), target.at, CopyMap());
+      type.copy(setupPose[i].discrete.get(), target.address, CopyMap());
   }
 }
 
-void ClipBinding::Restore(const Clip* moves) {
-  auto restore = [this](std::size_t i) {
+void ClipBinding::RestoreSetupPose() {
+  for (std::size_t i = 0; i < targets.size(); ++i) {
     Target& target = targets[i];
-    if (!target.owner) return;
-    const ValueType& type = *clips->values[i].type;
-    const int floats = target.how == How::Material ? 4 : type.floats;
-    const int parts = clips->values[i].part < 0 ? floats : 1;
-    target.shown = nullptr;  // forces a write, as other code may have changed the value
-    if (setup[i].thing ? WriteThing(target, type, setup[i].thing.get())
-                       : Write(target, i, setup[i].numbers.data(), parts))
-      Changed(target);
-  };
-  if (moves)
-    for (auto& track : moves->tracks) restore(track.value);
-  else
-    for (std::size_t i = 0; i < targets.size(); ++i) restore(i);
+    if (!target.owner) continue;
+    const Clips::Value& value = clips->values[i];
+    const int numbersInField = target.kind == Kind::MaterialValue ? 4 : value.type->floats;
+    const int count = value.part < 0 ? numbersInField : 1;
+    target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
+    const bool hasChanged = setupPose[i].discrete
+                                ? WriteDiscrete(target, *value.type, setupPose[i].discrete.get())
+                                : WriteNumbers(target, i, setupPose[i].numbers.data(), count);
+    if (hasChanged) CallOnChanged(target);
+  }
 }
 
-void ClipBinding::Call(const Clip::Event& event, const Report& check) {
-  auto wrong = [&](const std::string& fault) {
-    if (check)
-      check(clips->Place(event.line) + fault);
-    else if (!std::exchange(event.reported, true))
-      Log::Error(clips->Place(event.line) + fault);
+void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
+  auto reportFault = [&](const std::string& fault) {
+    if (report) {
+      report(clips->Location(event.line) + fault);
+    } else if (!event.reported) {
+      event.reported = true;
+      Log::Error(clips->Location(event.line) + fault);
+    }
   };
-  std::string fault;
-  SceneObject* object = FollowPath(*root, event.path, fault);
-  if (!object) return fault.empty() ? void() : wrong(fault);
-  bool heard = false;
-  for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {
-    Behaviour* b = object->Behaviours()[i].get();
-    const Operation* operation = b->Alive() ? b->Class().FindOperation(event.operation) : nullptr;
+  std::string pathFault;
+  SceneObject* object = FindByPath(*root, event.path, pathFault);
+  if (!object) {
+    if (!pathFault.empty()) reportFault(pathFault);
+    return;
+  }
+  bool hasOperation = false;
+  for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {  // the call may add behaviours
+    Behaviour* behaviour = object->Behaviours()[i].get();
+    const Operation* operation =
+        behaviour->Alive() ? behaviour->Class().FindOperation(event.operation) : nullptr;
     if (!operation) continue;
-    heard = true;
+    hasOperation = true;
     if (event.hasArgument != (operation->argument != nullptr)) {
-      wrong(event.operation +
-            (event.hasArgument ? " takes no value" : " needs a value, as in " + event.operation + "(…)"));
+      reportFault(event.operation + (event.hasArgument ? " takes no value"
+                                                       : " needs a value, as in " + event.operation + "(…)"));
       continue;
     }
-    if (operation->argument != event.type) try {
-        auto value = operation->argument->make();
-        const Tree tree(clips->File(), "");
-        operation->argument->read(value.get(), event.argument, {tree, event.line, nullptr});
-        event.type = operation->argument;
-        event.value = value;
-      } catch (const ContentError& e) {
-        wrong(std::string(e.what()).substr(clips->Place(event.line).size()));
-        continue;
-      }
-    if (!check) Guarded(b, [&] { operation->call(b, event.value.get()); });
+    if (const std::string fault = ParseArgument(event, operation->argument); !fault.empty()) {
+      reportFault(fault);
+      continue;
+    }
+    if (!report) Guarded(behaviour, [&] { operation->call(behaviour, event.value.get()); });
   }
-  if (!heard) wrong(object->Name() + " has no operation " + QuotedName(event.operation));
+  if (!hasOperation) reportFault(object->Name() + " has no operation " + QuotedName(event.operation));
+}
+
+/// Converts the text of the event's argument to this type, unless the last call has done that. `type` is null
+/// for an operation without an argument.
+std::string ClipBinding::ParseArgument(const Clip::Event& event, const ValueType* type) const {
+  if (type == event.type) return {};
+  try {
+    auto value = type->make();
+    const Tree tree(clips->File(), "");
+    type->read(value.get(), event.argument, {tree, event.line, nullptr});
+    event.type = type;
+    event.value = value;
+    return {};
+  } catch (const ContentError& e) {
+    return std::string(e.what()).substr(clips->Location(event.line).size());  // without the location
+  }
 }
 
 }  // namespace Engine

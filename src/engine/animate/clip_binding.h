@@ -12,54 +12,58 @@ class ClipBinding {
 
   /// Finds the objects and fields that the clips animate. Passes mistakes to `report`, or else to the log.
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
-  bool Bound() const { return root != nullptr; }
+  bool IsBound() const { return root != nullptr; }
 
-  /// Writes the clip's values at `time`. A `mix` below 1 blends them with the values from Remember().
-  void Pose(const Clip& clip, float time, float mix = 1);
-  void Remember();
-  /// Makes the next Pose write all values, even sprites, texts and flags that haven't changed.
-  void Forget();
+  /// Writes the clip's values at `time`. A `blend` below 1 mixes them with the values from
+  /// RememberForBlend().
+  void ApplyPose(const Clip& clip, float time, float blend = 1);
+  void RememberForBlend();
+  /// Makes the next ApplyPose write all values, even sprites, texts and flags that haven't changed.
+  void ForgetWritten();
 
   /// Remembers the object's present values as its setup pose.
-  void KeepSetup();
-  void Restore(const Clip* moves = nullptr);  // with a clip, only the values that it moves
+  void KeepSetupPose();
+  void RestoreSetupPose();
 
-  /// Calls the event's operation on each behaviour that has it.
-  void Call(const Clip::Event& event, const Report& check = nullptr);
+  /// Calls the event's operation on each behaviour that has it. With `report`, only checks the event, and
+  /// passes mistakes to `report` instead of the log.
+  void CallEvent(const Clip::Event& event, const Report& report = nullptr);
 
  private:
-  enum class How : std::uint8_t { Floats, Thing, Active, Enabled, Material };
+  enum class Kind : std::uint8_t { Numbers, Discrete, ObjectActive, BehaviourEnabled, MaterialValue };
+  /// Where an entry of Clips::Values() is written.
   struct Target {
-    Ref<Tracked> owner;
-    void* at = nullptr;                  // the field, or the renderer's IMaterialValues
+    Ref<Tracked> owner;                  // the object or behaviour; null if it wasn't found
+    void* address = nullptr;             // of the field, or of the renderer's IMaterialValues
     void (*onChanged)(void*) = nullptr;  // called with `owner` after its field was written
-    const void* shown = nullptr;         // the value that WriteThing wrote last
-    int id = 0;                          // of a material value
-    How how = How::Floats;
-    std::array<float, 4> before{};  // from Remember(), for blending
+    const void* lastWritten = nullptr;   // the value that WriteDiscrete wrote last
+    int materialValueId = 0;
+    Kind kind = Kind::Numbers;
+    std::array<float, 4> blendStart{};  // from RememberForBlend()
+    bool HasNumbers() const { return kind == Kind::Numbers || kind == Kind::MaterialValue; }
   };
-  struct Setup {
+  struct SetupValue {
     std::array<float, 4> numbers{};
-    std::shared_ptr<void> thing;
+    std::shared_ptr<void> discrete;  // null if the value consists of numbers
   };
 
-  // These three return an error text, which is empty on success. Wrong keys throw ContentError.
-  std::string Find(std::size_t value, SceneObject& object);
-  std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
-  std::string SetType(std::size_t value, const ValueType& type);
-  /// Binds a value of the renderer's material. Returns false if the material has no such value.
-  bool TakeMaterial(std::size_t value, Behaviour& renderer);
+  // These four return an error text, which is empty on success. Wrong keys throw ContentError.
+  std::string BindValue(std::size_t valueIndex, SceneObject& object);
+  std::string BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
+  std::string SetType(std::size_t valueIndex, const ValueType& type);
+  std::string ParseArgument(const Clip::Event& event, const ValueType* type) const;
+  bool BindMaterialValue(std::size_t valueIndex, Behaviour& renderer);
 
-  void Read(const Target& target, std::size_t value, float* to) const;
-  // These two return whether the caller must call Changed.
-  bool Write(const Target& target, std::size_t value, const float* from, int floats);
-  bool WriteThing(Target& target, const ValueType& type, const void* thing);
-  static void Changed(const Target& target);
+  void ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const;
+  // These two return whether the caller must call CallOnChanged.
+  bool WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers, int count);
+  bool WriteDiscrete(Target& target, const ValueType& type, const void* value);
+  static void CallOnChanged(const Target& target);
 
   Clips* clips = nullptr;
   SceneObject* root = nullptr;
   std::vector<Target> targets;  // one for each entry of Clips::Values()
-  std::vector<Setup> setup;
+  std::vector<SetupValue> setupPose;
 };
 
 }  // namespace Engine

@@ -21,9 +21,9 @@ enum class Ease {
 };
 // clang-format on
 
-/// Returns the progress of a movement when the fraction `part` of its time has passed. Both go from 0 to 1,
-/// but with some eases the progress leaves this range on the way.
-float Eased(Ease ease, float part);
+/// Returns the progress of a movement when the fraction `time` of its duration has passed. Both go from 0 to
+/// 1, but with some eases the progress leaves this range on the way.
+float Eased(Ease ease, float time);
 
 struct EaseNames : Enum<Ease::Linear, Ease::InOutBounce> {
   /// Also accepts a lower-case first letter, as in ease=out or ease=inBack.

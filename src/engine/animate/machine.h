@@ -55,7 +55,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // the default
     ParameterId id;
-    mutable bool lost = false;  // already warned that this trigger was set while its object was inactive
+    mutable bool hasWarnedOfLoss = false;  // that this trigger was set while its object was inactive
   };
   struct Condition {
     std::size_t parameter;
@@ -92,13 +92,13 @@ class Machine : public Resource {
 
   const std::vector<Parameter>& Parameters() const { return parameters; }
   /// Returns -1 for an unknown name.
-  int Find(const ParameterName& name) const;
+  int FindParameter(const ParameterName& name) const;
   /// The whole machine, followed by its states and sub-machines in the order of the file.
   const std::vector<Node>& Nodes() const { return nodes; }
   /// Returns 0 for an unknown name.
   std::size_t FindNode(std::string_view name) const;
   /// Returns the state in which a machine or sub-machine starts by default.
-  std::size_t Start(std::size_t node = 0) const;
+  std::size_t StartState(std::size_t node = 0) const;
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
 

@@ -6,109 +6,120 @@ namespace {
 
 std::string InQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
-std::string_view Name(const Tree::Line& line, const Tree& tree) {
+/// Returns the name that follows the line's first word.
+std::string_view NameIn(const Tree::Line& line, const Tree& tree) {
   if (line.pairs.empty() || !line.pairs[0].key.empty()) tree.Fail(line.number, "expected a name");
   return line.pairs[0].value;
 }
 
-[[noreturn]] void Unknown(const Tree::Pair& pair, int line, const Tree& tree) {
+[[noreturn]] void FailUnknownKeyword(const Tree::Pair& pair, int line, const Tree& tree) {
   tree.Fail(line, "unknown keyword " + InQuotes(pair.key.empty() ? pair.value : pair.key));
 }
 
-bool IsNode(const Tree::Line& line) { return line.head == "state" || line.head == "machine"; }
+bool DefinesNode(const Tree::Line& line) { return line.head == "state" || line.head == "machine"; }
 
 }  // namespace
 
-void MachineReader::Read(const Tree::Line& line) {
-  bool keep = false;
+void MachineReader::ReadMachine(const Tree::Line& line) {
+  bool keepsOldValues = false;  // see CheckStartStatesSetAllValues
   for (auto& pair : line.pairs) {
-    if (!pair.key.empty() || pair.value != "keep") Unknown(pair, line.number, tree);
-    keep = true;
+    if (!pair.key.empty() || pair.value != "keep") FailUnknownKeyword(pair, line.number, tree);
+    keepsOldValues = true;
   }
-  for (auto& l : line.children) {
-    if (l.head == "bool") ReadParameter(l, Machine::Kind::Bool);
-    if (l.head == "int") ReadParameter(l, Machine::Kind::Int);
-    if (l.head == "float") ReadParameter(l, Machine::Kind::Float);
-    if (l.head == "trigger") ReadParameter(l, Machine::Kind::Trigger);
-    if (l.head == "clip") machine.clips.ReadClip(l, tree);
+  for (auto& child : line.children) {
+    if (child.head == "bool") ReadParameter(child, Machine::Kind::Bool);
+    if (child.head == "int") ReadParameter(child, Machine::Kind::Int);
+    if (child.head == "float") ReadParameter(child, Machine::Kind::Float);
+    if (child.head == "trigger") ReadParameter(child, Machine::Kind::Trigger);
+    if (child.head == "clip") machine.clips.ReadClip(child, tree);
   }
-  machine.nodes.emplace_back().line = line.number;
-  AddNodes(line.children, 0);
-  ReadNodes(line.children, 0, {});
+  machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
+  AddNodes(line.children, /*parent=*/0);
+  ReadNodes(line.children, /*parent=*/0, {});
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
     machine.behaviourCount += node.behaviours.size();
   }
   CheckClipsAreUsed();
-  if (!keep) CheckStartSetsAll();
+  if (!keepsOldValues) CheckStartStatesSetAllValues();
 }
 
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
-  Machine::Parameter parameter{std::string(Name(line, tree)), kind, 0, {}};
-  if (machine.Find(parameter.name) >= 0)
+  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, 0, {}};
+  if (machine.FindParameter(parameter.name) >= 0)
     tree.Fail(line.number, "duplicate parameter " + InQuotes(parameter.name));
   parameter.id = ParameterName::Id(parameter.name);
   const ReadContext context{tree, line.number, nullptr};
   if (line.pairs.size() > 1) {
-    const std::string_view text = line.pairs[1].value;
-    bool flag = false;
-    int whole = 0;
+    const std::string_view defaultValue = line.pairs[1].value;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
       tree.Fail(line.number, "unexpected value after " + InQuotes(parameter.name));
-    if (kind == Machine::Kind::Float) ReadValue(parameter.value, text, context);
-    if (kind == Machine::Kind::Bool) ReadValue(flag, text, context), parameter.value = flag;
-    if (kind == Machine::Kind::Int) ReadValue(whole, text, context), parameter.value = whole;
+    bool flag = false;
+    int whole = 0;
+    if (kind == Machine::Kind::Float) ReadValue(parameter.value, defaultValue, context);
+    if (kind == Machine::Kind::Bool) ReadValue(flag, defaultValue, context), parameter.value = flag;
+    if (kind == Machine::Kind::Int) ReadValue(whole, defaultValue, context), parameter.value = whole;
   }
   machine.parameters.push_back(std::move(parameter));
 }
 
+/// Adds all states and sub-machines by name, so that transitions can lead to later ones. ReadNodes then reads
+/// the rest.
 void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
   for (auto& line : lines) {
-    if (!IsNode(line)) continue;
-    const std::string_view name = Name(line, tree);
+    if (!DefinesNode(line)) continue;
+    const std::string_view name = NameIn(line, tree);
     if (machine.FindNode(name)) tree.Fail(line.number, "duplicate name " + InQuotes(name));
-    const std::size_t place = machine.nodes.size();
+    const std::size_t index = machine.nodes.size();
     Machine::Node& node = machine.nodes.emplace_back();
     node.name = name;
     node.line = line.number;
     node.parent = parent;
-    if (!machine.nodes[parent].first) machine.nodes[parent].first = place;
-    if (line.head == "machine") AddNodes(line.children, place);
+    if (!machine.nodes[parent].first) machine.nodes[parent].first = index;
+    if (line.head == "machine") AddNodes(line.children, index);
   }
   if (!machine.nodes[parent].first) tree.Fail(machine.nodes[parent].line, "a machine needs a state");
 }
 
-void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transitions fromAll) {
+/// Reads the lines of a machine or sub-machine. `inherited` are the transitions from all its states, which
+/// the machines around it define.
+void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transitions inherited) {
+  for (auto& line : lines)
+    if (!DefinesNode(line)) ReadNodeLine(line, parent, inherited);
   for (auto& line : lines) {
-    if (line.head == "to") {
-      fromAll.push_back(ReadTransition(line));
-    } else if (parent && line.head == "enter") {
-      const auto entry = ReadTransition(line);
-      if (!IsWithin(entry.to, parent) || entry.exit >= 0 || entry.blend > 0)
-        tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
-      machine.nodes[parent].entries.push_back(entry);
-    } else if (parent && line.head.starts_with('+')) {
-      ReadBehaviour(machine.nodes[parent], line);
-    } else if (!IsNode(line)) {
-      constexpr std::string_view ofTheWhole[] = {"bool", "int", "float", "trigger", "clip"};
-      if (parent || std::count(std::begin(ofTheWhole), std::end(ofTheWhole), line.head) == 0)
-        tree.Fail(line.number,
-                  "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
-    }
-  }
-  for (auto& line : lines) {
-    if (!IsNode(line)) continue;
-    const std::size_t place = machine.FindNode(Name(line, tree));
+    if (!DefinesNode(line)) continue;
+    const std::size_t index = machine.FindNode(NameIn(line, tree));
     if (line.head == "state")
-      ReadState(machine.nodes[place], line, fromAll);
+      ReadState(machine.nodes[index], line, inherited);
     else if (line.pairs.size() > 1)
-      Unknown(line.pairs[1], line.number, tree);
+      FailUnknownKeyword(line.pairs[1], line.number, tree);
     else
-      ReadNodes(line.children, place, fromAll);
+      ReadNodes(line.children, index, inherited);
   }
 }
 
-void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& fromAll) {
+/// Reads a line about a machine itself, and adds its transitions from all states to `inherited`.
+void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Transitions& inherited) {
+  const bool isSubMachine = node != 0;
+  if (line.head == "to") {
+    inherited.push_back(ReadTransition(line));
+  } else if (isSubMachine && line.head == "enter") {
+    const auto entry = ReadTransition(line);
+    if (!IsWithin(entry.to, node) || entry.exit >= 0 || entry.blend > 0)
+      tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
+    machine.nodes[node].entries.push_back(entry);
+  } else if (isSubMachine && line.head.starts_with('+')) {
+    ReadBehaviour(machine.nodes[node], line);
+  } else {
+    // ReadMachine has read these already.
+    constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
+    if (isSubMachine || std::count(std::begin(readBefore), std::end(readBefore), line.head) == 0)
+      tree.Fail(line.number,
+                "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+  }
+}
+
+void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
   const ReadContext context{tree, line.number, nullptr};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
@@ -121,12 +132,14 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
     } else if (pair.key == "tag") {
       state.tag = pair.value;
     } else {
-      Unknown(pair, line.number, tree);
+      FailUnknownKeyword(pair, line.number, tree);
     }
   }
-  const auto self = static_cast<std::size_t>(&state - machine.nodes.data());
-  for (auto& t : fromAll)
-    if (t.to != self && !IsWithin(self, t.to)) state.transitions.push_back(t);
+  const auto index = static_cast<std::size_t>(&state - machine.nodes.data());
+  for (auto& t : inherited) {
+    const bool leadsBack = IsWithin(index, t.to);  // to this state, or to a machine around it
+    if (!leadsBack) state.transitions.push_back(t);
+  }
   for (auto& child : line.children) {
     if (child.head == "to")
       state.transitions.push_back(ReadTransition(child));
@@ -138,92 +151,100 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
 }
 
 void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
-  const ClassInfo* info = FindClass(line.head.substr(1));
+  const std::string_view className = line.head.substr(1);  // without the +
+  const ClassInfo* info = FindClass(className);
   if (!info || !info->make || !info->Is(ClassOf<StateBehaviour>()))
-    tree.Fail(line.number, "unknown state behaviour " + InQuotes(line.head.substr(1)));
-  std::unique_ptr<StateBehaviour> made(static_cast<StateBehaviour*>(info->make()));
-  made->info = info;
-  ReadFields(made.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
-  node.behaviours.push_back(std::move(made));
+    tree.Fail(line.number, "unknown state behaviour " + InQuotes(className));
+  std::unique_ptr<StateBehaviour> behaviour(static_cast<StateBehaviour*>(info->make()));
+  behaviour->info = info;
+  ReadFields(behaviour.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
+  node.behaviours.push_back(std::move(behaviour));
 }
 
 Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
-  Machine::Transition t;
-  t.line = line.number;
-  t.to = machine.FindNode(Name(line, tree));
-  if (!t.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
+  Machine::Transition transition;
+  transition.line = line.number;
+  transition.to = machine.FindNode(NameIn(line, tree));
+  if (!transition.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
   const ReadContext context{tree, line.number, nullptr};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
     if (pair.key == "exit" || pair.key == "blend") {
-      float& to = pair.key == "exit" ? t.exit : t.blend;
-      ReadValue(to, pair.value, context);
-      if (to < 0) context.Fail(std::string(pair.key) + " can't be below 0");
+      float& time = pair.key == "exit" ? transition.exit : transition.blend;
+      ReadValue(time, pair.value, context);
+      if (time < 0) context.Fail(std::string(pair.key) + " can't be below 0");
     } else if (pair.key == "when") {
-      ForEachWord(pair.value,
-                  [&](std::string_view word) { t.when.push_back(ReadCondition(word, line.number)); });
+      ForEachWord(pair.value, [&](std::string_view condition) {
+        transition.when.push_back(ReadCondition(condition, line.number));
+      });
     } else {
-      Unknown(pair, line.number, tree);
+      FailUnknownKeyword(pair, line.number, tree);
     }
   }
-  if (t.when.empty() && t.exit < 0)
+  if (transition.when.empty() && transition.exit < 0)
     context.Fail("expected a condition or an exit time, as in when=Open or exit=1");
-  return t;
+  return transition;
 }
 
+/// Reads a condition such as Open, !Open or Stage>2.
 Machine::Condition MachineReader::ReadCondition(std::string_view text, int line) {
   const bool negated = text.starts_with('!');
-  text.remove_prefix(negated);
-  const auto sign = std::min(text.find_first_of("=<>"), text.size());
-  const std::string name(text.substr(0, sign));
-  const int place = machine.Find(name);
-  if (place < 0) tree.Fail(line, "unknown parameter " + InQuotes(name));
-  Machine::Condition condition{static_cast<std::size_t>(place), '=', 1, negated};
+  if (negated) text.remove_prefix(1);
+  const auto nameLength = std::min(text.find_first_of("=<>"), text.size());
+  const std::string name(text.substr(0, nameLength));
+  const int parameter = machine.FindParameter(name);
+  if (parameter < 0) tree.Fail(line, "unknown parameter " + InQuotes(name));
+  Machine::Condition condition{static_cast<std::size_t>(parameter), '=', 1, negated};
   const auto kind = machine.parameters[condition.parameter].kind;
-  const bool number = kind == Machine::Kind::Int || kind == Machine::Kind::Float;
-  if (number != (sign < text.size()))
-    tree.Fail(line, number ? name + " is a number: compare it, as in " + name + "=1"
-                           : name + " is on or off: write " + name + " or !" + name);
-  if (number) {
-    condition.test = text[sign];
-    ReadValue(condition.value, text.substr(sign + 1), {tree, line, nullptr});
+  const bool isNumber = kind == Machine::Kind::Int || kind == Machine::Kind::Float;
+  const bool hasComparison = nameLength < text.size();
+  if (isNumber != hasComparison)
+    tree.Fail(line, isNumber ? name + " is a number: compare it, as in " + name + "=1"
+                             : name + " is on or off: write " + name + " or !" + name);
+  if (isNumber) {
+    condition.test = text[nameLength];
+    ReadValue(condition.value, text.substr(nameLength + 1), {tree, line, nullptr});
   }
   return condition;
 }
 
+/// A clip is used if a state plays it, or another clip inherits its tracks.
 void MachineReader::CheckClipsAreUsed() const {
-  for (auto& clip : machine.clips.All())
-    if (std::none_of(machine.nodes.begin(), machine.nodes.end(),
-                     [&](auto& n) { return n.clip == clip.get(); }) &&
-        std::ranges::none_of(machine.clips.All(), [&](auto& other) { return other->from == clip.get(); }))
+  for (auto& clip : machine.clips.All()) {
+    auto playsClip = [&](auto& node) { return node.clip == clip.get(); };
+    auto inheritsFromClip = [&](auto& other) { return other->from == clip.get(); };
+    if (std::ranges::none_of(machine.nodes, playsClip) &&
+        std::ranges::none_of(machine.clips.All(), inheritsFromClip))
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
+  }
 }
 
 // When an animator is switched off and on, its machine starts again, but all animated values stay as they
 // were. So each state in which the machine can start must set them all.
-void MachineReader::CheckStartSetsAll() const {
-  std::vector<const Machine::Node*> starts;
-  CollectStarts(0, starts);
+void MachineReader::CheckStartStatesSetAllValues() const {
+  std::vector<const Machine::Node*> startStates;
+  CollectStartStates(0, startStates);
   const auto& values = machine.clips.Values();
-  for (const auto* start : starts)
+  for (const auto* start : startStates)
     for (auto& clip : machine.clips.All())
       for (auto& track : clip->tracks) {
-        auto sets = [&](auto& own) { return values[own.value].Covers(values[track.value]); };
-        if (start->clip && std::any_of(start->clip->tracks.begin(), start->clip->tracks.end(), sets))
-          continue;
-        tree.Fail(track.line, "the start state " + start->name + " needs a clip that sets " +
-                                  values[track.value].path + ' ' + values[track.value].field +
-                                  "; to keep the old value instead, write +Machine keep");
+        const Clips::Value& value = values[track.valueIndex];
+        auto setsValue = [&](auto& startTrack) { return values[startTrack.valueIndex].Covers(value); };
+        if (start->clip && std::ranges::any_of(start->clip->tracks, setsValue)) continue;
+        tree.Fail(track.line, "the start state " + start->name + " needs a clip that sets " + value.path +
+                                  ' ' + value.field + "; to keep the old value instead, write +Machine keep");
       }
 }
 
-void MachineReader::CollectStarts(std::size_t place, std::vector<const Machine::Node*>& to) const {
-  const Machine::Node& node = machine.nodes[place];
-  if (!node.IsMachine()) return to.push_back(&node);
-  CollectStarts(node.first, to);
-  for (auto& entry : node.entries) CollectStarts(entry.to, to);
+/// Adds all states in which the node can start. If it is a state itself, adds only this one.
+void MachineReader::CollectStartStates(std::size_t index, std::vector<const Machine::Node*>& states) const {
+  const Machine::Node& node = machine.nodes[index];
+  if (!node.IsMachine()) return states.push_back(&node);
+  CollectStartStates(node.first, states);
+  for (auto& entry : node.entries) CollectStartStates(entry.to, states);
 }
 
+/// Whether `outer` is the node itself or a machine around it. False if `outer` is the whole machine.
 bool MachineReader::IsWithin(std::size_t node, std::size_t outer) const {
   while (node && node != outer) node = machine.nodes[node].parent;
   return node == outer && node != 0;

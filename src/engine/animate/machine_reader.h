@@ -7,24 +7,24 @@ namespace Engine {
 class MachineReader {
  public:
   MachineReader(Machine& machine, const Tree& tree) : machine(machine), tree(tree) {}
-  void Read(const Tree::Line& line);
+  void ReadMachine(const Tree::Line& line);
 
  private:
   using Lines = std::vector<Tree::Line>;
   using Transitions = std::vector<Machine::Transition>;
 
   void ReadParameter(const Tree::Line& line, Machine::Kind kind);
-  /// Adds all states and sub-machines by name first, so that transitions can lead to later ones.
   void AddNodes(const Lines& lines, std::size_t parent);
-  void ReadNodes(const Lines& lines, std::size_t parent, Transitions fromAll);
-  void ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& fromAll);
+  void ReadNodes(const Lines& lines, std::size_t parent, Transitions inherited);
+  void ReadNodeLine(const Tree::Line& line, std::size_t node, Transitions& inherited);
+  void ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited);
   void ReadBehaviour(Machine::Node& node, const Tree::Line& line);
   Machine::Transition ReadTransition(const Tree::Line& line);
   Machine::Condition ReadCondition(std::string_view text, int line);
 
   void CheckClipsAreUsed() const;
-  void CheckStartSetsAll() const;
-  void CollectStarts(std::size_t node, std::vector<const Machine::Node*>& to) const;
+  void CheckStartStatesSetAllValues() const;
+  void CollectStartStates(std::size_t node, std::vector<const Machine::Node*>& states) const;
   bool IsWithin(std::size_t node, std::size_t outer) const;
 
   Machine& machine;

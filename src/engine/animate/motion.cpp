@@ -18,17 +18,23 @@ void Motion::Created() {
 
 void Motion::Update() {
   constexpr float pi = std::numbers::pi_v<float>;
-  const double rounds = Frame::Time() / double(std::max(every, 0.01f)) + double(phase);
-  const auto part = float(rounds - std::floor(rounds));
-  const float wave = strength * (curve.Empty() ? std::sin(2 * pi * part) : curve.At(part));
-  const float size = !grow.Empty()      ? grow.At(part)
-                     : drift != Vec3(0) ? std::sqrt(std::max(0.f, std::sin(pi * part * std::sqrt(part))))
-                                        : 1;
-  spun = glm::mod(spun + spin * (strength * Frame::Delta()), 360.f);
+  const double cycles = Frame::Time() / double(std::max(every, 0.01f)) + double(phase);
+  const auto time = float(cycles - std::floor(cycles));  // in the present cycle, from 0 to 1
+  const float swing = strength * (curve.Empty() ? std::sin(2 * pi * time) : curve.At(time));
+  spinAngles = glm::mod(spinAngles + spin * (strength * Frame::Delta()), 360.f);
   Transform& transform = GetTransform();
-  transform.SetLocalPosition(restPosition + restRotation * (bob * wave + drift * part));
-  transform.SetLocalRotation(restRotation * FromEuler(spun + sway * wave));
-  transform.SetLocalScale(restScale * (1.f + swell * wave) * size);
+  transform.SetLocalPosition(restPosition + restRotation * (bob * swing + drift * time));
+  transform.SetLocalRotation(restRotation * FromEuler(spinAngles + sway * swing));
+  transform.SetLocalScale(restScale * (1.f + swell * swing) * GrowthAt(time));
+}
+
+/// Returns the object's scale in a cycle. Without `grow`, a drifting object grows from 0 and shrinks again,
+/// so that its jump back to the start isn't seen.
+float Motion::GrowthAt(float time) const {
+  constexpr float pi = std::numbers::pi_v<float>;
+  if (!grow.Empty()) return grow.At(time);
+  if (drift == Vec3(0)) return 1;
+  return std::sqrt(std::max(0.f, std::sin(pi * time * std::sqrt(time))));
 }
 
 }  // namespace Engine

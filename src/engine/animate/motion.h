@@ -22,6 +22,8 @@ class Motion : public Behaviour {
   void Update() override;
 
  private:
+  float GrowthAt(float time) const;
+
   Vec3 spin{0};  // degrees per second
   /// How far the object swings (`sway`, in degrees), moves to and fro (`bob`) and grows (`swell`).
   Vec3 sway{0}, bob{0}, swell{0};
@@ -33,7 +35,7 @@ class Motion : public Behaviour {
 
   Vec3 restPosition{0}, restScale{1};
   Quat restRotation{1, 0, 0, 0};
-  Vec3 spun{0};
+  Vec3 spinAngles{0};  // how far `spin` has turned the object
 };
 
 }  // namespace Engine

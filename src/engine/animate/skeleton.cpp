@@ -9,32 +9,34 @@ ENGINE_REGISTER(SkeletonClips, Skeleton);
 
 void SkeletonClips::ReadLine(const Tree::Line& line, const ReadContext& context) {
   if (!line.pairs.empty()) context.Fail("expected only clips and skins");
-  for (auto& l : line.children) {
-    if (l.head == "clip")
-      clips.ReadClip(l, context.tree);
-    else if (l.head == "skin")
-      skins.ReadSkin(l, context.tree);
+  for (auto& child : line.children) {
+    if (child.head == "clip")
+      clips.ReadClip(child, context.tree);
+    else if (child.head == "skin")
+      skins.ReadSkin(child, context.tree);
     else
-      context.tree.Fail(l.number, "expected a clip or skin");
+      context.tree.Fail(child.number, "expected a clip or skin");
   }
   for (auto& clip : clips.All())
     if (clip->loop)
       context.tree.Fail(clip->line, "a skeleton's clip can't have loop: the code that plays it does");
-  if (const Clip* own = skins.Find("default"))
-    context.tree.Fail(own->line, "\"default\" is already the name of the template's own look");
+  if (const Clip* skin = skins.Find("default"))
+    context.tree.Fail(skin->line, "\"default\" is already the name of the template's own look");
 }
 
-void Skeleton::Bind() {
-  if (!clips || bones.Bound()) return;
-  bones.Bind(clips->Clips(), Object());
-  bones.KeepSetup();
-  skin.Bind(clips->Skins(), Object());
-  skin.KeepSetup();
+/// Finds what the clips and skins change, and remembers its present state as the setup pose. Does nothing if
+/// that was done before.
+void Skeleton::BindClips() {
+  if (!clips || clipBinding.IsBound()) return;
+  clipBinding.Bind(clips->Clips(), Object());
+  clipBinding.KeepSetupPose();
+  skinBinding.Bind(clips->Skins(), Object());
+  skinBinding.KeepSetupPose();
 }
 
 void Skeleton::Enabled() {
   Animation::Add(*this);
-  Pose();
+  ApplyPose();
 }
 
 void Skeleton::Disabled() {
@@ -44,29 +46,34 @@ void Skeleton::Disabled() {
 }
 
 float Skeleton::Play(std::string_view name, bool loop) {
-  Bind();
+  BindClips();
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   if (!clip) {
     Log::Error(Where() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
   ++revision;
-  play = {clip, loop};
-  bones.Forget();
+  playback = {clip, loop};
+  clipBinding.ForgetWritten();
   return clip->length;
 }
 
 void Skeleton::Clear() {
   ++revision;
-  play = {};
+  playback = {};
 }
 
 void Skeleton::SetupPose() {
-  Bind();
+  BindClips();
   if (!clips) return;
-  bones.Restore();
-  skin.Restore();
-  if (worn) skin.Pose(*worn, 0);
+  clipBinding.RestoreSetupPose();
+  ApplySkin();
+}
+
+/// Undoes the last skin first, as the new one may leave some parts unchanged.
+void Skeleton::ApplySkin() {
+  skinBinding.RestoreSetupPose();
+  if (currentSkin) skinBinding.ApplyPose(*currentSkin, /*time=*/0);
 }
 
 std::size_t Skeleton::SkinCount() const { return clips ? clips->Skins().All().size() + 1 : 1; }
@@ -77,34 +84,36 @@ std::string_view Skeleton::SkinName(std::size_t index) const {
 }
 
 void Skeleton::SetSkin(std::string_view name) {
-  Bind();
-  const Clip* other = clips ? clips->Skins().Find(name) : nullptr;
-  if (!other && name != "default") return Log::Error(Where() + ": unknown skin \"" + std::string(name) + '"');
-  worn = other;
-  if (!clips) return;
-  skin.Restore();
-  if (worn) skin.Pose(*worn, 0);
+  BindClips();
+  const Clip* skin = clips ? clips->Skins().Find(name) : nullptr;
+  if (!skin && name != "default") return Log::Error(Where() + ": unknown skin \"" + std::string(name) + '"');
+  currentSkin = skin;
+  if (clips) ApplySkin();
 }
 
+/// Returns the default state for all clips but the one that plays.
 Skeleton::ClipState Skeleton::State(std::string_view name) const {
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   ClipState state;
   state.speed = timeScale;
-  if (!clip || clip != play.clip) return state;
-  state.normalisedTime = static_cast<float>(play.time / static_cast<double>(clip->length));
-  state.enabled = play.loop || state.normalisedTime < 1;
+  if (!clip || clip != playback.clip) return state;
+  state.normalisedTime = static_cast<float>(playback.time / static_cast<double>(clip->length));
+  state.enabled = playback.loop || state.normalisedTime < 1;
   state.weight = state.enabled ? 1 : 0;
   return state;
 }
 
 void Skeleton::Step(double seconds) {
-  if (!play.clip || (play.begun && !State(play.clip->name).enabled)) return;
-  const double passed = play.begun ? seconds * static_cast<double>(timeScale) : 0;
-  if (play.Advance(play.time + passed, bones, *this, revision)) Pose();
+  if (!playback.clip) return;
+  const bool hasEnded = playback.hasBegun && !State(playback.clip->name).enabled;
+  if (hasEnded) return;
+  // A new clip shows its first pose, so no time passes in its first step.
+  const double passed = playback.hasBegun ? seconds * static_cast<double>(timeScale) : 0;
+  if (playback.Advance(playback.time + passed, clipBinding, *this, revision)) ApplyPose();
 }
 
-void Skeleton::Pose() {
-  if (play.clip) bones.Pose(*play.clip, play.TimeInClip());
+void Skeleton::ApplyPose() {
+  if (playback.clip) clipBinding.ApplyPose(*playback.clip, playback.TimeInClip());
 }
 
 }  // namespace Engine

@@ -1,6 +1,6 @@
 // Animates an object and its descendants. Code plays the clips by name.
 #pragma once
-#include "engine/animate/play.h"
+#include "engine/animate/playback.h"
 #include "engine/assets/asset.h"
 #include "engine/scene/behaviour.h"
 
@@ -57,24 +57,25 @@ class Skeleton : public Behaviour {
 
   const Asset<SkeletonClips>& GetClips() const { return clips; }
 
-  void Created() override { Bind(); }
+  void Created() override { BindClips(); }
   void Enabled() override;
   void Disabled() override;
 
  private:
   friend class Animation;
   void Step(double seconds);
-  void Pose();
-  void Bind();
+  void ApplyPose();
+  void ApplySkin();
+  void BindClips();
 
   Asset<SkeletonClips> clips;
   float timeScale = 1;
   bool clearWhenOff = false;
-  ClipBinding bones, skin;
-  const Clip* worn = nullptr;  // null: the default skin
-  ClipPlay play;
+  ClipBinding clipBinding, skinBinding;
+  const Clip* currentSkin = nullptr;  // null: the default skin
+  ClipPlayback playback;
   std::uint32_t revision = 0;  // changes with each Play and Clear
-  bool listed = false;
+  bool isListed = false;       // in the list of Animation
 };
 
 }  // namespace Engine

@@ -21,7 +21,7 @@ class StateBehaviour : public Tracked {
  public:
   static void Describe(Description<StateBehaviour>&) {}
 
-  virtual void Made(Animator&) {}
+  virtual void Created(Animator&) {}
   virtual void Enter(Animator&, const AnimatorState&) {}
   virtual void Update(Animator&, const AnimatorState&) {}
   virtual void Exit(Animator&, const AnimatorState&) {}
@@ -31,7 +31,7 @@ class StateBehaviour : public Tracked {
   virtual void Reach(Animator&, const AnimatorState&) {}
   /// Called before the sub-machine chooses which of its states to enter.
   virtual void EnterMachine(Animator&) {}
-  virtual void Gone() {}
+  virtual void Destroyed() {}
 
   std::string Where() const override;
 

@@ -10,197 +10,210 @@ using Floats = std::array<float, 4>;
 /// All running tweens, oldest first.
 class Tweens {
  public:
-  struct Motion {
+  struct Movement {
     Tween::Value value;
     std::uint32_t number = 0;
-    double since = 0;
+    double createdAt = 0;
     float delay = 0, seconds = 0;
     Ease ease = Ease::Linear;
     Floats from{}, to{}, punch{};
     int vibrato = 0;
-    bool wobbles = false, turns = false, begun = false, over = false;
+    bool isPunch = false, isTurn = false, hasBegun = false, isOver = false;
     Listener<> onStart, onDone;
 
-    /// Returns the value at a point of the tween: `part` is 0 at the start, and 1 at the end.
-    Floats At(float part) const;
+    /// Returns the value at a point of the tween: `time` is 0 at the start, and 1 at the end.
+    Floats ValueAt(float time) const;
   };
 
-  static Tweens& Running() { return State::Part<Tweens>(); }
-  Tweens() { motions.reserve(64); }  // more than any screen uses, so it never grows during play
+  static Tweens& All() { return State::Part<Tweens>(); }
+  Tweens() { movements.reserve(64); }  // more than any screen uses, so it never grows during play
 
-  Motion& Add(const Tween::Value& value, float seconds) {
-    Motion& m = motions.emplace_back();
-    m.value = value;
-    m.number = ++lastNumber;
-    m.since = Frame::Time();
-    m.seconds = seconds;
-    return m;
+  Movement& Add(const Tween::Value& value, float seconds) {
+    Movement& added = movements.emplace_back();
+    added.value = value;
+    added.number = ++lastNumber;
+    added.createdAt = Frame::Time();
+    added.seconds = seconds;
+    return added;
   }
   /// Null when the tween is over.
-  Motion* Find(std::uint32_t number) {
-    const auto found = std::lower_bound(motions.begin(), motions.end(), number,
-                                        [](auto& m, std::uint32_t n) { return m.number < n; });
-    const bool runs =
-        found != motions.end() && found->number == number && !found->over && found->value.target;
-    return runs ? &*found : nullptr;
+  Movement* Find(std::uint32_t number) {
+    const auto found = std::lower_bound(movements.begin(), movements.end(), number,
+                                        [](auto& m, std::uint32_t wanted) { return m.number < wanted; });
+    const bool isRunning =
+        found != movements.end() && found->number == number && !found->isOver && found->value.target;
+    return isRunning ? &*found : nullptr;
   }
-  /// Where the value will be when its motion ends undisturbed.
-  Floats Goal(const Tween::Value& value) const {
-    for (auto& m : motions)
-      if (m.begun && !m.over && m.value.Same(value)) return m.to;
-    Floats now{};
-    value.read(*value.target, now.data());
-    return now;
+  /// Returns the value that the object will have when its present tween is done. Without a tween, returns the
+  /// present value.
+  Floats FinalValue(const Tween::Value& value) const {
+    for (auto& m : movements)
+      if (m.hasBegun && !m.isOver && m.value.IsSameAs(value)) return m.to;
+    Floats present{};
+    value.read(*value.target, present.data());
+    return present;
   }
   void Stop(std::uint32_t number, bool complete) {
-    Motion* m = Find(number);
-    if (!m) return;
-    m->over = true;
-    const Motion last = *m;
+    Movement* found = Find(number);
+    if (!found) return;
+    found->isOver = true;
+    const Movement stopped = *found;  // a copy, as the calls below may add movements
     // Once a Tween::Punch has begun, it must end at `to`. Otherwise, the object would stay out of shape.
-    if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
-    if (complete) Tell(last, last.onDone);
+    const bool jumpsToEnd = stopped.isPunch ? stopped.hasBegun : complete;
+    if (jumpsToEnd) stopped.value.write(*stopped.value.target, stopped.to.data());
+    if (complete) CallListener(stopped, stopped.onDone);
   }
-  void Step() {
-    const std::size_t n = motions.size();  // tweens started during this step wait for the next one
-    for (std::size_t i = 0; i < n; ++i)
-      if (Find(motions[i].number)) Step(i);
-    std::erase_if(motions, [](auto& m) { return m.over || !m.value.target; });
+  void StepAll() {
+    const std::size_t count = movements.size();  // tweens started during this step wait for the next one
+    for (std::size_t i = 0; i < count; ++i)
+      if (Find(movements[i].number)) Step(i);
+    std::erase_if(movements, [](auto& m) { return m.isOver || !m.value.target; });
   }
 
-  std::vector<Motion> motions;
+  std::vector<Movement> movements;
 
  private:
-  void Step(std::size_t i);
-  bool Begin(std::size_t i);
-  static void Tell(const Motion& m, const Listener<>& listener) {
-    Guarded(m.value.object.Get(), [&] { listener(); });
+  void Step(std::size_t index);
+  bool Begin(std::size_t index);
+  static void CallListener(const Movement& movement, const Listener<>& listener) {
+    Guarded(movement.value.object.Get(), [&] { listener(); });
   }
   std::uint32_t lastNumber = 0;
 };
 
-Floats Tweens::Motion::At(float part) const {
-  if (part >= 1) return to;
-  Floats now;
-  const float eased = Eased(ease, part);
+Floats Tweens::Movement::ValueAt(float time) const {
+  if (time >= 1) return to;
+  Floats result;
+  const float progress = Eased(ease, time);
   // A whole number of half swings, so that the swinging ends smoothly.
-  const float swings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
-  const float wave = wobbles ? std::sin(part * swings * 3.14159265f) * (1 - part) : 0;
-  for (std::size_t i = 0; i < now.size(); ++i) now[i] = Lerp(from[i], to[i], eased) + punch[i] * wave;
-  return now;
+  const float halfSwings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
+  const float swing = isPunch ? std::sin(time * halfSwings * 3.14159265f) * (1 - time) : 0;
+  for (std::size_t i = 0; i < result.size(); ++i)
+    result[i] = Lerp(from[i], to[i], progress) + punch[i] * swing;
+  return result;
 }
 
-bool Tweens::Begin(std::size_t i) {
-  const std::uint32_t number = motions[i].number;
-  if (motions[i].wobbles) motions[i].to = Goal(motions[i].value);
-  for (auto& other : motions)
-    if (other.begun && other.number != number && other.value.Same(motions[i].value)) other.over = true;
-  motions[i].begun = true;
-  const Motion first = motions[i];
-  Tell(first, first.onStart);
+/// Starts a movement after its delay: ends other tweens of the same value, calls OnStart, and reads the value
+/// from which the movement starts. Returns false if OnStart has stopped the tween. Takes an index, as OnStart
+/// may add movements to the list.
+bool Tweens::Begin(std::size_t index) {
+  const std::uint32_t number = movements[index].number;
+  if (movements[index].isPunch) movements[index].to = FinalValue(movements[index].value);
+  for (auto& other : movements)
+    if (other.hasBegun && other.number != number && other.value.IsSameAs(movements[index].value))
+      other.isOver = true;
+  movements[index].hasBegun = true;
+  const Movement copy = movements[index];  // as the call may add movements
+  CallListener(copy, copy.onStart);
   if (!Find(number)) return false;
-  Motion& m = motions[i];
-  m.value.read(*m.value.target, m.from.data());
-  if (m.wobbles) m.from = m.to;
-  if (m.turns) m.from[0] = m.to[0] - std::remainder(m.to[0] - m.from[0], 360.f);
+  Movement& begun = movements[index];
+  begun.value.read(*begun.value.target, begun.from.data());
+  if (begun.isPunch) begun.from = begun.to;  // swings around the final value
+  if (begun.isTurn)                          // turns the shorter way round
+    begun.from[0] = begun.to[0] - std::remainder(begun.to[0] - begun.from[0], 360.f);
   return true;
 }
 
-void Tweens::Step(std::size_t i) {
-  const double passed = Frame::Time() - motions[i].since - static_cast<double>(motions[i].delay);
-  if (passed < 0 || (!motions[i].begun && !Begin(i))) return;
-  Motion& m = motions[i];
-  const float part = m.seconds > 0 ? static_cast<float>(passed) / m.seconds : 1;
-  m.over = part >= 1;
-  const Motion now = m;  // a copy, as the calls below may add motions
-  now.value.write(*now.value.target, now.At(part).data());
-  if (now.over) Tell(now, now.onDone);
+void Tweens::Step(std::size_t index) {
+  const double passed =
+      Frame::Time() - movements[index].createdAt - static_cast<double>(movements[index].delay);
+  if (passed < 0 || (!movements[index].hasBegun && !Begin(index))) return;
+  Movement& stepped = movements[index];
+  const float time = stepped.seconds > 0 ? static_cast<float>(passed) / stepped.seconds : 1;
+  stepped.isOver = time >= 1;
+  const Movement copy = stepped;  // as the calls below may add movements
+  copy.value.write(*copy.value.target, copy.ValueAt(time).data());
+  if (copy.isOver) CallListener(copy, copy.onDone);
 }
 
 namespace {
-Vec3 Place(SceneObject& o) { return o.GetTransform().Position(); }
-void SetPlace(SceneObject& o, Vec3 to) { o.GetTransform().SetPosition(to); }
-Vec3 LocalPlace(SceneObject& o) { return o.GetTransform().LocalPosition(); }
-void SetLocalPlace(SceneObject& o, Vec3 to) { o.GetTransform().SetLocalPosition(to); }
+Vec3 WorldPosition(SceneObject& o) { return o.GetTransform().Position(); }
+void SetWorldPosition(SceneObject& o, Vec3 position) { o.GetTransform().SetPosition(position); }
+Vec3 LocalPosition(SceneObject& o) { return o.GetTransform().LocalPosition(); }
+void SetLocalPosition(SceneObject& o, Vec3 position) { o.GetTransform().SetLocalPosition(position); }
 Vec3 LocalScale(SceneObject& o) { return o.GetTransform().LocalScale(); }
-void SetLocalScale(SceneObject& o, Vec3 to) { o.GetTransform().SetLocalScale(to); }
-float Degrees(SceneObject& o) { return o.GetTransform().LocalAngles().z; }
-void SetDegrees(SceneObject& o, float to) {
+void SetLocalScale(SceneObject& o, Vec3 scale) { o.GetTransform().SetLocalScale(scale); }
+float AngleAboutZ(SceneObject& o) { return o.GetTransform().LocalAngles().z; }
+void SetAngleAboutZ(SceneObject& o, float degrees) {
   const Vec3 angles = o.GetTransform().LocalAngles();
-  o.GetTransform().SetLocalAngles({angles.x, angles.y, to});
+  o.GetTransform().SetLocalAngles({angles.x, angles.y, degrees});
 }
 }  // namespace
 
+/// `to` points to as many floats as the value has.
 Tween Tween::Start(const Value& value, const void* to, float seconds) {
-  auto& m = Tweens::Running().Add(value, seconds);
-  std::memcpy(m.to.data(), to, sizeof(float) * static_cast<std::size_t>(value.floats));
+  auto& movement = Tweens::All().Add(value, seconds);
+  std::memcpy(movement.to.data(), to, sizeof(float) * static_cast<std::size_t>(value.floatCount));
   Tween tween;
-  tween.number = m.number;
+  tween.number = movement.number;
   return tween;
 }
 
-Tween Tween::Move(SceneObject& o, Vec3 to, float seconds) { return Change<Place, SetPlace>(o, to, seconds); }
+Tween Tween::Move(SceneObject& o, Vec3 to, float seconds) {
+  return Change<WorldPosition, SetWorldPosition>(o, to, seconds);
+}
 Tween Tween::MoveLocal(SceneObject& o, Vec3 to, float seconds) {
-  return Change<LocalPlace, SetLocalPlace>(o, to, seconds);
+  return Change<LocalPosition, SetLocalPosition>(o, to, seconds);
 }
 Tween Tween::Scale(SceneObject& o, Vec3 to, float seconds) {
   return Change<LocalScale, SetLocalScale>(o, to, seconds);
 }
 
-Tween Tween::Turn(SceneObject& o, float to, float seconds) {
-  const Tween tween = Change<Degrees, SetDegrees>(o, to, seconds);
-  Tweens::Running().motions.back().turns = true;
+Tween Tween::Turn(SceneObject& o, float toDegrees, float seconds) {
+  const Tween tween = Change<AngleAboutZ, SetAngleAboutZ>(o, toDegrees, seconds);
+  Tweens::All().movements.back().isTurn = true;
   return tween;
 }
 
 Tween Tween::ScaleFrom(SceneObject& o, Vec3 from, float seconds) {
   const Value value = ValueOf<LocalScale, SetLocalScale, SceneObject, Vec3>(o);
-  const Floats own = Tweens::Running().Goal(value);
+  const Floats ownScale = Tweens::All().FinalValue(value);
   o.GetTransform().SetLocalScale(from);
-  return Start(value, own.data(), seconds);
+  return Start(value, ownScale.data(), seconds);
 }
 
 Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
+  // Begin() replaces the scale 1 by the object's own scale.
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
-  auto& m = Tweens::Running().motions.back();
-  m.wobbles = true;
-  m.punch = {by.x, by.y, by.z};
-  m.vibrato = vibrato;
+  auto& movement = Tweens::All().movements.back();
+  movement.isPunch = true;
+  movement.punch = {by.x, by.y, by.z};
+  movement.vibrato = vibrato;
   return tween;
 }
 
 Tween& Tween::Delay(float seconds) {
-  if (auto* m = Tweens::Running().Find(number)) m->delay = seconds;
+  if (auto* movement = Tweens::All().Find(number)) movement->delay = seconds;
   return *this;
 }
 Tween& Tween::Ease(Engine::Ease ease) {
-  if (auto* m = Tweens::Running().Find(number)) m->ease = ease;
+  if (auto* movement = Tweens::All().Find(number)) movement->ease = ease;
   return *this;
 }
 Tween& Tween::OnStart(const Listener<>& listener) {
-  if (auto* m = Tweens::Running().Find(number)) m->onStart = listener;
+  if (auto* movement = Tweens::All().Find(number)) movement->onStart = listener;
   return *this;
 }
 Tween& Tween::OnDone(const Listener<>& listener) {
-  if (auto* m = Tweens::Running().Find(number)) m->onDone = listener;
+  if (auto* movement = Tweens::All().Find(number)) movement->onDone = listener;
   return *this;
 }
 
-bool Tween::Running() const { return Tweens::Running().Find(number) != nullptr; }
-void Tween::Stop(bool complete) { Tweens::Running().Stop(number, complete); }
+bool Tween::Running() const { return Tweens::All().Find(number) != nullptr; }
+void Tween::Stop(bool complete) { Tweens::All().Stop(number, complete); }
 
 bool Tween::Running(const SceneObject& object) {
-  for (auto& m : Tweens::Running().motions)
-    if (!m.over && m.value.object.Get() == &object) return true;
+  for (auto& movement : Tweens::All().movements)
+    if (!movement.isOver && movement.value.object.Get() == &object) return true;
   return false;
 }
 void Tween::Stop(const SceneObject& object, bool complete) {
-  auto& all = Tweens::Running();
-  const std::size_t n = all.motions.size();
-  for (std::size_t i = 0; i < n; ++i)
-    if (all.motions[i].value.object.Get() == &object) all.Stop(all.motions[i].number, complete);
+  auto& tweens = Tweens::All();
+  const std::size_t count = tweens.movements.size();  // leaves out tweens that OnDone starts
+  for (std::size_t i = 0; i < count; ++i)
+    if (tweens.movements[i].value.object.Get() == &object) tweens.Stop(tweens.movements[i].number, complete);
 }
 
-void Tween::Step() { Tweens::Running().Step(); }
+void Tween::Step() { Tweens::All().StepAll(); }
 
 }  // namespace Engine

@@ -50,8 +50,8 @@ class Tween {
     Ref<SceneObject> object;
     void (*read)(Tracked&, float*) = nullptr;
     void (*write)(Tracked&, const float*) = nullptr;
-    int floats = 0;
-    bool Same(const Value& other) const { return target == other.target && write == other.write; }
+    int floatCount = 0;
+    bool IsSameAs(const Value& other) const { return target == other.target && write == other.write; }
   };
   template <auto Read, auto Write, class T, class V>
   static Value ValueOf(T& target);
@@ -79,7 +79,7 @@ Tween::Value Tween::ValueOf(T& target) {
     std::memcpy(&now, from, sizeof now);
     std::invoke(Write, static_cast<T&>(t), now);
   };
-  value.floats = sizeof(V) / sizeof(float);
+  value.floatCount = sizeof(V) / sizeof(float);
   return value;
 }
 

@@ -31,13 +31,13 @@ const PointerTarget* PressedBy(const SceneObject& object) {
 
 bool Reacts(const PointerTarget& target) {
   if (auto* control = dynamic_cast<const Control*>(&target)) return control->Interactable();
-  if (auto* trigger = dynamic_cast<const EventTrigger*>(&target)) return trigger->HasEntries();
+  if (auto* trigger = dynamic_cast<const EventTrigger*>(&target)) return trigger->HasListeners();
   return true;
 }
 
 std::optional<Vec2> FreePixelOfControl(const SceneObject& object) {
   Rect& rect = *Rect::Of(object);
-  if (!UIEvents::MayReach(object) || !rect.GetCanvas()) return {};
+  if (!UIEvents::AllowsEventsFor(object) || !rect.GetCanvas()) return {};
   const Camera* camera = rect.GetCanvas()->GetCamera();
   const Vec2 middle = rect.Area().Centre(), half = rect.Size() / 2.f;
   std::vector<UIHit> hits;

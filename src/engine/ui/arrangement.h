@@ -19,30 +19,30 @@ class Arrangement : public Behaviour {
   void Attached() override;
   void Changed() { ILayout::MarkChanged(); }
 
-  /// Calls ArrangeNow if any layout has changed since the last time.
-  void Arrange();
-  virtual void ArrangeNow() = 0;
+  /// Calls ArrangeChildren if any layout has changed since the last time.
+  void ArrangeIfNeeded();
+  virtual void ArrangeChildren() = 0;
   /// The length of each child, if all have the same. Empty if each has its own.
-  virtual std::optional<float> LengthOfEach(int) const { return {}; }
+  virtual std::optional<float> UniformChildLength(int) const { return {}; }
   /// Whether children are placed along this axis, one after the other. Their anchors then have no effect
   /// along the axis.
-  virtual bool Along(int axis) const = 0;
+  virtual bool ArrangesAlong(int axis) const = 0;
   /// The length that the children need.
-  virtual float Wanted(int axis) = 0;
+  virtual float PreferredLength(int axis) = 0;
 
-  Rect& Own() const { return *Rect::Of(Object()); }
+  Rect& OwnRect() const { return *Rect::Of(Object()); }
   template <class F>
   void ForEachChild(F&& call) const {
     for (auto& object : Object().Children())
       if (Rect* child = object->Alive() && object->ActiveSelf() ? Rect::Of(*object) : nullptr)
         if (!child->FillsParent()) call(*child);
   }
-  static bool StretchedAcross(const Rect& child, int axis) { return child.Stretched(axis); }
+  static bool StretchesWithParent(const Rect& child, int axis) { return child.IsStretched(axis); }
   /// Sets the child's lower left corner, relative to that of the parent.
-  static void Put(Rect& child, Vec2 corner) { child.arranged = corner; }
+  static void PlaceChild(Rect& child, Vec2 corner) { child.arrangedCorner = corner; }
 
  private:
-  std::uint32_t arranged = 0;
+  std::uint32_t arrangedAtChange = 0;  // ILayout::ChangeCount() at the last ArrangeChildren
 };
 
 /// The base of Row and Column. A row centres its children horizontally, and doesn't change their vertical
@@ -54,13 +54,13 @@ class Line : public Arrangement {
   void SetSpacing(float value) { spacing = value, Changed(); }
 
  protected:
-  explicit Line(int axis) : axis(axis) {}
-  void ArrangeNow() override;
-  bool Along(int a) const override { return a == axis; }
-  float Wanted(int axis) override;
+  explicit Line(int mainAxis) : mainAxis(mainAxis) {}
+  void ArrangeChildren() override;
+  bool ArrangesAlong(int axis) const override { return axis == mainAxis; }
+  float PreferredLength(int axis) override;
 
  private:
-  int axis;
+  int mainAxis;  // 0: children are side by side; 1: one below the other
   float spacing = 0;
 };
 
@@ -68,14 +68,14 @@ class Line : public Arrangement {
 class Row : public Line {
  public:
   static void Describe(Description<Row>& d) { d.Base<Line>(); }
-  Row() : Line(0) {}
+  Row() : Line(/*mainAxis=*/0) {}
 };
 
 /// Places children from top to bottom.
 class Column : public Line {
  public:
   static void Describe(Description<Column>& d) { d.Base<Line>(); }
-  Column() : Line(1) {}
+  Column() : Line(/*mainAxis=*/1) {}
 };
 
 /// Fills rows from top to bottom, with as many columns as fit. The columns are centred.
@@ -88,10 +88,10 @@ class Grid : public Arrangement {
   void SetSpacing(Vec2 value) { spacing = value, Changed(); }
 
  protected:
-  void ArrangeNow() override;
-  std::optional<float> LengthOfEach(int axis) const override { return cell[axis]; }
-  bool Along(int) const override { return true; }
-  float Wanted(int axis) override;
+  void ArrangeChildren() override;
+  std::optional<float> UniformChildLength(int axis) const override { return cell[axis]; }
+  bool ArrangesAlong(int) const override { return true; }
+  float PreferredLength(int axis) override;
 
  private:
   int Columns() const;

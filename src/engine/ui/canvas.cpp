@@ -23,64 +23,67 @@ void Canvas::Attached() {
   Rect::Of(Object())->ownCanvas = this;
   ILayout::MarkChanged();
 }
-void CanvasGroup::Attached() { Rect::Of(Object())->group = this; }
+void CanvasGroup::Attached() { Rect::Of(Object())->canvasGroup = this; }
 void Crop::Attached() { Rect::Of(Object())->crop = this; }
 
 Canvas::~Canvas() { ILayout::MarkChanged(); }
 
 // Position ------------------------------------------------------------------------------------------------
 
-Canvas::Standpoint Canvas::CurrentStandpoint() const {
-  Standpoint now;
-  now.pivot = Rect::Of(Object())->Pivot();
-  if (const SceneObject* parent = Object().Parent()) now.parentMoves = parent->GetTransform().Version();
+Canvas::TransformInputs Canvas::CurrentTransformInputs() const {
+  TransformInputs inputs;
+  inputs.pivot = Rect::Of(Object())->Pivot();
+  if (const SceneObject* parent = Object().Parent()) inputs.parentVersion = parent->GetTransform().Version();
   if (const Camera* c = camera.Get()) {
-    now.camera = c;
-    now.cameraMoves = c->GetTransform().Version();
-    now.halfHeight = c->HalfHeight();
-    now.fieldOfView = c->FieldOfView();
-    now.distance = distance;
-    now.width = c->Width();
-    now.height = c->Height();
+    inputs.camera = c;
+    inputs.cameraVersion = c->GetTransform().Version();
+    inputs.halfHeight = c->HalfHeight();
+    inputs.fieldOfView = c->FieldOfView();
+    inputs.distance = distance;
+    inputs.width = c->Width();
+    inputs.height = c->Height();
   } else {
-    now.width = Screen::Width();
-    now.height = Screen::Height();
+    inputs.width = Screen::Width();
+    inputs.height = Screen::Height();
   }
-  return now;
+  return inputs;
 }
 
+/// Updates the canvas's size and transform if its camera, its parent or the screen has changed.
 void Canvas::FollowCamera() {
-  if (CurrentStandpoint() == standpoint) return;
-  standpoint = CurrentStandpoint();
-  UpdateTransform();  // may call FollowCamera, which then does nothing, as `standpoint` is up to date
+  if (CurrentTransformInputs() == transformInputs) return;
+  transformInputs = CurrentTransformInputs();
+  UpdateTransform();  // may call FollowCamera, which then does nothing, as `transformInputs` is up to date
 }
 
+/// Makes the canvas fill the view of its camera or, without a camera, the screen.
 void Canvas::UpdateTransform() {
-  const Vec2 pixels(standpoint.width, standpoint.height);
-  pixelsPerUnit = std::min(pixels.x / area.x, pixels.y / area.y);
-  if (const Vec2 now = pixels / pixelsPerUnit; now != size) {
-    size = now;
+  const Vec2 viewPixels(transformInputs.width, transformInputs.height);
+  pixelsPerUnit = std::min(viewPixels.x / minimumSize.x, viewPixels.y / minimumSize.y);
+  if (const Vec2 newSize = viewPixels / pixelsPerUnit; newSize != size) {
+    size = newSize;
     ILayout::MarkChanged();
   }
-  Vec3 position(standpoint.pivot * pixels, 0);
+  // Without a camera, world positions are pixels.
+  Vec3 position(transformInputs.pivot * viewPixels, 0);
   Quat rotation(1, 0, 0, 0);
   float scale = pixelsPerUnit;
-  if (const Camera* c = standpoint.camera) {
-    const float half =
+  if (const Camera* c = transformInputs.camera) {
+    const float halfViewHeight =  // at the canvas's distance from the camera
         c->FieldOfView() > 0 ? std::tan(glm::radians(c->FieldOfView() / 2)) * distance : c->HalfHeight();
-    scale = 2 * half / size.y;
+    scale = 2 * halfViewHeight / size.y;
     rotation = c->GetTransform().Rotation();
-    position =
-        c->GetTransform().Position() + rotation * Vec3((standpoint.pivot - 0.5f) * size * scale, distance);
+    position = c->GetTransform().Position() +
+               rotation * Vec3((transformInputs.pivot - 0.5f) * size * scale, distance);
   }
-  Vec3 scales(scale);
+  Vec3 localScale(scale);
   if (const SceneObject* parent = Object().Parent()) {
-    const Transform& above = parent->GetTransform();
-    position = above.PointToLocal(position);
-    rotation = glm::inverse(above.Rotation()) * rotation;
-    scales /= above.Scale();
+    const Transform& parentTransform = parent->GetTransform();
+    position = parentTransform.PointToLocal(position);
+    rotation = glm::inverse(parentTransform.Rotation()) * rotation;
+    localScale /= parentTransform.Scale();
   }
-  GetTransform().PlaceByLayout(position, rotation, scales);
+  GetTransform().PlaceByLayout(position, rotation, localScale);
 }
 
 Vec2 Canvas::Size() {
@@ -92,22 +95,22 @@ Vec2 Canvas::Size() {
 float Canvas::PixelsPerUnit() { return Outermost()->pixelsPerUnit; }
 
 namespace {
-struct Shown {
-  std::vector<const Canvas*> all;
+struct ActiveCanvases {
+  std::vector<const Canvas*> list;
 };
 }  // namespace
 
-const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().all; }
+const std::vector<const Canvas*>& Canvas::All() { return State::Part<ActiveCanvases>().list; }
 
 void Canvas::Enabled() {
   Drawable::Enabled();
-  standpoint = {};  // makes FollowCamera update the canvas, as a pool may have moved it
-  State::Part<Shown>().all.push_back(this);
+  transformInputs = {};  // makes FollowCamera update the canvas, as a pool may have moved it
+  State::Part<ActiveCanvases>().list.push_back(this);
   UIEvents::Start();
 }
 void Canvas::Disabled() {
   Drawable::Disabled();
-  std::erase(State::Part<Shown>().all, this);
+  std::erase(State::Part<ActiveCanvases>().list, this);
 }
 
 // Drawing -------------------------------------------------------------------------------------------------
@@ -117,73 +120,80 @@ struct Canvas::Inherited {
   float alpha = 1;
   const Crop* crop = nullptr;
 
-  void Fade(const Rect& rect) {
-    if (CanvasGroup* group = rect.group.Get(); group && group->IsEnabled()) alpha *= group->Alpha();
+  void ApplyCanvasGroup(const Rect& rect) {
+    if (CanvasGroup* group = rect.canvasGroup.Get(); group && group->IsEnabled()) alpha *= group->Alpha();
   }
-  void Frame(const Rect& rect) {
+  void ApplyCrop(const Rect& rect) {
     if (Crop* own = rect.crop.Get(); own && own->IsEnabled()) {
-      own->Frame(crop);
+      own->UpdateVisibleArea(crop);
       crop = own;
     }
   }
   /// Returns what a canvas inherits from its parents: their opacity, but no Crop.
-  static Inherited From(const SceneObject* object) {
-    if (!object) return {};
-    Inherited inherited = From(object->Parent());
-    if (const Rect* rect = Rect::Of(*object)) inherited.Fade(*rect);
+  static Inherited ByCanvas(const SceneObject* parent) {
+    if (!parent) return {};
+    Inherited inherited = ByCanvas(parent->Parent());
+    if (const Rect* rect = Rect::Of(*parent)) inherited.ApplyCanvasGroup(*rect);
     return inherited;
   }
 };
 
-void Crop::Frame(const Crop* outer) {
-  open = Rect::Of(Object())->Area();
+void Crop::UpdateVisibleArea(const Crop* outer) {
+  visibleArea = Rect::Of(Object())->Area();
   if (outer) {
     // Converts the visible area of `outer` to this object's coordinates. Assumes that neither is rotated.
-    const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
-    const Box& o = outer->open;
-    const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));
-    const Vec2 least = glm::max(glm::min(a, b), Vec2(open.left, open.bottom));
-    const Vec2 greatest = glm::min(glm::max(a, b), Vec2(open.Right(), open.Top()));
-    open = {least.x, least.y, std::max(greatest.x - least.x, 0.f), std::max(greatest.y - least.y, 0.f)};
+    const Mat4 fromOuter = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
+    const Box& outerArea = outer->visibleArea;
+    const Vec2 a(fromOuter * Vec4(outerArea.left, outerArea.bottom, 0, 1));
+    const Vec2 b(fromOuter * Vec4(outerArea.Right(), outerArea.Top(), 0, 1));
+    const Vec2 lowerLeft = glm::max(glm::min(a, b), Vec2(visibleArea.left, visibleArea.bottom));
+    const Vec2 upperRight = glm::min(glm::max(a, b), Vec2(visibleArea.Right(), visibleArea.Top()));
+    visibleArea = {lowerLeft.x, lowerLeft.y, std::max(upperRight.x - lowerLeft.x, 0.f),
+                   std::max(upperRight.y - lowerLeft.y, 0.f)};
   }
-  edges = Cropping::Around(open, GetTransform().ToWorld());
+  cropping = Cropping::Around(visibleArea, GetTransform().ToWorld());
 }
 
-bool Canvas::SeenBy(const Camera* seer) const {
+/// An inner canvas is drawn by its outermost one, unless it sorts itself.
+bool Canvas::SeenBy(const Camera* viewer) const {
   const Canvas* outermost = Outermost();
   if (outermost != this && !sortsItself) return false;
-  return seer == outermost->camera.Get() && (!seer || seer->ShownLayers().Has(Object().Layer()));
+  return viewer == outermost->camera.Get() && (!viewer || viewer->ShownLayers().Has(Object().Layer()));
 }
 
 void Canvas::Draw(DrawList& list) {
-  DrawItem look;
-  look.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
+  DrawItem item;
+  item.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
                   Object().HierarchyIndex()};
-  Draw(list, look, Object(), Inherited::From(Object().Parent()));
+  DrawTree(list, item, Object(), Inherited::ByCanvas(Object().Parent()));
 }
 
-void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inherited inherited) {
+/// Draws the graphics of `object` and its descendants. `item` holds what they have in common.
+void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object, Inherited inherited) {
   if (!object.Active()) return;
   if (const Rect* rect = Rect::Of(object)) {
-    if (Canvas* own = rect->ownCanvas.Get(); own && own != this)
-      if (own->sortsItself || !own->ActiveAndEnabled()) return;
-    inherited.Fade(*rect);
+    // An inner canvas is skipped if it is drawn separately, or not at all.
+    if (Canvas* inner = rect->ownCanvas.Get(); inner && inner != this)
+      if (inner->sortsItself || !inner->ActiveAndEnabled()) return;
+    inherited.ApplyCanvasGroup(*rect);
     if (inherited.alpha <= 0) return;
     if (Graphic* graphic = rect->graphic.Get();
         graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
-      Guarded(graphic,
-              [&] { graphic->Show(list, Marked(list, look, *graphic, inherited.crop), inherited.alpha); });
-    inherited.Frame(*rect);
+      Guarded(graphic, [&] {
+        graphic->AddTo(list, WithCropAndMark(list, item, *graphic, inherited.crop), inherited.alpha);
+      });
+    inherited.ApplyCrop(*rect);
   }
-  for (auto& child : object.Children()) Draw(list, look, *child, inherited);
+  for (auto& child : object.Children()) DrawTree(list, item, *child, inherited);
 }
 
-/// Returns a copy of `look` with the graphic's crop and its mark (see Graphic::Mark).
-DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop) {
+/// Returns a copy of `item` with the graphic's crop and its mark (see Graphic::Mark). Reserves a hole number
+/// in `item` for the whole canvas when the first marked graphic needs it.
+DrawItem Canvas::WithCropAndMark(DrawList& list, DrawItem& item, const Graphic& graphic, const Crop* crop) {
   const auto mark = graphic.GetMark();
-  if (mark != Graphic::Mark::None && !look.holeNumber) look.holeNumber = list.NewHole();
-  DrawItem marked = look;
-  marked.crop = crop ? &crop->edges : nullptr;
+  if (mark != Graphic::Mark::None && !item.holeNumber) item.holeNumber = list.NewHole();
+  DrawItem marked = item;
+  marked.crop = crop ? &crop->cropping : nullptr;
   if (mark == Graphic::Mark::CutOut) {
     marked.hole = Hole::Cut;
     marked.sorting.distance += 0.01f;  // draws the hole before the backdrops

@@ -16,7 +16,7 @@ class HitTest;
 /// canvas is drawn as a part of it, unless SortsItself() is true.
 class Canvas : public Drawable {
  public:
-  static constexpr Vec2 area{1080, 1920};  // in canvas units; the view is always at least this large
+  static constexpr Vec2 minimumSize{1080, 1920};  // in canvas units; the view is always at least this large
   static void Describe(Description<Canvas>& d);
   ~Canvas() override;
 
@@ -59,21 +59,21 @@ class Canvas : public Drawable {
   friend class Rect;
   friend class HitFinder;
   friend class HitTest;
-  /// Everything that determines the canvas's place in the world.
-  struct Standpoint {
+  /// Everything that UpdateTransform depends on.
+  struct TransformInputs {
     const Camera* camera = nullptr;
-    std::uint32_t cameraMoves = 0, parentMoves = 0;
+    std::uint32_t cameraVersion = 0, parentVersion = 0;  // see Transform::Version
     float halfHeight = 0, fieldOfView = 0, distance = 0;
     int width = 0, height = 0;
     Vec2 pivot{0};
-    friend bool operator==(const Standpoint&, const Standpoint&) = default;
+    friend bool operator==(const TransformInputs&, const TransformInputs&) = default;
   };
   struct Inherited;
-  Standpoint CurrentStandpoint() const;
+  TransformInputs CurrentTransformInputs() const;
   void FollowCamera();
   void UpdateTransform();
-  void Draw(DrawList& list, DrawItem& look, const SceneObject& object, Inherited inherited);
-  static DrawItem Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop);
+  void DrawTree(DrawList& list, DrawItem& item, const SceneObject& object, Inherited inherited);
+  static DrawItem WithCropAndMark(DrawList& list, DrawItem& item, const Graphic& graphic, const Crop* crop);
 
   Ref<Camera> camera;
   Ref<HitTest> hitTest;
@@ -81,8 +81,8 @@ class Canvas : public Drawable {
   Engine::SortingLayer sorting;
   int order = 0;
   bool sortsItself = false, hidesWorld = false;
-  Standpoint standpoint;
-  Vec2 size = area;
+  TransformInputs transformInputs;  // those of the last UpdateTransform
+  Vec2 size = minimumSize;
   float pixelsPerUnit = 1;
 };
 
@@ -114,9 +114,9 @@ class Crop : public Behaviour {
  private:
   friend class Canvas;
   /// Calculates the visible area. `outer` is the Crop of the nearest parent that has one, or null.
-  void Frame(const Crop* outer);
-  Box open{};  // visible area, in this object's coordinates
-  Cropping edges{};
+  void UpdateVisibleArea(const Crop* outer);
+  Box visibleArea{};  // in this object's coordinates
+  Cropping cropping{};
 };
 
 }  // namespace Engine

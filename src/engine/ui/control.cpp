@@ -19,63 +19,68 @@ void Control::Describe(Description<Control>& d) {
 void Control::SetInteractable(bool value) {
   if (interactable == value) return;
   interactable = value;
-  Refresh();
+  UpdateState();
 }
 
 void Control::SetTarget(Graphic* graphic) {
-  if (Graphic* before = Target(); before && before != graphic) before->SetTint({});
+  if (Graphic* previous = Target(); previous && previous != graphic) previous->SetTint({});
   targetGraphic = graphic;
-  Colour(true);
+  ShowState(/*atOnce=*/true);
 }
 
 void Control::SetColours(const ControlColours& value) {
   colours = value;
-  Colour(true);
+  ShowState(/*atOnce=*/true);
 }
 
 void Control::Disabled() {
-  held = over = false;
-  Refresh(true);
+  isPressed = isHovered = false;
+  UpdateState(/*atOnce=*/true);
 }
 
-void Control::Press(bool value) {
-  held = value;
-  Refresh();
+void Control::SetPressed(bool value) {
+  isPressed = value;
+  UpdateState();
 }
 void Control::PointerEnter(const Pointer&) {
-  over = true;
-  Refresh();
+  isHovered = true;
+  UpdateState();
 }
 void Control::PointerExit(const Pointer&) {
-  over = false;
-  Refresh();
+  isHovered = false;
+  UpdateState();
 }
 void Control::PointerLost() {
-  held = over = false;
-  Refresh();
+  isPressed = isHovered = false;
+  UpdateState();
 }
 
-void Control::Refresh(bool atOnce) {
-  const State now = !interactable  ? State::Disabled
-                    : held && over ? State::Pressed
-                    : over         ? State::Highlighted
-                                   : State::Normal;
-  if (now != state) {
-    state = now;
-    Colour(atOnce);
-    OnState(now);
+/// Updates `state` and the colour that shows it. With `atOnce`, the colour changes without a fade.
+void Control::UpdateState(bool atOnce) {
+  const State newState = !interactable            ? State::Disabled
+                         : isPressed && isHovered ? State::Pressed
+                         : isHovered              ? State::Highlighted
+                                                  : State::Normal;
+  if (newState != state) {
+    state = newState;
+    ShowState(atOnce);
+    OnState(newState);
   } else if (atOnce) {
-    Colour(true);
+    ShowState(/*atOnce=*/true);
   }
 }
 
-void Control::Colour(bool atOnce) {
+/// Gives the target graphic the colour of the present state.
+void Control::ShowState(bool atOnce) {
   Graphic* target = Target();
   if (!target || transition == Transition::None) return;
-  const Engine::Colour all[] = {colours.normal, colours.highlighted, colours.pressed, colours.disabled};
-  Engine::Colour c = all[static_cast<int>(state)];
-  const float m = colours.multiplier;
-  target->SetTint({c.r * m, c.g * m, c.b * m, c.a}, atOnce ? 0 : colours.fadeTime);
+  // In the order of State.
+  const Engine::Colour stateColours[] = {colours.normal, colours.highlighted, colours.pressed,
+                                         colours.disabled};
+  const Engine::Colour colour = stateColours[static_cast<int>(state)];
+  const float factor = colours.multiplier;
+  target->SetTint({colour.r * factor, colour.g * factor, colour.b * factor, colour.a},
+                  atOnce ? 0 : colours.fadeTime);
 }
 
 void Button::Describe(Description<Button>& d) {

@@ -34,10 +34,10 @@ class Control : public PointerTarget {
   Transition GetTransition() const { return transition; }
   void SetTransition(Transition value) { transition = value; }
 
-  void Enabled() override { Refresh(true); }
+  void Enabled() override { UpdateState(/*atOnce=*/true); }
   void Disabled() override;
-  void PointerDown(const Pointer&) override { Press(true); }
-  void PointerUp(const Pointer&) override { Press(false); }
+  void PointerDown(const Pointer&) override { SetPressed(true); }
+  void PointerUp(const Pointer&) override { SetPressed(false); }
   void PointerEnter(const Pointer&) override;
   void PointerExit(const Pointer&) override;
   void PointerLost() override;
@@ -45,14 +45,14 @@ class Control : public PointerTarget {
  protected:
   bool Reacts() const { return interactable && ActiveAndEnabled(); }
   /// Called after this control's fields were set from outside, for example by an animation clip.
-  virtual void Changed() { Refresh(true); }
+  virtual void Changed() { UpdateState(/*atOnce=*/true); }
 
  private:
-  void Press(bool value);
-  void Refresh(bool atOnce = false);
-  void Colour(bool atOnce);
+  void SetPressed(bool value);
+  void UpdateState(bool atOnce = false);
+  void ShowState(bool atOnce);
 
-  bool interactable = true, held = false, over = false;
+  bool interactable = true, isPressed = false, isHovered = false;
   State state = State::Normal;
   Transition transition = Transition::Colours;
   ControlColours colours;

@@ -13,16 +13,16 @@ void Dropdown::Describe(Description<Dropdown>& d) {
       .Operations<&Dropdown::Open, &Dropdown::Close>();
 }
 
-int Dropdown::Allowed(int wanted) const {
+int Dropdown::NearestAllowed(int wanted) const {
   return std::clamp(wanted, 0, std::max(static_cast<int>(options.size()) - 1, 0));
 }
 
 void Dropdown::SetOptions(std::vector<std::string> value) {
   options = std::move(value);
-  SetSilently(Value());
+  SetSilently(Value());  // there may be fewer options now, and the caption may have changed
 }
 
-void Dropdown::Show() {
+void Dropdown::ShowValue() {
   if (caption && !options.empty()) caption->Set(options[static_cast<std::size_t>(Value())]);
 }
 
@@ -34,46 +34,61 @@ void Dropdown::PointerClick(const Pointer&) {
 void Dropdown::Open() {
   if (!list || !item || options.empty()) return;
   FillList();
-  PlaceList();
+  FitListHeight();
+  if (Canvas* screen = Rect::Of(Object())->GetCanvas()) PlaceList(*screen);
   list->SetActive(true);
 }
 
+/// Copies the item until there is one for each option, and hides those that are too many.
 void Dropdown::FillList() {
-  SceneObject& parent = *item->Parent();
-  while (parent.Children().size() < options.size()) Instantiate(*item, {.parent = &parent});
-  for (std::size_t i = 0; i < parent.Children().size(); ++i) {
-    SceneObject& one = *parent.Children()[i];
-    one.SetActive(i < options.size());
+  SceneObject& itemParent = *item->Parent();
+  while (itemParent.Children().size() < options.size()) Instantiate(*item, {.parent = &itemParent});
+  for (std::size_t i = 0; i < itemParent.Children().size(); ++i) {
+    SceneObject& optionItem = *itemParent.Children()[i];
+    optionItem.SetActive(i < options.size());
     if (i >= options.size()) continue;
-    if (auto* label = one.GetBelow<Text>(true)) label->Set(options[i]);
-    if (auto* toggle = one.Get<Toggle>()) {
+    if (auto* label = optionItem.GetBelow<Text>(/*inactiveToo=*/true)) label->Set(options[i]);
+    if (auto* toggle = optionItem.Get<Toggle>()) {
       toggle->OnChange.RemoveAll();
       toggle->SetSilently(static_cast<int>(i) == Value());
-      toggle->OnChange.Add(Listen<&Dropdown::OnItem>(this, static_cast<int>(i)));
+      toggle->OnChange.Add(Listen<&Dropdown::ChooseOption>(this, static_cast<int>(i)));
     }
   }
 }
 
-/// Makes the list no higher than its options need, opens it where there is room, and draws it over the rest
-/// of the screen.
-void Dropdown::PlaceList() {
-  Rect &own = *Rect::Of(Object()), &all = *Rect::Of(*list), &items = *Rect::Of(*item->Parent());
-  Canvas* screen = own.GetCanvas();
-  if (most == 0) most = all.Height();
-  if (Rect* window = items.ParentRect())
-    all.SetSize({all.Width(), std::min(items.Height() + all.Height() - window->Height(), most)});
-  if (!screen) return;
-  const float gap = std::fabs(all.AnchoredPosition().y);
-  const Vec3 foot =
-      screen->GetTransform().PointToLocal(GetTransform().PointToWorld({0, own.Area().bottom, 0}));
-  const float room = foot.y - Rect::Of(screen->Object())->Area().bottom;
-  const float end = room < all.Height() + gap ? 1 : 0;  // 0: the list opens downwards; 1: upwards
-  all.SetAnchors({all.LeastAnchor().x, end}, {all.GreatestAnchor().x, end});
-  all.SetPivot({all.Pivot().x, 1 - end});
-  all.SetAnchoredPosition({all.AnchoredPosition().x, end > 0 ? gap : -gap});
-  if (auto* canvas = list->Get<Canvas>()) {
-    canvas->SetSortingLayer(screen->SortingLayer());
-    canvas->SetOrder(screen->Order() + 9);
+/// Called when a tap has switched the option's toggle on or, if the option was chosen already, off.
+void Dropdown::ChooseOption(int option, bool) {
+  Close();
+  Set(option);
+}
+
+/// Makes the list no higher than its options need.
+void Dropdown::FitListHeight() {
+  Rect &listRect = *Rect::Of(*list), &itemsRect = *Rect::Of(*item->Parent());
+  if (maxListHeight == 0) maxListHeight = listRect.Height();
+  // The window shows a part of the items. The list is higher than the window by its margins.
+  if (Rect* window = itemsRect.ParentRect()) {
+    const float neededHeight = itemsRect.Height() + listRect.Height() - window->Height();
+    listRect.SetSize({listRect.Width(), std::min(neededHeight, maxListHeight)});
+  }
+}
+
+/// Opens the list below the dropdown or, if there is no room, above it. Draws it over the rest of the screen.
+void Dropdown::PlaceList(Canvas& screen) {
+  Rect &ownRect = *Rect::Of(Object()), &listRect = *Rect::Of(*list);
+  const float gap = std::fabs(listRect.AnchoredPosition().y);
+  const Vec3 lowerEdge =
+      screen.GetTransform().PointToLocal(GetTransform().PointToWorld({0, ownRect.Area().bottom, 0}));
+  const float roomBelow = lowerEdge.y - Rect::Of(screen.Object())->Area().bottom;
+  const bool opensUpwards = roomBelow < listRect.Height() + gap;
+  const float anchor = opensUpwards ? 1 : 0;
+  listRect.SetAnchors({listRect.LowerAnchor().x, anchor}, {listRect.UpperAnchor().x, anchor});
+  listRect.SetPivot({listRect.Pivot().x, 1 - anchor});
+  listRect.SetAnchoredPosition({listRect.AnchoredPosition().x, opensUpwards ? gap : -gap});
+  if (auto* listCanvas = list->Get<Canvas>()) {
+    constexpr int ordersAboveScreen = 9;
+    listCanvas->SetSortingLayer(screen.SortingLayer());
+    listCanvas->SetOrder(screen.Order() + ordersAboveScreen);
   }
 }
 
@@ -84,11 +99,6 @@ void Dropdown::Close() {
 void Dropdown::Disabled() {
   Close();
   ValueControl::Disabled();
-}
-
-void Dropdown::OnItem(int option, bool) {
-  Close();
-  Set(option);
 }
 
 }  // namespace Engine

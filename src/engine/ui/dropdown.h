@@ -26,17 +26,18 @@ class Dropdown : public ValueControl<int> {
   void Disabled() override;
 
  protected:
-  int Allowed(int wanted) const override;
-  void Show() override;
+  int NearestAllowed(int wanted) const override;
+  void ShowValue() override;
 
  private:
-  void OnItem(int option, bool);
   void FillList();
-  void PlaceList();
+  void ChooseOption(int option, bool);
+  void FitListHeight();
+  void PlaceList(Canvas& screen);
   std::vector<std::string> options;
   Ref<Text> caption;
   Ref<SceneObject> list, item;
-  float most = 0;  // the greatest height of the list
+  float maxListHeight = 0;  // the height that the list has in content
 };
 
 }  // namespace Engine

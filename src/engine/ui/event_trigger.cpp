@@ -10,13 +10,14 @@ void EventTrigger::Describe(Description<EventTrigger>& d) {
               &EventTrigger::OnExit, &EventTrigger::OnDrag>();
 }
 
-bool EventTrigger::HasEntries() const {
+bool EventTrigger::HasListeners() const {
   for (auto* event : {&OnDown, &OnUp, &OnClick, &OnEnter, &OnExit, &OnDrag})
     if (!event->Empty()) return true;
   return false;
 }
 
 void EventTrigger::Send(Kind kind, const Pointer& pointer) {
+  // In the order of Kind.
   Event<const Pointer&>* events[] = {&OnDown, &OnUp, &OnClick, &OnEnter, &OnExit, &OnDrag};
   (*events[static_cast<int>(kind)])(pointer);
 }

@@ -11,8 +11,7 @@ class EventTrigger : public PointerTarget {
   static void Describe(Description<EventTrigger>& d);
 
   Event<const Pointer&> OnDown, OnUp, OnClick, OnEnter, OnExit, OnDrag;
-  /// At least one event has a listener.
-  bool HasEntries() const;
+  bool HasListeners() const;
   /// Calls the listeners as if a pointer had caused the event.
   void Send(Kind kind, const Pointer& pointer = {});
 

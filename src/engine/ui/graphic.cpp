@@ -20,83 +20,91 @@ void Graphic::Attached() {
 }
 
 Colour Graphic::Tint() const {
-  if (tintSeconds <= 0) return tint;
-  const auto passed = static_cast<float>(Frame::Time() - tintFrom);
-  return passed >= tintSeconds ? tint : Lerp(tintBefore, tint, passed / tintSeconds);
+  if (fadeSeconds <= 0) return tint;
+  const auto passed = static_cast<float>(Frame::Time() - fadeStart);
+  return passed >= fadeSeconds ? tint : Lerp(oldTint, tint, passed / fadeSeconds);
 }
 
 void Graphic::SetTint(Colour value, float fadeSeconds) {
-  tintBefore = Tint();
+  oldTint = Tint();
   tint = value;
-  tintFrom = Frame::Time();
-  tintSeconds = fadeSeconds;
+  fadeStart = Frame::Time();
+  this->fadeSeconds = fadeSeconds;
 }
 
-void Graphic::ChangeLength() {
+/// Must be called when the result of PreferredLength may have changed.
+void Graphic::PreferredLengthChanged() {
   const Rect* rect = Rect::Of(Object());
-  if (rect && !(rect->place.sized[0] && rect->place.sized[1])) ILayout::MarkChanged();
+  if (rect && !(rect->place.hasSize[0] && rect->place.hasSize[1])) ILayout::MarkChanged();
 }
 
-void Graphic::AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv,
-                      Rgba colour, float fatter) {
-  if (parts.empty() || parts.back().material != material || parts.back().page.Get() != page)
-    parts.push_back({material, const_cast<Texture*>(page), 0});
+void Graphic::AddQuad(const Material* material, const Texture* texture, const Box& area, const Box& uv,
+                      Rgba colour, float extraWeight) {
+  if (batches.empty() || batches.back().material != material || batches.back().texture.Get() != texture)
+    batches.push_back({material, const_cast<Texture*>(texture), 0});
   for (int i = 0; i < 4; ++i)  // lower left, lower right, upper left, upper right
-    corners.push_back({{i & 1 ? area.Right() : area.left, i & 2 ? area.Top() : area.bottom, 0},
-                       {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
-                       colour,
-                       {fatter, 0},
-                       colour});
-  parts.back().end = static_cast<std::uint32_t>(corners.size());
+    vertices.push_back({{i & 1 ? area.Right() : area.left, i & 2 ? area.Top() : area.bottom, 0},
+                        {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
+                        colour,
+                        {extraWeight, 0},
+                        colour});
+  batches.back().endVertex = static_cast<std::uint32_t>(vertices.size());
 }
 
+/// On a canvas, the canvas draws the graphic, so no camera draws it separately.
 bool Graphic::SeenBy(const Camera* camera) const {
   Rect* rect = Rect::Of(Object());
   return !(rect && rect->GetCanvas()) && Drawable::SeenBy(camera);
 }
 
-void Graphic::Draw(DrawList& list) { Show(list, MakeItem(list), 1); }
+void Graphic::Draw(DrawList& list) { AddTo(list, MakeItem(list), /*alpha=*/1); }
 
 namespace {
 
-Rgba Times(Rgba c, Rgba light) {
-  auto part = [](int a, int b) { return static_cast<std::uint8_t>((a * b + 127) / 255); };
-  return {part(c.r, light.r), part(c.g, light.g), part(c.b, light.b), part(c.a, light.a)};
+Rgba MultiplyColours(Rgba a, Rgba b) {
+  auto multiply = [](int x, int y) { return static_cast<std::uint8_t>((x * y + 127) / 255); };
+  return {multiply(a.r, b.r), multiply(a.g, b.g), multiply(a.b, b.b), multiply(a.a, b.a)};
 }
 
 }  // namespace
 
-void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
+/// Fills `vertices` and `batches` again if anything that they depend on has changed.
+void Graphic::BuildIfNeeded() {
   Rect* rect = Rect::Of(Object());
   const Box area = rect ? rect->Area() : Box{};
-  if (!current || area != builtFor || GetColour() != builtIn || GetMaterial() != builtWith ||
-      Additive() != builtAdditive || Outdated()) {
-    corners.clear();
-    parts.clear();
-    builtFor = area;
-    builtIn = GetColour();
-    builtWith = GetMaterial();
-    builtAdditive = Additive();
-    current = true;
-    Build(area);
-  }
-  const Colour now = Tint();
-  const Rgba light = Premultiplied(now.WithAlpha(now.a * alpha));
-  const bool plain = light == Rgba{};
+  if (!mustBuild && area == builtArea && GetColour() == builtColour && GetMaterial() == builtMaterial &&
+      Additive() == builtAdditive && !IsOutdated())
+    return;
+  vertices.clear();
+  batches.clear();
+  builtArea = area;
+  builtColour = GetColour();
+  builtMaterial = GetMaterial();
+  builtAdditive = Additive();
+  mustBuild = false;
+  Build(area);
+}
+
+/// Adds the quads to the list, in world coordinates and with the tint. `item` says how to draw them.
+void Graphic::AddTo(DrawList& list, DrawItem item, float alpha) {
+  BuildIfNeeded();
+  const Colour currentTint = Tint();
+  const Rgba factor = Premultiplied(currentTint.WithAlpha(currentTint.a * alpha));
+  const bool keepsColours = factor == Rgba{};  // white
   const Mat4& toWorld = GetTransform().ToWorld();
-  const Vec3 right(toWorld[0]), up(toWorld[1]), middle(toWorld[3]);
-  look.overrides = Overrides().Empty() ? nullptr : &Overrides();
+  const Vec3 right(toWorld[0]), up(toWorld[1]), origin(toWorld[3]);
+  item.overrides = Overrides().Empty() ? nullptr : &Overrides();
   std::size_t next = 0;
-  for (const Part& part : parts) {
-    look.material = part.material;
-    look.texture = part.page.Get();
-    Vertex* to = list.AddQuads(look, static_cast<int>(part.end - next) / 4);
-    for (; next < part.end; ++next, ++to) {
-      *to = corners[next];
-      to->at = middle + right * to->at.x + up * to->at.y;
-      if (plain) continue;
-      to->colour = Times(to->colour, light);
-      to->edge = Times(to->edge, light);
+  for (const Batch& batch : batches) {
+    item.material = batch.material;
+    item.texture = batch.texture.Get();
+    Vertex* added = list.AddQuads(item, static_cast<int>(batch.endVertex - next) / 4);
+    for (; next < batch.endVertex; ++next, ++added) {
+      *added = vertices[next];
+      added->at = origin + right * added->at.x + up * added->at.y;
+      if (keepsColours) continue;
+      added->colour = MultiplyColours(added->colour, factor);
+      added->edge = MultiplyColours(added->edge, factor);
     }
   }
 }

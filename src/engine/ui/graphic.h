@@ -33,37 +33,41 @@ class Graphic : public Renderer {
   /// Called before drawing if the graphic has changed. Adds its quads with AddQuad, in the object's
   /// coordinates.
   virtual void Build(const Box& area) = 0;
-  void MarkOutdated() { current = false; }
+  void MarkOutdated() { mustBuild = true; }
   /// Whether Build must run again. Checked in every frame.
-  virtual bool Outdated() const { return false; }
-  void AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv, Rgba colour,
-               float fatter = 0);
+  virtual bool IsOutdated() const { return false; }
+  /// `extraWeight` makes the letters of a text bolder (see Vertex::uv2).
+  void AddQuad(const Material* material, const Texture* texture, const Box& area, const Box& uv, Rgba colour,
+               float extraWeight = 0);
   /// Returns the width or height that the object gets if its Rect has none.
-  virtual float Wanted(int axis) = 0;
-  void ChangeLength();
+  virtual float PreferredLength(int axis) = 0;
+  void PreferredLengthChanged();
   virtual bool TakesHitsByDefault() const { return true; }
 
  private:
-  struct Part {
+  /// Quads in a row that have the same material and texture.
+  struct Batch {
     const Material* material;
-    Asset<Texture> page;  // keeps it loaded
-    std::uint32_t end;    // index in `corners` where the next part begins
+    Asset<Texture> texture;   // keeps it loaded
+    std::uint32_t endVertex;  // index in `vertices` where the next batch begins
   };
-  void Show(DrawList& list, DrawItem look, float alpha);
+  void BuildIfNeeded();
+  void AddTo(DrawList& list, DrawItem item, float alpha);
 
-  Colour tint, tintBefore;
-  double tintFrom = 0;  // when the fade began
-  float tintSeconds = 0;
+  Colour tint, oldTint;  // a fade changes `oldTint` to `tint`
+  double fadeStart = 0;
+  float fadeSeconds = 0;
   std::optional<bool> hits;
   Mark mark = Mark::None;
 
-  bool current = false;
-  Box builtFor;
-  Colour builtIn;
-  Asset<Material> builtWith;
+  // The results of the last Build, and what they depend on.
+  bool mustBuild = true;
+  Box builtArea;
+  Colour builtColour;
+  Asset<Material> builtMaterial;
   float builtAdditive = 0;
-  std::vector<Vertex> corners;
-  std::vector<Part> parts;
+  std::vector<Vertex> vertices;
+  std::vector<Batch> batches;
 };
 Enum<Graphic::Mark::None, Graphic::Mark::Backdrop> Names(Graphic::Mark);
 

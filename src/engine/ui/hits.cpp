@@ -15,130 +15,137 @@ class HitFinder {
 
   void Search(const Canvas& canvas) {
     camera = canvas.Outermost()->GetCamera();
-    self = &canvas;
-    Way way;
-    Pass(canvas.Object().Parent(), way);
-    Search(canvas.Object(), way);
+    searchedCanvas = &canvas;
+    Inherited inherited;
+    InheritFrom(canvas.Object().Parent(), inherited);
+    SearchTree(canvas.Object(), inherited);
   }
 
  private:
-  /// What the search for hits knows about an object.
-  struct Way {
-    bool open = false;     // taps can hit the object
-    bool claimed = false;  // a parent handles presses on the object
+  /// What an object inherits from its parents.
+  struct Inherited {
+    bool canBeHit = false;          // the canvas has a HitTest, and no CanvasGroup lets taps pass through
+    bool belongsToControl = false;  // a parent handles presses on the object
   };
 
-  /// Updates `way` for all objects from the root down to `object`. Ignores Crop behaviours.
-  void Pass(const SceneObject* object, Way& way) const {
-    if (!object) return;
-    Pass(object->Parent(), way);
-    const Rect* rect = Rect::Of(*object);
+  /// Updates `inherited` for `parent` and all objects above it, from the root downwards. Ignores their Crops.
+  static void InheritFrom(const SceneObject* parent, Inherited& inherited) {
+    if (!parent) return;
+    InheritFrom(parent->Parent(), inherited);
+    const Rect* rect = Rect::Of(*parent);
     if (!rect) return;
-    Enter(*rect, way);
-    Descend(*rect, way);
+    UpdateCanBeHit(*rect, inherited);
+    UpdateBelongsToControl(*rect, inherited);
   }
-  static void Enter(const Rect& rect, Way& way) {
+  static void UpdateCanBeHit(const Rect& rect, Inherited& inherited) {
     if (const Canvas* canvas = rect.ownCanvas.Get())
-      if (const HitTest* test = canvas->hitTest.Get()) way.open = test->ActiveAndEnabled();
-    if (const CanvasGroup* group = rect.group.Get(); group && group->IsEnabled() && !group->TakesHits())
-      way.open = false;
+      if (const HitTest* test = canvas->hitTest.Get()) inherited.canBeHit = test->ActiveAndEnabled();
+    if (const CanvasGroup* group = rect.canvasGroup.Get(); group && group->IsEnabled() && !group->TakesHits())
+      inherited.canBeHit = false;
   }
-  bool Descend(const Rect& rect, Way& way) const {
-    if (const PointerTarget* target = rect.target.Get(); target && target->HandlesPressesBelow())
-      way.claimed = true;
-    const Crop* crop = rect.crop.Get();
-    return !crop || !crop->IsEnabled() || Touches(rect);
+  static void UpdateBelongsToControl(const Rect& rect, Inherited& inherited) {
+    if (const PointerTarget* target = rect.pointerTarget.Get(); target && target->HandlesPressesBelow())
+      inherited.belongsToControl = true;
   }
-  bool Touches(const Rect& rect) const { return const_cast<Rect&>(rect).Contains(pixel, camera); }
 
-  void Search(const SceneObject& object, Way way) {
+  void SearchTree(const SceneObject& object, Inherited inherited) {
     if (!object.Active()) return;
     Rect* rect = Rect::Of(object);
-    Way below = way;
-    bool reached = true;
+    Inherited inheritedByChildren = inherited;
+    bool childrenAreVisible = true;  // at the pixel
     if (rect) {
-      if (const Canvas* own = rect->ownCanvas.Get(); own && own != self)
-        if (own->SortsItself() || !own->ActiveAndEnabled()) return;
-      Enter(*rect, way);
-      below = way;
-      reached = Descend(*rect, below);
+      // An inner canvas is skipped if it is searched separately, or not visible.
+      if (const Canvas* inner = rect->ownCanvas.Get(); inner && inner != searchedCanvas)
+        if (inner->SortsItself() || !inner->ActiveAndEnabled()) return;
+      UpdateCanBeHit(*rect, inherited);
+      inheritedByChildren = inherited;
+      UpdateBelongsToControl(*rect, inheritedByChildren);
+      const Crop* crop = rect->crop.Get();
+      childrenAreVisible = !crop || !crop->IsEnabled() || ContainsPixel(*rect);
     }
     const auto& children = object.Children();
-    if (reached)
-      for (std::size_t i = children.size(); i-- > 0;) Search(*children[i], below);
-    if (rect && way.open && Takes(*rect, way) && Touches(*rect))
+    if (childrenAreVisible)  // the last child is the topmost
+      for (std::size_t i = children.size(); i-- > 0;) SearchTree(*children[i], inheritedByChildren);
+    if (rect && inherited.canBeHit && TakesHits(*rect, inherited) && ContainsPixel(*rect))
       hits.push_back({const_cast<SceneObject*>(&object)});
   }
-  static bool Takes(const Rect& rect, const Way& way) {
-    if (const PointerTarget* target = rect.target.Get(); target && target->ActiveAndEnabled()) return true;
+  /// Whether the object itself has something to hit: a control, an image, or a text that asks for it.
+  static bool TakesHits(const Rect& rect, const Inherited& inherited) {
+    const PointerTarget* target = rect.pointerTarget.Get();
+    if (target && target->ActiveAndEnabled()) return true;
     const Graphic* graphic = rect.graphic.Get();
     return graphic && graphic->ActiveAndEnabled() &&
-           graphic->Hits().value_or(graphic->TakesHitsByDefault() && !way.claimed);
+           graphic->Hits().value_or(graphic->TakesHitsByDefault() && !inherited.belongsToControl);
   }
+  bool ContainsPixel(const Rect& rect) const { return const_cast<Rect&>(rect).Contains(pixel, camera); }
 
   Vec2 pixel;
   std::vector<UIHit>& hits;
   const Camera* camera = nullptr;
-  const Canvas* self = nullptr;
+  const Canvas* searchedCanvas = nullptr;
 };
 
 namespace {
 
 /// Whether canvas `a` is drawn over canvas `b`.
-bool LiesAbove(const Canvas* a, const Canvas* b) {
-  const Camera *seesA = a->Outermost()->GetCamera(), *seesB = b->Outermost()->GetCamera();
-  if (seesA != seesB) {
-    if (!seesA || !seesB) return !seesA;
-    if (seesA->Depth() != seesB->Depth()) return seesA->Depth() > seesB->Depth();
-    return seesA->Object().HierarchyIndex() > seesB->Object().HierarchyIndex();
+bool IsDrawnOver(const Canvas* a, const Canvas* b) {
+  const Camera *cameraA = a->Outermost()->GetCamera(), *cameraB = b->Outermost()->GetCamera();
+  if (cameraA != cameraB) {
+    if (!cameraA || !cameraB) return !cameraA;
+    if (cameraA->Depth() != cameraB->Depth()) return cameraA->Depth() > cameraB->Depth();
+    return cameraA->Object().HierarchyIndex() > cameraB->Object().HierarchyIndex();
   }
   if (a->SortingLayer() != b->SortingLayer()) return a->SortingLayer() > b->SortingLayer();
   if (a->Order() != b->Order()) return a->Order() > b->Order();
-  const float nearer = seesA ? seesA->View().Distance(b->GetTransform().Position()) -
-                                   seesA->View().Distance(a->GetTransform().Position())
+  // How much nearer to the camera `a` is.
+  const float lead = cameraA ? cameraA->View().Distance(b->GetTransform().Position()) -
+                                   cameraA->View().Distance(a->GetTransform().Position())
                              : 0;
-  if (std::fabs(nearer) > 0.001f) return nearer > 0;
+  if (std::fabs(lead) > 0.001f) return lead > 0;
   return a->Object().HierarchyIndex() > b->Object().HierarchyIndex();
 }
 
-struct Found {
+/// Lists that each search fills again, so that taps rarely allocate memory.
+struct SearchBuffers {
   std::vector<const Canvas*> canvases;
   std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
 
-constexpr std::size_t usualHits = 16;  // memory is reserved for this many, so that taps rarely allocate any
+constexpr std::size_t usualHits = 16;  // memory is reserved for this many
 
-void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
+/// Adds the objects whose Volume the main camera sees at this pixel, the nearest first.
+void AddHitVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();
   if (!camera || Volume::All().empty()) return;
   const Ray ray = camera->RayThrough(pixel);
-  auto& found = State::Part<Found>().volumes;
-  found.clear();
-  found.reserve(usualHits);
+  auto& hitVolumes = State::Part<SearchBuffers>().volumes;
+  hitVolumes.clear();
+  hitVolumes.reserve(usualHits);
   for (const Volume* volume : Volume::All())
     if (camera->ShownLayers().Has(volume->Object().Layer()))
-      if (const auto distance = volume->Hit(ray)) found.emplace_back(*distance, &volume->Object());
-  std::sort(found.begin(), found.end(), [](auto& a, auto& b) {
+      if (const auto distance = volume->Hit(ray)) hitVolumes.emplace_back(*distance, &volume->Object());
+  std::sort(hitVolumes.begin(), hitVolumes.end(), [](auto& a, auto& b) {
     return a.first != b.first ? a.first < b.first : a.second->HierarchyIndex() < b.second->HierarchyIndex();
   });
-  for (const auto& [distance, object] : found) hits.push_back({.object = object, .inWorld = true});
+  for (const auto& [distance, object] : hitVolumes) hits.push_back({.object = object, .inWorld = true});
 }
 
 }  // namespace
 
+/// Fills `hits` with all objects that a tap at this pixel can hit, the topmost first.
 void UIEvents::HitsAt(Vec2 pixel, std::vector<UIHit>& hits) {
   hits.clear();
   hits.reserve(usualHits);
-  auto& shown = State::Part<Found>().canvases;
-  shown.clear();
+  auto& visibleCanvases = State::Part<SearchBuffers>().canvases;
+  visibleCanvases.clear();
   for (const Canvas* canvas : Canvas::All()) {
     const Camera* camera = canvas->Outermost()->GetCamera();
-    if (canvas->SeenBy(camera) && (!camera || camera->ActiveAndEnabled())) shown.push_back(canvas);
+    if (canvas->SeenBy(camera) && (!camera || camera->ActiveAndEnabled())) visibleCanvases.push_back(canvas);
   }
-  std::sort(shown.begin(), shown.end(), LiesAbove);
+  std::sort(visibleCanvases.begin(), visibleCanvases.end(), IsDrawnOver);
   HitFinder finder(pixel, hits);
-  for (const Canvas* canvas : shown) finder.Search(*canvas);
-  AddVolumes(pixel, hits);
+  for (const Canvas* canvas : visibleCanvases) finder.Search(*canvas);
+  AddHitVolumes(pixel, hits);
 }
 
 }  // namespace Engine

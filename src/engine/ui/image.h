@@ -28,13 +28,13 @@ class Image : public Graphic {
 
  protected:
   void Build(const Box& area) override;
-  float Wanted(int axis) override;
+  float PreferredLength(int axis) override;
 
  private:
-  const Engine::Sprite* Shown() const { return other ? other.Get() : sprite.Get(); }
+  const Engine::Sprite* ShownSprite() const { return overrideSprite ? overrideSprite.Get() : sprite.Get(); }
   void BuildSlices(const Engine::Sprite& sprite, const Box& area);
 
-  Asset<Engine::Sprite> sprite, other;
+  Asset<Engine::Sprite> sprite, overrideSprite;
   Type type = Type::Sliced;
   bool keepAspect = false;
   float fill = 1;
@@ -51,7 +51,7 @@ class RawImage : public Graphic {
 
  protected:
   void Build(const Box& area) override;
-  float Wanted(int axis) override;
+  float PreferredLength(int axis) override;
 
  private:
   Asset<Engine::Texture> texture;

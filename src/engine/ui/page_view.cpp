@@ -10,12 +10,14 @@ ENGINE_REGISTER(PageView);
 
 namespace {
 
-constexpr float turnFrom = 0.12f;  // in pages; a longer drag turns the page
-constexpr float flick = 0.8f;      // pages per second; a faster drag turns the page even if it is short
-constexpr float turning = 12;      // the remaining distance is multiplied by exp(-turning) each second
+constexpr float turnDistance = 0.12f;  // in pages; a longer drag turns the page
+constexpr float turnSpeed = 0.8f;      // pages per second; a faster drag turns the page even if it is short
+constexpr float glideRate = 12;        // the remaining distance is multiplied by exp(-glideRate) each second
+constexpr float endResistance = 0.4f;  // factor for drags past the first or last page
 
+/// Calls `call` for each active child, with the number of active children before it.
 template <class F>
-void ForEachActive(const SceneObject& parent, F&& call) {
+void ForEachPage(const SceneObject& parent, F&& call) {
   int i = 0;
   for (auto& child : parent.Children())
     if (child->Alive() && child->ActiveSelf()) call(*child, i++);
@@ -33,89 +35,98 @@ void PageView::Describe(Description<PageView>& d) {
 
 int PageView::Pages() const {
   int count = 0;
-  if (content) ForEachActive(*content, [&count](SceneObject&, int) { ++count; });
+  if (content) ForEachPage(*content, [&count](SceneObject&, int) { ++count; });
   return count;
 }
 
 void PageView::Started() {
-  at = static_cast<float>(page);
-  Place();
-  Mark(page);
+  position = static_cast<float>(page);
+  PlacePages();
+  HighlightDot(page);
 }
+
+int PageView::NearestPage(int wanted) const { return std::clamp(wanted, 0, std::max(Pages() - 1, 0)); }
 
 void PageView::Jump(int wanted) {
-  page = std::clamp(wanted, 0, std::max(Pages() - 1, 0));
-  at = static_cast<float>(page);
-  Place();
-  Mark(page);
+  page = NearestPage(wanted);
+  position = static_cast<float>(page);
+  PlacePages();
+  HighlightDot(page);
   OnPageChanged(page);
 }
 
+/// Only sets the page: LateUpdate then moves the view there.
 void PageView::TurnTo(int wanted) {
-  const int now = std::clamp(wanted, 0, std::max(Pages() - 1, 0));
-  if (now == page) return;
-  page = now;
-  Mark(page);
+  const int newPage = NearestPage(wanted);
+  if (newPage == page) return;
+  page = newPage;
+  HighlightDot(page);
   OnPageChanged(page);
 }
 
-void PageView::Mark(int marked) {
+/// Also copies the first dot until there is one for each page.
+void PageView::HighlightDot(int highlighted) {
   if (!dots || dots->Children().empty()) return;
-  const auto wanted = static_cast<std::size_t>(std::max(Pages(), 1));
-  while (dots->Children().size() < wanted) Instantiate(*dots->Children()[0], {.parent = dots.Get()});
+  const auto dotCount = static_cast<std::size_t>(std::max(Pages(), 1));
+  while (dots->Children().size() < dotCount) Instantiate(*dots->Children()[0], {.parent = dots.Get()});
   for (std::size_t i = 0; i < dots->Children().size(); ++i) {
     SceneObject& dot = *dots->Children()[i];
-    dot.SetActive(i < wanted);
-    if (auto* toggle = dot.Get<Toggle>()) toggle->SetSilently(static_cast<int>(i) == marked);
+    dot.SetActive(i < dotCount);
+    if (auto* toggle = dot.Get<Toggle>()) toggle->SetSilently(static_cast<int>(i) == highlighted);
   }
 }
 
-void PageView::Place() {
+/// Places the pages side by side, so that the view shows `position`.
+void PageView::PlacePages() {
   if (!content) return;
   const float width = Rect::Of(Object())->Width();
-  ForEachActive(*content, [&](SceneObject& child, int i) {
+  ForEachPage(*content, [&](SceneObject& child, int i) {
     Rect* rect = Rect::Of(child);
     if (!rect) return;
-    const Vec2 place((static_cast<float>(i) - at) * width, rect->AnchoredPosition().y);
-    if (rect->AnchoredPosition() != place) rect->SetAnchoredPosition(place);
+    const Vec2 anchored((static_cast<float>(i) - position) * width, rect->AnchoredPosition().y);
+    if (rect->AnchoredPosition() != anchored) rect->SetAnchoredPosition(anchored);
   });
 }
 
 void PageView::LateUpdate() {
-  if (!held) {
-    const float way = static_cast<float>(page) - at;
-    at = std::fabs(way) < 0.001f ? static_cast<float>(page)
-                                 : at + way * (1 - std::exp(-turning * Frame::UnscaledDelta()));
+  if (!isDragged) {
+    const float distance = static_cast<float>(page) - position;
+    position = std::fabs(distance) < 0.001f
+                   ? static_cast<float>(page)
+                   : position + distance * (1 - std::exp(-glideRate * Frame::UnscaledDelta()));
   }
-  Place();
+  PlacePages();
 }
 
 bool PageView::WantsDrag(Vec2 direction) const {
-  return !held && std::fabs(direction.x) > std::fabs(direction.y) && Pages() > 1;
+  return !isDragged && std::fabs(direction.x) > std::fabs(direction.y) && Pages() > 1;
 }
 
 void PageView::DragBegan(const Pointer&) {
-  held = true;
-  heldFrom = at;
+  isDragged = true;
+  dragStart = position;
   speed = 0;
 }
 
 void PageView::Dragged(const Pointer& pointer) {
-  const float width = Rect::Of(Object())->Width() * Rect::Of(Object())->GetCanvas()->PixelsPerUnit();
-  if (width <= 0) return;
-  float by = -pointer.movement.x / width;
-  if ((at <= 0 && by < 0) || (at >= static_cast<float>(Pages() - 1) && by > 0)) by *= 0.4f;
-  at += by;
-  if (const float passed = Frame::UnscaledDelta(); passed > 0) speed = Lerp(speed, by / passed, 0.5f);
+  const float pageWidth = Rect::Of(Object())->Width() * Rect::Of(Object())->GetCanvas()->PixelsPerUnit();
+  if (pageWidth <= 0) return;
+  float movement = -pointer.movement.x / pageWidth;  // in pages
+  const bool isAtEnd =
+      (position <= 0 && movement < 0) || (position >= static_cast<float>(Pages() - 1) && movement > 0);
+  if (isAtEnd) movement *= endResistance;
+  position += movement;
+  if (const float passed = Frame::UnscaledDelta(); passed > 0)
+    speed = Lerp(speed, movement / passed, 0.5f);  // averages the last frames
 }
 
 void PageView::DragEnded(const Pointer& pointer) {
-  held = false;
-  if (pointer.movement == Vec2(0)) speed = 0;
-  const float drawn = at - heldFrom;
-  if (drawn > turnFrom || speed > flick)
+  isDragged = false;
+  if (pointer.movement == Vec2(0)) speed = 0;  // the finger had stopped before the release
+  const float distance = position - dragStart;
+  if (distance > turnDistance || speed > turnSpeed)
     Next();
-  else if (drawn < -turnFrom || speed < -flick)
+  else if (distance < -turnDistance || speed < -turnSpeed)
     Previous();
 }
 

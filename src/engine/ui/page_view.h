@@ -20,11 +20,11 @@ class PageView : public PointerTarget {
   void Next() { TurnTo(page + 1); }
   void Previous() { TurnTo(page - 1); }
   /// Highlights the page's dot, but doesn't turn to the page.
-  void Mark(int page);
+  void HighlightDot(int page);
 
   void Started() override;
   void LateUpdate() override;
-  void Disabled() override { held = false; }
+  void Disabled() override { isDragged = false; }
   bool WantsDrag(Vec2 direction) const override;
   void DragBegan(const Pointer&) override;
   void Dragged(const Pointer& pointer) override;
@@ -32,11 +32,13 @@ class PageView : public PointerTarget {
   bool HandlesPressesBelow() const override { return false; }
 
  private:
-  void Place();
+  int NearestPage(int wanted) const;
+  void PlacePages();
   Ref<SceneObject> content, dots;  // `dots`: its first child, a toggle, is copied for each page
   int page = 0;
-  float at = 0, heldFrom = 0, speed = 0;  // in pages
-  bool held = false;
+  // In pages: what the view shows now, what it showed when the drag began, and the speed of the drag.
+  float position = 0, dragStart = 0, speed = 0;
+  bool isDragged = false;
 };
 
 }  // namespace Engine

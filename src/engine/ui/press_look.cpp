@@ -14,44 +14,46 @@ void PressLook::Describe(Description<PressLook>& d) {
 }
 
 void PressLook::Created() {
-  if (auto* control = Get<Control>()) control->OnState.Add(Listen<&PressLook::OnState>(this));
+  if (auto* control = Get<Control>()) control->OnState.Add(Listen<&PressLook::ShowState>(this));
 }
 
 void PressLook::Enabled() {
-  if (const auto* control = Get<Control>()) OnState(control->GetState());
+  if (const auto* control = Get<Control>()) ShowState(control->GetState());
 }
 
 void PressLook::Disabled() {
-  Lower(false);
-  Dim(false);
-  shown = Control::State::Normal;
-  spring.Stop(true);
+  SetLabelLowered(false);
+  SetLabelDimmed(false);
+  shownState = Control::State::Normal;
+  swelling.Stop(/*complete=*/true);
 }
 
-void PressLook::Lower(bool down) {
-  if (!label || down == lowered) return;
-  lowered = down;
-  label->SetAnchoredPosition(label->AnchoredPosition() + Vec2(0, down ? -drop : drop));
+void PressLook::SetLabelLowered(bool lowered) {
+  if (!label || lowered == isLabelLowered) return;
+  isLabelLowered = lowered;
+  label->SetAnchoredPosition(label->AnchoredPosition() + Vec2(0, lowered ? -drop : drop));
 }
 
-void PressLook::Dim(bool dim) {
+void PressLook::SetLabelDimmed(bool dimmed) {
   auto* text = label && disabledEdge.a > 0 ? label->Get<Text>() : nullptr;
-  if (!text || dim == dimmed) return;
-  dimmed = dim;
-  if (dim) edge = text->Edge();
-  text->SetEdge(dim ? disabledEdge : edge);
+  if (!text || dimmed == isLabelDimmed) return;
+  isLabelDimmed = dimmed;
+  if (dimmed) normalEdge = text->Edge();
+  text->SetEdge(dimmed ? disabledEdge : normalEdge);
 }
 
-void PressLook::OnState(Control::State state) {
+void PressLook::ShowState(Control::State state) {
   if (!Object().Active()) return;  // Enabled() will show the state
   using State = Control::State;
   if (auto* image = dynamic_cast<Image*>(Get<Control>()->Target()))
     image->SetOverride(state == State::Pressed ? pressed : state == State::Disabled ? disabled : nullptr);
-  Lower(state == State::Pressed);
-  Dim(state == State::Disabled);
-  if (shown == State::Pressed && state != State::Disabled)
-    spring = Tween::ScaleFrom(Object(), GetTransform().LocalScale() * swell, springTime).Ease(Ease::OutBack);
-  shown = state;
+  SetLabelLowered(state == State::Pressed);
+  SetLabelDimmed(state == State::Disabled);
+  const bool isReleased = shownState == State::Pressed && state != State::Disabled;
+  if (isReleased)
+    swelling =
+        Tween::ScaleFrom(Object(), GetTransform().LocalScale() * swell, springTime).Ease(Ease::OutBack);
+  shownState = state;
 }
 
 }  // namespace Engine

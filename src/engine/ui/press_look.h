@@ -15,18 +15,18 @@ class PressLook : public Behaviour {
   void Disabled() override;
 
  private:
-  void OnState(Control::State state);
-  void Lower(bool down);
-  void Dim(bool dim);
+  void ShowState(Control::State state);
+  void SetLabelLowered(bool lowered);
+  void SetLabelDimmed(bool dimmed);
 
   Asset<Sprite> pressed, disabled;
   Ref<Rect> label;
   Colour disabledEdge{0, 0, 0, 0};  // the label's edge while disabled; transparent: no change
   float drop = 10, swell = 1.06f, springTime = 0.18f;
-  Control::State shown = Control::State::Normal;
-  bool lowered = false, dimmed = false;
-  Colour edge;  // before it was dimmed
-  Tween spring;
+  Control::State shownState = Control::State::Normal;
+  bool isLabelLowered = false, isLabelDimmed = false;
+  Colour normalEdge;  // the label's edge before it was dimmed
+  Tween swelling;
 };
 
 }  // namespace Engine

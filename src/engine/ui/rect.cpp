@@ -13,30 +13,31 @@ ENGINE_REGISTER(Rect);
 
 namespace {
 
-constexpr std::pair<std::string_view, Vec2> spots[] = {
+constexpr std::pair<std::string_view, Vec2> namedSpots[] = {
     {"centre", {0.5f, 0.5f}}, {"top", {0.5f, 1}},     {"bottom", {0.5f, 0}},
     {"left", {0, 0.5f}},      {"right", {1, 0.5f}},   {"topleft", {0, 1}},
     {"topright", {1, 1}},     {"bottomleft", {0, 0}}, {"bottomright", {1, 0}}};
 
-const Vec2* Find(std::string_view name) {
-  const auto spot =
-      std::find_if(std::begin(spots), std::end(spots), [&](auto& s) { return s.first == name; });
-  return spot == std::end(spots) ? nullptr : &spot->second;
+/// Returns null for an unknown name.
+const Vec2* FindSpot(std::string_view name) {
+  const auto found = std::find_if(std::begin(namedSpots), std::end(namedSpots),
+                                  [&](auto& spot) { return spot.first == name; });
+  return found == std::end(namedSpots) ? nullptr : &found->second;
 }
 
 }  // namespace
 
 void Spot::Read(std::string_view name, const ReadContext& c) {
-  const Vec2* point = Find(name);
-  if (!point) c.Fail("expected a position such as centre, top or topleft, got \"" + std::string(name) + '"');
-  at = *point;
+  const Vec2* found = FindSpot(name);
+  if (!found) c.Fail("expected a position such as centre, top or topleft, got \"" + std::string(name) + '"');
+  point = *found;
 }
 
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
       .Part<[](Rect& r) -> Vec2& { return r.place.position; }>("pos")
-      .Part<[](Rect& r) -> Vec2& { return r.place.difference; }>("size")
+      .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
       .CustomKey<&Rect::ReadAt>("at")
@@ -49,9 +50,9 @@ void Rect::Describe(Description<Rect>& d) {
 Rect::~Rect() { GetTransform().SetLayout(nullptr); }
 
 void Rect::Attached() {
-  const Vec3 at = GetTransform().LocalPosition();
-  place.position = at;
-  place.z = at.z;
+  const Vec3 position = GetTransform().LocalPosition();
+  place.position = position;
+  place.z = position.z;
   graphic = Get<Graphic>();  // a Graphic that is added later sets this field itself
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
@@ -65,73 +66,77 @@ Rect* Rect::ParentRect() const {
 
 // Reading content -----------------------------------------------------------------------------------------
 
+/// Reads "at", which sets the anchors and, unless content gives one, the pivot.
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
-  const bool fill = text == "fill";
-  const Vec2* spot = Find(fill ? "centre" : text);
+  const bool fillsBoth = text == "fill";
+  const Vec2* spot = FindSpot(fillsBoth ? "centre" : text);
   if (!spot)
     c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
-  if (!place.pivotGiven) place.pivot = *spot;
+  if (!place.hasPivot) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
-    const bool stretched = fill || place.fills[axis];
-    place.least[axis] = stretched ? 0 : (*spot)[axis];
-    place.greatest[axis] = stretched ? 1 : (*spot)[axis];
+    const bool fills = fillsBoth || place.fills[axis];
+    place.lowerAnchor[axis] = fills ? 0 : (*spot)[axis];
+    place.upperAnchor[axis] = fills ? 1 : (*spot)[axis];
   }
 }
 
+/// Reads "size": for each axis a length, "fill" or "auto".
 void Rect::ReadSize(std::string_view text, const ReadContext& c) {
   std::string lengths[2];
   ReadParts(text, c, lengths[0], lengths[1]);
   for (int axis = 0; axis < 2; ++axis) {
     const bool fills = lengths[axis] == "fill";
-    place.sized[axis] = lengths[axis] != "auto";
-    place.difference[axis] = 0;
+    place.hasSize[axis] = lengths[axis] != "auto";
+    place.sizeDifference[axis] = 0;
     if (fills)
-      place.least[axis] = 0, place.greatest[axis] = 1;
-    else if (place.fills[axis])
-      place.least[axis] = place.greatest[axis] = place.pivot[axis];
-    if (!fills && place.sized[axis]) ReadValue(place.difference[axis], lengths[axis], c);
+      place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
+    else if (place.fills[axis])  // replaces the "fill" of a template
+      place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
+    if (!fills && place.hasSize[axis]) ReadValue(place.sizeDifference[axis], lengths[axis], c);
     place.fills[axis] = fills;
   }
 }
 
+/// Reads "inset": the margins between this rectangle and its parent.
 void Rect::ReadInset(std::string_view text, const ReadContext& c) {
   float left = 0, top = 0, right = 0, bottom = 0;
   ReadParts(text, c, left, top, right, bottom);
-  place.least = {0, 0};
-  place.greatest = {1, 1};
+  place.lowerAnchor = {0, 0};
+  place.upperAnchor = {1, 1};
   SetOffsets({left, bottom}, {-right, -top});
 }
 
 void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
   ReadValue(place.pivot, text, c);
-  place.pivotGiven = true;
+  place.hasPivot = true;
 }
 
 // Setters -------------------------------------------------------------------------------------------------
 
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
-  // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged.
-  if (settled == ILayout::ChangeCount()) Move();
+  // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged. If the
+  // position is outdated anyway, Settle will update it.
+  if (positionAtChange == ILayout::ChangeCount()) UpdatePosition();
 }
 
 void Rect::SetSizeDifference(Vec2 value) {
-  if (place.sized[0] && place.sized[1] && place.difference == value) return;
-  place.difference = value;
-  place.sized[0] = place.sized[1] = true;
+  if (place.hasSize[0] && place.hasSize[1] && place.sizeDifference == value) return;
+  place.sizeDifference = value;
+  place.hasSize[0] = place.hasSize[1] = true;
   ILayout::MarkChanged();
 }
 
 void Rect::SetOffsets(Vec2 lower, Vec2 upper) {
-  place.difference = upper - lower;
-  place.position = lower + place.pivot * place.difference;
-  place.sized[0] = place.sized[1] = true;
+  place.sizeDifference = upper - lower;
+  place.position = lower + place.pivot * place.sizeDifference;
+  place.hasSize[0] = place.hasSize[1] = true;
   ILayout::MarkChanged();
 }
 
-void Rect::SetAnchors(Vec2 least, Vec2 greatest) {
-  place.least = least;
-  place.greatest = greatest;
+void Rect::SetAnchors(Vec2 lower, Vec2 upper) {
+  place.lowerAnchor = lower;
+  place.upperAnchor = upper;
   ILayout::MarkChanged();
 }
 
@@ -141,109 +146,119 @@ void Rect::SetPivot(Vec2 value) {
 }
 
 void Rect::SetSize(Vec2 value) {
-  Rect* above = ParentRect();
-  SetSizeDifference(above ? value - (place.greatest - place.least) * above->Size() : value);
+  Rect* parent = ParentRect();
+  SetSizeDifference(parent ? value - (place.upperAnchor - place.lowerAnchor) * parent->Size() : value);
 }
 
-void Rect::SetLocalPosition(Vec3 wanted) {
-  const Vec3 now = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
-  place.z = wanted.z;
-  place.position += Vec2(wanted - now);
-  Move();
+/// Called when other code moves the object. Changes the anchored position by the same distance.
+void Rect::SetLocalPosition(Vec3 localPosition) {
+  const Vec3 oldPosition = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
+  place.z = localPosition.z;
+  place.position += Vec2(localPosition - oldPosition);
+  UpdatePosition();
 }
 
 // Layout --------------------------------------------------------------------------------------------------
 
-bool Rect::IsRoot() const { return canvas && canvas.Get() == ownCanvas.Get(); }
+bool Rect::IsOutermostCanvas() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
-void Rect::FindCanvas() {
-  if (known != ILayout::ChangeCount()) {
-    known = ILayout::ChangeCount();
-    Rect* around = nullptr;
-    for (auto* o = Object().Parent(); o && !around; o = o->Parent()) around = Of(*o);
-    if (around) around->FindCanvas();
-    canvas = around && around->canvas ? around->canvas : ownCanvas;
+/// Updates `canvas`, and the place of that canvas in front of its camera.
+void Rect::UpdateCanvas() {
+  if (canvasAtChange != ILayout::ChangeCount()) {
+    canvasAtChange = ILayout::ChangeCount();
+    Rect* parent = nullptr;  // the nearest one; objects without a Rect may lie between
+    for (auto* o = Object().Parent(); o && !parent; o = o->Parent()) parent = Of(*o);
+    if (parent) parent->UpdateCanvas();
+    canvas = parent && parent->canvas ? parent->canvas : ownCanvas;
   }
-  if (Canvas* shown = canvas.Get()) shown->FollowCamera();
+  if (Canvas* outermost = canvas.Get()) outermost->FollowCamera();
 }
 
 Canvas* Rect::GetCanvas() {
-  FindCanvas();
+  UpdateCanvas();
   return canvas.Get();
 }
 
-Arrangement* Rect::Arranging() const {
-  Arrangement* a = arrangement.Get();
-  return a && a->IsEnabled() ? a : nullptr;
+Arrangement* Rect::EnabledArrangement() const {
+  Arrangement* own = arrangement.Get();
+  return own && own->IsEnabled() ? own : nullptr;
 }
 
 float Rect::Length(int axis) {
-  FindCanvas();
-  const auto now = ILayout::ChangeCount();
-  if (measured[axis] != now) {
-    measured[axis] = now;  // set first, so that circular calls get the old length
-    length[axis] = std::max(WorkOutLength(axis), 0.f);
+  UpdateCanvas();
+  const auto changeCount = ILayout::ChangeCount();
+  if (lengthAtChange[axis] != changeCount) {
+    lengthAtChange[axis] = changeCount;  // set first, so that circular calls get the old length
+    length[axis] = std::max(CalculateLength(axis), 0.f);
   }
   return length[axis];
 }
 
-float Rect::WorkOutLength(int axis) {
-  if (IsRoot()) return canvas->Size()[axis];
-  Rect* above = ParentRect();
-  Arrangement* around = above && !FillsParent() ? above->Arranging() : nullptr;
-  if (around)
-    if (const auto given = around->LengthOfEach(axis)) return *given;
-  const bool stretched = above && Stretched(axis) && !(around && around->Along(axis));
-  const float own = place.difference[axis];
-  if (stretched) return own + (place.greatest[axis] - place.least[axis]) * above->Length(axis);
-  if (Arrangement* a = Arranging(); a && (a->Along(axis) || own <= 0)) return std::max(own, a->Wanted(axis));
-  return !place.sized[axis] && graphic ? graphic->Wanted(axis) : own;
+/// Uses the first of these that applies: the size of the canvas, the cells of the parent's grid, the anchors,
+/// the lengths of the children in a row, column or grid, the length of the image or text, the given length.
+float Rect::CalculateLength(int axis) {
+  if (IsOutermostCanvas()) return canvas->Size()[axis];
+  Rect* parent = ParentRect();
+  Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
+  if (parentArrangement)
+    if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;
+  const bool usesAnchors =
+      parent && IsStretched(axis) && !(parentArrangement && parentArrangement->ArrangesAlong(axis));
+  const float given = place.sizeDifference[axis];
+  if (usesAnchors) return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
+  if (Arrangement* own = EnabledArrangement(); own && (own->ArrangesAlong(axis) || given <= 0))
+    return std::max(given, own->PreferredLength(axis));
+  return !place.hasSize[axis] && graphic ? graphic->PreferredLength(axis) : given;
 }
 
-Vec2 Rect::WorkOutPosition() {
-  Rect* above = ParentRect();
-  if (!above) return place.position;
-  const Vec2 whole = above->Size(), size = Size();
-  const Vec2 anchor = place.least + (place.greatest - place.least) * place.pivot;
-  Vec2 at = anchor * whole + place.position;
-  if (Arrangement* around = above->Arranging(); around && !FillsParent()) {
-    around->Arrange();
+/// Returns the position of this object's pivot, relative to that of the parent.
+Vec2 Rect::CalculatePosition() {
+  Rect* parent = ParentRect();
+  if (!parent) return place.position;
+  const Vec2 parentSize = parent->Size(), size = Size();
+  const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
+  Vec2 fromParentCorner = anchor * parentSize + place.position;
+  if (Arrangement* arranges = parent->EnabledArrangement(); arranges && !FillsParent()) {
+    arranges->ArrangeIfNeeded();  // sets `arrangedCorner`
     for (int axis = 0; axis < 2; ++axis)
-      if (around->Along(axis)) at[axis] = arranged[axis] + place.pivot[axis] * size[axis];
+      if (arranges->ArrangesAlong(axis))
+        fromParentCorner[axis] = arrangedCorner[axis] + place.pivot[axis] * size[axis];
   }
-  return at - above->place.pivot * whole;
+  return fromParentCorner - parent->place.pivot * parentSize;
 }
 
-void Rect::Move() {
-  if (!IsRoot()) GetTransform().PlaceByLayout(Vec3(WorkOutPosition(), place.z));
+void Rect::UpdatePosition() {
+  if (!IsOutermostCanvas()) GetTransform().PlaceByLayout(Vec3(CalculatePosition(), place.z));
 }
 
+/// Called before the object's position is read. Updates it if any layout has changed since the last time.
 void Rect::Settle() {
-  FindCanvas();
-  const auto now = ILayout::ChangeCount();
-  if (settled == now) return;
-  settled = now;
+  UpdateCanvas();
+  const auto changeCount = ILayout::ChangeCount();
+  if (positionAtChange == changeCount) return;
+  positionAtChange = changeCount;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
-    if (Rect* around = Of(*o)) {
-      around->Settle();  // this object's position in the world depends on `around`
+    if (Rect* parent = Of(*o)) {
+      parent->Settle();  // this object's position in the world depends on `parent`
       break;
     }
-  Move();
+  UpdatePosition();
 }
 
 Box Rect::Area() {
-  const Vec2 size = Size(), corner = -place.pivot * size;
-  return {corner.x, corner.y, size.x, size.y};
+  const Vec2 size = Size(), lowerLeft = -place.pivot * size;
+  return {lowerLeft.x, lowerLeft.y, size.x, size.y};
 }
 
+/// Returns where the ray through a pixel hits the plane of this rectangle, in this object's coordinates.
 std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
   const Ray ray = camera ? camera->RayThrough(pixel) : Ray{Vec3(pixel, 0), {0, 0, 1}};
   const Mat4 toLocal = glm::affineInverse(GetTransform().ToWorld());
-  const Vec3 from = Vec3(toLocal * Vec4(ray.from, 1)), way = Vec3(toLocal * Vec4(ray.direction, 0));
-  if (way.z == 0) return {};
-  const float distance = -from.z / way.z;
-  if (camera && distance < 0) return {};
-  return Vec2(from + way * distance);
+  const Vec3 from = Vec3(toLocal * Vec4(ray.from, 1)), direction = Vec3(toLocal * Vec4(ray.direction, 0));
+  if (direction.z == 0) return {};  // parallel to the rectangle
+  const float distance = -from.z / direction.z;
+  if (camera && distance < 0) return {};  // behind the camera
+  return Vec2(from + direction * distance);
 }
 
 bool Rect::Contains(Vec2 pixel, const Camera* camera) {

@@ -22,7 +22,7 @@ class PointerTarget;
 
 /// A point of a rectangle. In content: centre, top, topleft and so on.
 struct Spot {
-  Vec2 at{0.5f, 0.5f};
+  Vec2 point{0.5f, 0.5f};
   void Read(std::string_view name, const ReadContext& c);
   friend bool operator==(Spot, Spot) = default;
 };
@@ -43,22 +43,22 @@ class Rect : public Behaviour, public ILayout {
   static Rect* Of(const SceneObject& object) { return static_cast<Rect*>(object.GetTransform().Layout()); }
   Rect* ParentRect() const;
 
-  /// The position of the pivot, relative to the anchors. It counts from LeastAnchor() if the pivot is 0, from
-  /// GreatestAnchor() if the pivot is 1, and otherwise from a point between them.
+  /// The position of the pivot, relative to the anchors. It counts from LowerAnchor() if the pivot is 0, from
+  /// UpperAnchor() if the pivot is 1, and otherwise from a point between them.
   Vec2 AnchoredPosition() const { return place.position; }
   void SetAnchoredPosition(Vec2 value);
   /// The size, minus the distance between the anchors.
-  Vec2 SizeDifference() const { return place.difference; }
+  Vec2 SizeDifference() const { return place.sizeDifference; }
   void SetSizeDifference(Vec2 value);
   /// How far the lower left and the upper right corner are from their anchors.
-  Vec2 LowerOffset() const { return place.position - place.pivot * place.difference; }
-  Vec2 UpperOffset() const { return LowerOffset() + place.difference; }
+  Vec2 LowerOffset() const { return place.position - place.pivot * place.sizeDifference; }
+  Vec2 UpperOffset() const { return LowerOffset() + place.sizeDifference; }
   void SetOffsets(Vec2 lower, Vec2 upper);
 
   /// SetAnchors and SetPivot don't change AnchoredPosition() and SizeDifference().
-  Vec2 LeastAnchor() const { return place.least; }
-  Vec2 GreatestAnchor() const { return place.greatest; }
-  void SetAnchors(Vec2 least, Vec2 greatest);
+  Vec2 LowerAnchor() const { return place.lowerAnchor; }
+  Vec2 UpperAnchor() const { return place.upperAnchor; }
+  void SetAnchors(Vec2 lower, Vec2 upper);
   Vec2 Pivot() const { return place.pivot; }
   void SetPivot(Vec2 value);
 
@@ -96,11 +96,11 @@ class Rect : public Behaviour, public ILayout {
   friend class PointerTarget;
   friend class HitTest;
   struct Place {
-    Vec2 least{0.5f}, greatest{0.5f}, pivot{0.5f}, position{0}, difference{0};
+    Vec2 lowerAnchor{0.5f}, upperAnchor{0.5f}, pivot{0.5f}, position{0}, sizeDifference{0};
     float z = 0;
-    bool sized[2] = {false, false};  // false: fits its text or image
-    bool fills[2] = {false, false};  // "size" has the value "fill" for this axis
-    bool pivotGiven = false;
+    bool hasSize[2] = {false, false};  // false: fits its text or image
+    bool fills[2] = {false, false};    // "size" has the value "fill" for this axis
+    bool hasPivot = false;             // content gives a pivot, which "at" must not change
   };
   void Changed() { ILayout::MarkChanged(); }
   void ReadAt(std::string_view text, const ReadContext& c);
@@ -108,31 +108,30 @@ class Rect : public Behaviour, public ILayout {
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 
-  void FindCanvas();
-  bool IsRoot() const;
-  Arrangement* Arranging() const;  // this object's Arrangement if it is enabled, else null
-  bool Stretched(int axis) const { return place.least[axis] != place.greatest[axis]; }
+  void UpdateCanvas();
+  bool IsOutermostCanvas() const;
+  Arrangement* EnabledArrangement() const;  // null if this object has none, or a disabled one
+  bool IsStretched(int axis) const { return place.lowerAnchor[axis] != place.upperAnchor[axis]; }
   /// A child that fills its parent is a background: it stays out of the parent's row, column or grid.
-  bool FillsParent() const { return Stretched(0) && Stretched(1); }
-  float WorkOutLength(int axis);
-  Vec2 WorkOutPosition();
-  void Move();
+  bool FillsParent() const { return IsStretched(0) && IsStretched(1); }
+  float CalculateLength(int axis);
+  Vec2 CalculatePosition();
+  void UpdatePosition();
 
   Place place;
   Ref<Canvas> canvas;  // the result of GetCanvas()
   // Behaviours of the same object.
   Ref<Canvas> ownCanvas;
   Ref<Arrangement> arrangement;
-  Ref<CanvasGroup> group;
+  Ref<CanvasGroup> canvasGroup;
   Ref<Crop> crop;
   Ref<Graphic> graphic;
-  Ref<PointerTarget> target;
+  Ref<PointerTarget> pointerTarget;
 
-  Vec2 arranged{0};  // lower left corner in the parent, if an Arrangement places this object
+  Vec2 arrangedCorner{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
-  // ILayout::ChangeCount() at the time of the last calculation. `known` belongs to `canvas`, `measured` to
-  // `length`, and `settled` to the object's position.
-  std::uint32_t known = 0, measured[2] = {0, 0}, settled = 0;
+  // ILayout::ChangeCount() when `canvas`, `length` and the object's position were last calculated.
+  std::uint32_t canvasAtChange = 0, lengthAtChange[2] = {0, 0}, positionAtChange = 0;
 };
 
 }  // namespace Engine

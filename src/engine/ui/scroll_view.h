@@ -33,24 +33,26 @@ class ScrollView : public PointerTarget {
   bool HandlesPressesBelow() const override { return false; }
 
  private:
-  /// `from` is the position of the content's lower or left end, measured from the same end of the view.
-  /// `hidden` is the length of the content that doesn't fit into the view.
-  struct Room {
-    float from, hidden;
+  struct ContentPlace {
+    float start;  // position of the content's lower or left end, measured from the same end of the view
+    float hiddenLength;  // how much longer the content is than the view; below 0 if it is shorter
   };
-  Room RoomAlong(int axis) const;
-  bool Moves(int axis) const { return axis ? vertical : horizontal; }
-  /// How far the content has been moved past its end, or 0.
-  float Beyond(int axis) const;
-  void Move(Vec2 by);
-  void Tell();
-  void OnBar(float);
+  ContentPlace PlaceOfContent(int axis) const;
+  bool CanScroll(int axis) const { return axis ? vertical : horizontal; }
+  float DistancePastEnd(int axis) const;
+  void MoveContent(Vec2 distance);
+  void ReportPosition();
+  void UpdateBar(Scrollbar* bar, int axis, float position);
+  void ScrollToBars(float);
+  void ScrollByWheel();
+  Vec2 GlideDistance(float passed);
 
   Ref<Rect> content;
   bool horizontal = false, vertical = true;
   Ref<Scrollbar> horizontalBar, verticalBar;
-  Vec2 speed{0}, told{-1};
-  bool held = false;
+  Vec2 speed{0};
+  Vec2 reportedPosition{-1};  // the last one that OnScroll was called with
+  bool isDragged = false;
 };
 
 }  // namespace Engine

@@ -10,9 +10,10 @@ ENGINE_REGISTER(Text);
 namespace {
 
 /// All labels share this typesetter. The lines that it makes are valid until the next call of Set.
-Typesetter& Setter() { return State::Part<Typesetter>(); }
+Typesetter& SharedTypesetter() { return State::Part<Typesetter>(); }
 
-struct Look {
+/// Used by labels without a material of their own.
+struct StandardTextMaterial {
   Asset<Material> material = MakeAsset<Material>(Shader::Find("text"));
 };
 
@@ -24,7 +25,7 @@ void Text::Describe(Description<Text>& d) {
               &Text::wrap, &Text::shrink, &Text::rich, &Text::evenDigits, &Text::edge, &Text::weight,
               &Text::edgeWidth, &Text::edgeDrop, &Text::sameSizeAs>()
       .CustomKey<&Text::ReadText>("text")
-      .Changed<&Text::Touch>();
+      .Changed<&Text::MarkTextChanged>();
 }
 
 /// Called when content sets "text". Clears `key`, as a key from the template would override this text.
@@ -33,152 +34,162 @@ void Text::ReadText(std::string_view value, const ReadContext&) {
   key.clear();
 }
 
-void Text::Touch() {
+/// Called after any change that affects the letters or their size.
+void Text::MarkTextChanged() {
   MarkOutdated();
-  ChangeLength();
-  if (sameSizeAs) sameSizeAs->MarkOutdated();
+  PreferredLengthChanged();
+  if (sameSizeAs) sameSizeAs->MarkOutdated();  // the other label may depend on this one, too
 }
 
 void Text::Set(std::string_view value) {
   if (key.empty() && text == value) return;
   key.clear();
   text.assign(value);
-  Touch();
+  MarkTextChanged();
 }
 
 void Text::SetKey(std::string_view value) {
   if (key == value) return;
   key = value;
-  Touch();
+  MarkTextChanged();
 }
 
 const std::string& Text::Value() const { return key.empty() ? text : Terms::Get(key); }
-bool Text::Outdated() const {
-  return (!key.empty() && builtTerms != Terms::Version()) || builtBeside != Companion();
+bool Text::IsOutdated() const {
+  return (!key.empty() && builtTermsVersion != Terms::Version()) || builtLabelToMatch != LabelToMatch();
 }
 
-TextStyle Text::Style(const Engine::Font& face) const {
-  return {.font = &face, .size = size, .lineSpacing = lineSpacing, .rich = rich, .evenDigits = evenDigits};
+TextStyle Text::MakeStyle(const Engine::Font& usedFont) const {
+  return {
+      .font = &usedFont, .size = size, .lineSpacing = lineSpacing, .rich = rich, .evenDigits = evenDigits};
 }
 
-float Text::Wanted(int axis) {
-  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
-  if (!face) return 0;
-  TextStyle style = Style(*face);
+float Text::PreferredLength(int axis) {
+  const Asset<Engine::Font> usedFont = UsedFont();
+  if (!usedFont) return 0;
+  TextStyle style = MakeStyle(*usedFont);
+  // The height depends on where the lines are broken.
   if (axis == 1 && wrap) style.width = Rect::Of(Object())->Width();
-  Setter().Set(Value(), style);
-  return axis == 0 ? Setter().Width() : Setter().Height();
+  SharedTypesetter().Set(Value(), style);
+  return axis == 0 ? SharedTypesetter().Width() : SharedTypesetter().Height();
 }
 
-/// Sets the text, and shrinks it until it fits the area.
-void Text::Fit(TextStyle& style, const Box& area) const {
-  constexpr float closeEnough = 0.01f, smallest = 0.3f;
-  Typesetter& setter = Setter();
-  auto fits = [&] {
-    setter.Set(Value(), style);
-    const PackedFontHeader& face = style.font->Header();
-    const float height = setter.Height() - setter.Step() + (face.capitalHeight + face.descent) * style.size;
-    return setter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
+/// Sets the text, and reduces `style.size` until it fits the area.
+void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
+  constexpr float closeEnough = 0.01f, smallestFactor = 0.3f;
+  Typesetter& typesetter = SharedTypesetter();
+  auto setTextAndCheckFit = [&] {
+    typesetter.Set(Value(), style);
+    const PackedFontHeader& header = style.font->Header();
+    // From the top of the first line's capital letters to the bottom of the last line.
+    const float height =
+        typesetter.Height() - typesetter.Step() + (header.capitalHeight + header.descent) * style.size;
+    return typesetter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
   };
-  if (fits() || !shrink || area.width <= 0 || area.height <= 0) return;
-  float small = style.size * smallest, large = style.size;
+  if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
+  float fittingSize = style.size * smallestFactor, tooLargeSize = style.size;
   for (int i = 0; i < 7; ++i) {
-    style.size = (small + large) / 2;
-    (fits() ? small : large) = style.size;
+    style.size = (fittingSize + tooLargeSize) / 2;
+    (setTextAndCheckFit() ? fittingSize : tooLargeSize) = style.size;
   }
-  style.size = small;
-  fits();
+  style.size = fittingSize;
+  typesetter.Set(Value(), style);
 }
 
 float Text::FittingSize() const {
-  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
-  if (!face) return size;
+  const Asset<Engine::Font> usedFont = UsedFont();
+  if (!usedFont) return size;
   const Box area = Rect::Of(Object())->Area();
-  TextStyle style = Style(*face);
+  TextStyle style = MakeStyle(*usedFont);
   if (wrap) style.width = area.width;
-  Fit(style, area);
+  ShrinkToFit(style, area);
   return style.size;
 }
 
 /// Makes centred lines about equally long: narrows the text until it would need another line.
-void Text::Balance(TextStyle& style) const {
-  Typesetter& setter = Setter();
-  const std::size_t lines = setter.Lines().size();
-  if (lines < 2 || style.width <= 0) return;
-  float narrow = style.width / 2, wide = style.width;
+void Text::BalanceLines(TextStyle& style) const {
+  Typesetter& typesetter = SharedTypesetter();
+  const std::size_t lineCount = typesetter.Lines().size();
+  if (lineCount < 2 || style.width <= 0) return;
+  float tooNarrow = style.width / 2, wideEnough = style.width;
   for (int i = 0; i < 6; ++i) {
-    style.width = (narrow + wide) / 2;
-    setter.Set(Value(), style);
-    const bool holds = setter.Lines().size() == lines && setter.Width() <= style.width;
-    (holds ? wide : narrow) = style.width;
+    style.width = (tooNarrow + wideEnough) / 2;
+    typesetter.Set(Value(), style);
+    const bool fits = typesetter.Lines().size() == lineCount && typesetter.Width() <= style.width;
+    (fits ? wideEnough : tooNarrow) = style.width;
   }
-  style.width = wide;
-  setter.Set(Value(), style);
+  style.width = wideEnough;
+  typesetter.Set(Value(), style);
 }
 
 void Text::Build(const Box& area) {
-  builtTerms = Terms::Version();
-  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
-  if (!face) return;
-  TextStyle style = Style(*face);
+  builtTermsVersion = Terms::Version();
+  const Asset<Engine::Font> usedFont = UsedFont();
+  if (!usedFont) return;
+  TextStyle style = MakeStyle(*usedFont);
   if (wrap) style.width = area.width;
-  builtBeside = Companion();
-  if (builtBeside) style.size = std::min(style.size, builtBeside->FittingSize());
-  Fit(style, area);
-  if (align.at.x == 0.5f) Balance(style);
+  builtLabelToMatch = LabelToMatch();
+  if (builtLabelToMatch) style.size = std::min(style.size, builtLabelToMatch->FittingSize());
+  ShrinkToFit(style, area);
+  if (align.point.x == 0.5f) BalanceLines(style);
 
-  const Typesetter& set = Setter();
-  const PackedFontHeader& header = face->Header();
-  const float below = set.Height() - set.Step(), capital = header.capitalHeight * style.size;
-  // The baseline of the first line for each vertical alignment. `middle` centres the text as if all its
-  // letters were capitals.
-  const float top = area.Top() - header.ascent * style.size;
-  const float middle = area.Centre().y + (below - capital) / 2;
-  const float bottom = area.bottom + header.descent * style.size + below;
-  const float base = align.at.y == 0.5f ? middle : align.at.y > 0.5f ? top : bottom;
-
+  const float firstBaseline = FirstBaseline(style, area);
   // Draws the edges of all letters first, so that no edge covers another letter.
-  if (edge.a > 0) Write(style, area, base, {edgeWidth, edgeDrop, &edge});
-  Write(style, area, base, {weight, 0, nullptr});
+  if (edge.a > 0) AddLayer(style, area, firstBaseline, {edgeWidth, edgeDrop, &edge});
+  AddLayer(style, area, firstBaseline, {.extraWeight = weight, .drop = 0, .edgeColour = nullptr});
 }
 
-void Text::Write(const TextStyle& style, const Box& area, float base, const Layer& layer) {
-  const Typesetter& set = Setter();
+/// Returns the height of the first line's baseline, which depends on the vertical alignment.
+float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
+  const PackedFontHeader& header = style.font->Header();
+  const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().Step();
+  if (align.point.y > 0.5f) return area.Top() - header.ascent * style.size;
+  if (align.point.y < 0.5f) return area.bottom + header.descent * style.size + heightOfOtherLines;
+  // Centres the text as if all its letters were capitals.
+  return area.Centre().y + (heightOfOtherLines - header.capitalHeight * style.size) / 2;
+}
+
+/// Adds the quads of all letters for one layer, and those of the sprites between them.
+void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline, const Layer& layer) {
+  const Typesetter& typesetter = SharedTypesetter();
   std::size_t i = 0;
-  for (const Typesetter::Line& line : set.Lines()) {
-    const Vec2 start(area.left + (area.width - line.width) * align.at.x, base - layer.lower * style.size);
+  for (const Typesetter::Line& line : typesetter.Lines()) {
+    const Vec2 lineStart(area.left + (area.width - line.width) * align.point.x,
+                         firstBaseline - layer.drop * style.size);
     for (; i < line.end; ++i) {
-      const TextLetter& letter = set.Letters()[i];
-      if (letter.sprite && !layer.only) PutPicture(letter, style, start + letter.pen);
-      if (letter.glyph && letter.glyph->width) PutLetter(letter, style, start + letter.pen, layer);
+      const TextLetter& letter = typesetter.Letters()[i];
+      const bool isEdge = layer.edgeColour != nullptr;
+      if (letter.sprite && !isEdge) AddSprite(letter, style, lineStart + letter.pen);
+      if (letter.glyph && letter.glyph->width) AddLetter(letter, style, lineStart + letter.pen, layer);
     }
   }
 }
 
-void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer) {
+void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer) {
   const PackedGlyph& glyph = *letter.glyph;
-  const Engine::Texture& page = style.font->Page(glyph);
-  const Vec2 texel(1.f / float(page.Width()), 1.f / float(page.Height()));
-  const Colour colour = layer.only ? *layer.only : letter.colour.value_or(GetColour());
-  const Material* material = GetMaterial() ? GetMaterial().Get() : State::Part<Look>().material.Get();
-  AddQuad(material, &page,
+  const Engine::Texture& texture = style.font->Page(glyph);
+  const Vec2 texel(1.f / float(texture.Width()), 1.f / float(texture.Height()));
+  const Colour colour = layer.edgeColour ? *layer.edgeColour : letter.colour.value_or(GetColour());
+  const Material* material =
+      GetMaterial() ? GetMaterial().Get() : State::Part<StandardTextMaterial>().material.Get();
+  AddQuad(material, &texture,
           {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},
           {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
            float(glyph.height) * texel.y},
-          Premultiplied(colour, Additive()), style.font->OutlineShift(layer.fatter / 2));
+          Premultiplied(colour, Additive()), style.font->OutlineShift(layer.extraWeight / 2));
 }
 
 /// Draws a sprite in the text. Its centre is at half the height of a capital letter.
-void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
+void Text::AddSprite(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
   const Sprite& sprite = *letter.sprite;
   const float height = Typesetter::spriteHeight * style.size, scale = height / sprite.Size().y;
   const float bottom = pen.y + (style.font->Header().capitalHeight * style.size - height) / 2;
-  const Box& drawn = sprite.TrimmedArea();
-  AddQuad(
-      nullptr, &sprite.Page(),
-      {pen.x + drawn.left * scale, bottom + drawn.bottom * scale, drawn.width * scale, drawn.height * scale},
-      sprite.Uv(), Premultiplied({1, 1, 1, GetColour().a}, Additive()));
+  const Box& trimmed = sprite.TrimmedArea();
+  AddQuad(/*material=*/nullptr, &sprite.Page(),
+          {pen.x + trimmed.left * scale, bottom + trimmed.bottom * scale, trimmed.width * scale,
+           trimmed.height * scale},
+          sprite.Uv(), Premultiplied({1, 1, 1, GetColour().a}, Additive()));
 }
 
 }  // namespace Engine

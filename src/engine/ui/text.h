@@ -22,13 +22,13 @@ class Text : public Graphic {
 
   const Asset<Engine::Font>& Font() const { return font; }
   /// Null for the standard font.
-  void SetFont(const Asset<Engine::Font>& value) { font = value, Touch(); }
+  void SetFont(const Asset<Engine::Font>& value) { font = value, MarkTextChanged(); }
   /// The size of the letters in canvas units, before they shrink to fit.
   float Size() const { return size; }
-  void SetSize(float value) { size = value, Touch(); }
-  void SetShrinks(bool value) { shrink = value, Touch(); }
-  void SetWraps(bool value) { wrap = value, Touch(); }
-  void SetLineSpacing(float value) { lineSpacing = value, Touch(); }
+  void SetSize(float value) { size = value, MarkTextChanged(); }
+  void SetShrinks(bool value) { shrink = value, MarkTextChanged(); }
+  void SetWraps(bool value) { wrap = value, MarkTextChanged(); }
+  void SetLineSpacing(float value) { lineSpacing = value, MarkTextChanged(); }
   /// Whether tags such as <br> are applied. Turn this off for names that players choose.
   bool Rich() const { return rich; }
   /// The outline's colour. Transparent: no outline.
@@ -39,27 +39,30 @@ class Text : public Graphic {
 
  protected:
   void Build(const Box& area) override;
-  bool Outdated() const override;
-  float Wanted(int axis) override;
+  bool IsOutdated() const override;
+  float PreferredLength(int axis) override;
   bool TakesHitsByDefault() const override { return false; }
 
  private:
-  void Touch();
+  void MarkTextChanged();
   void ReadText(std::string_view value, const ReadContext& c);
-  TextStyle Style(const Engine::Font& face) const;
-  void Fit(TextStyle& style, const Box& area) const;
-  const Text* Companion() const {
+  Asset<Engine::Font> UsedFont() const { return font ? font : Engine::Font::Standard(); }
+  TextStyle MakeStyle(const Engine::Font& usedFont) const;
+  void ShrinkToFit(TextStyle& style, const Box& area) const;
+  /// Returns `sameSizeAs` while that label is visible, else null.
+  const Text* LabelToMatch() const {
     return sameSizeAs && sameSizeAs->ActiveAndEnabled() ? sameSizeAs.Get() : nullptr;
   }
-  void Balance(TextStyle& style) const;
+  void BalanceLines(TextStyle& style) const;
+  float FirstBaseline(const TextStyle& style, const Box& area) const;
   /// The text is drawn once for each layer: first its edge, then the letters.
   struct Layer {
-    float fatter, lower;  // fractions of the letters' size
-    const Colour* only;   // colour of all letters; null: each has its own
+    float extraWeight, drop;   // fractions of the letters' size
+    const Colour* edgeColour;  // null for the letters, which have their own colours
   };
-  void Write(const TextStyle& style, const Box& area, float base, const Layer& layer);
-  void PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer);
-  void PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen);
+  void AddLayer(const TextStyle& style, const Box& area, float firstBaseline, const Layer& layer);
+  void AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer);
+  void AddSprite(const TextLetter& letter, const TextStyle& style, Vec2 pen);
 
   std::string text, key;
   Asset<Engine::Font> font;  // null: the standard one
@@ -72,8 +75,9 @@ class Text : public Graphic {
   /// get the same size.
   Ref<Text> sameSizeAs;
 
-  std::uint32_t builtTerms = 0;
-  const Text* builtBeside = nullptr;
+  // What the last Build has used.
+  std::uint32_t builtTermsVersion = 0;
+  const Text* builtLabelToMatch = nullptr;
 };
 
 }  // namespace Engine

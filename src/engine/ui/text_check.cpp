@@ -7,15 +7,15 @@ namespace Engine {
 
 namespace {
 
-void CheckTexts(SceneObject& object, const ContentCheck::Tell& tell) {
+void CheckLabelTerms(SceneObject& object, const ContentCheck::Tell& report) {
   for (auto& behaviour : object.Behaviours())
     if (const auto* text = dynamic_cast<Text*>(behaviour.get()))
       if (!text->Key().empty() && Terms::Get(text->Key()).empty())
-        tell(text->Where() + ": there is no term \"" + text->Key() + '"');
-  for (auto& child : object.Children()) CheckTexts(*child, tell);
+        report(text->Where() + ": there is no term \"" + text->Key() + '"');
+  for (auto& child : object.Children()) CheckLabelTerms(*child, report);
 }
 
-const ContentCheck check(&CheckTexts);
+const ContentCheck labelTermCheck(&CheckLabelTerms);
 
 }  // namespace
 

@@ -14,7 +14,7 @@ ENGINE_REGISTER(PointerTarget, HitTest);
 void PointerTarget::Describe(Description<PointerTarget>& d) { d.Base<Behaviour>(); }
 void PointerTarget::Attached() {
   Rect* rect = Rect::Of(Object());
-  if (rect && !rect->target) rect->target = this;
+  if (rect && !rect->pointerTarget) rect->pointerTarget = this;  // the first one is enough for HitsAt
 }
 
 void HitTest::Describe(Description<HitTest>& d) { d.Base<Behaviour>().Needs<Canvas>(); }
@@ -22,171 +22,201 @@ void HitTest::Attached() { Rect::Of(Object())->ownCanvas->hitTest = this; }
 
 namespace {
 
-constexpr float dragFrom = 12;         // units of a canvas; a shorter drag is a tap that slipped
-constexpr float doubleTapTime = 0.3f;  // seconds from the end of the first tap to the second press
-constexpr float doubleTapReach = 60;   // units of a canvas between the two taps
-constexpr int mouse = -1;              // the mouse's Pointer::finger while no button is pressed
+constexpr float minimumDrag = 12;        // units of a canvas; a shorter drag is a tap that slipped
+constexpr float doubleTapTime = 0.3f;    // seconds from the end of the first tap to the second press
+constexpr float doubleTapDistance = 60;  // units of a canvas between the two taps
+constexpr int hoveringMouse = -1;        // the mouse's Pointer::finger while no button is pressed
 
-float PixelsPerUnit() {
-  return std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
+float PixelsPerCanvasUnit() {
+  return std::min(float(Screen::Width()) / Canvas::minimumSize.x,
+                  float(Screen::Height()) / Canvas::minimumSize.y);
 }
 
 /// One finger, from going down to going up.
 struct Press {
   Pointer pointer;
-  Ref<SceneObject> hit;     // the topmost object under the finger
-  Ref<SceneObject> object;  // whose controls get the events
-  Ref<PointerTarget> dragger;
-  bool inside = true, decided = false;
+  Ref<SceneObject> topmost;  // the topmost object under the finger
+  Ref<SceneObject> control;  // the object whose PointerTargets get the events: `topmost` or a parent
+  Ref<PointerTarget> dragTarget;
+  bool isInside = true;         // the finger is still on `control`
+  bool hasOfferedDrag = false;  // the finger has moved far enough for a drag, and the targets were asked
 };
 
 struct LastTap {
-  Ref<SceneObject> object;
+  Ref<SceneObject> control;
   Vec2 position{0};
   /// Seconds since the tap. A long frame counts as 0.1 s at most.
   float passed = doubleTapTime;
 };
 
-struct Events {
+struct PointerEvents {
   bool enabled = true;
   LastTap lastTap;
   Ref<SceneObject> modal;
   std::vector<Press> presses;
-  std::vector<UIHit> hits;
-  Press hover{{.finger = mouse}, {}, {}, {}, false, false};
+  std::vector<UIHit> hits;  // of the last TopmostAt
+  Press hover{.pointer = {.finger = hoveringMouse}, .topmost = {}, .control = {}, .dragTarget = {}};
 
-  SceneObject* TopAt(Vec2 position) {
+  SceneObject* TopmostAt(Vec2 position) {
     UIEvents::HitsAt(position, hits);
-    SceneObject* top = hits.empty() ? nullptr : hits[0].object.Get();
-    return top && (!UIEvents::Modal() || UIEvents::MayReach(*top)) ? top : nullptr;
+    SceneObject* topmost = hits.empty() ? nullptr : hits[0].object.Get();
+    // While a modal is active, nothing else can be pressed.
+    return topmost && (!UIEvents::Modal() || UIEvents::AllowsEventsFor(*topmost)) ? topmost : nullptr;
   }
-  void Begin(const Touch& touch);
+  void HandleTouch(const Touch& touch);
+  void BeginPress(const Touch& touch);
   bool IsBlindTap(const Press& press) const;
-  void LosePresses();
-  void Continue(Press& press, const Touch& touch);
-  void End(Press& press, bool click);
-  void Hover();
+  void ContinuePress(Press& press, const Touch& touch);
+  bool BeginDrag(Press& press);
+  void EndPress(Press& press, bool mayClick);
+  void CancelPresses();
+  void UpdateHover();
 };
-Events& EventsState() { return State::Part<Events>(); }
+PointerEvents& CurrentEvents() { return State::Part<PointerEvents>(); }
 
+/// Calls `call` for each active PointerTarget of the object.
 template <class F>
 void ForEachTarget(const SceneObject* object, F&& call) {
   if (!object) return;
   for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {
-    Behaviour* b = object->Behaviours()[i].get();
-    if (!b->Alive() || !b->ActiveAndEnabled()) continue;
-    if (auto* target = dynamic_cast<PointerTarget*>(b)) Guarded(target, [&] { call(*target); });
+    Behaviour* behaviour = object->Behaviours()[i].get();
+    if (!behaviour->Alive() || !behaviour->ActiveAndEnabled()) continue;
+    if (auto* target = dynamic_cast<PointerTarget*>(behaviour)) Guarded(target, [&] { call(*target); });
     if (!object->Alive()) return;
   }
 }
 
 /// Returns the object that handles presses on `object`: the object itself or a parent. Null if there is none.
-SceneObject* ControlAbove(SceneObject* object) {
+SceneObject* FindControl(SceneObject* object) {
   for (; object; object = object->Parent()) {
-    bool found = false;
-    ForEachTarget(object, [&found](PointerTarget& t) { found |= t.HandlesPressesBelow(); });
-    if (found) return object;
+    bool handlesPresses = false;
+    ForEachTarget(object, [&](PointerTarget& t) { handlesPresses |= t.HandlesPressesBelow(); });
+    if (handlesPresses) return object;
   }
   return nullptr;
 }
 
-void Send(const Press& press, void (PointerTarget::*event)(const Pointer&)) {
-  ForEachTarget(press.object.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
+void SendToControl(const Press& press, void (PointerTarget::*event)(const Pointer&)) {
+  ForEachTarget(press.control.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
 }
 
 /// Whether this is the second half of a double tap whose first half has opened or closed a screen. The player
 /// hasn't yet seen what is now under the finger.
-bool Events::IsBlindTap(const Press& press) const {
-  return !hits[0].inWorld && press.object.Get() != lastTap.object.Get() && lastTap.passed < doubleTapTime &&
-         glm::distance(press.pointer.position, lastTap.position) < doubleTapReach * PixelsPerUnit();
+bool PointerEvents::IsBlindTap(const Press& press) const {
+  return !hits[0].inWorld && press.control.Get() != lastTap.control.Get() && lastTap.passed < doubleTapTime &&
+         glm::distance(press.pointer.position, lastTap.position) < doubleTapDistance * PixelsPerCanvasUnit();
 }
 
-void Events::Begin(const Touch& touch) {
+void PointerEvents::BeginPress(const Touch& touch) {
   Press press;
-  press.pointer = {touch.finger, touch.position, {0, 0}, touch.position, nullptr};
-  press.hit = TopAt(touch.position);
-  if (!press.hit) return;
+  press.pointer = {.finger = touch.finger, .position = touch.position, .pressedAt = touch.position};
+  press.topmost = TopmostAt(touch.position);
+  if (!press.topmost) return;
   if (hits[0].inWorld)
     press.pointer.camera = Camera::Main();
-  else if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas())
+  else if (Canvas* canvas = Rect::Of(*press.topmost)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
-  press.object = ControlAbove(press.hit.Get());
-  if (IsBlindTap(press)) press.object = nullptr;  // but the press can still become a drag
+  press.control = FindControl(press.topmost.Get());
+  if (IsBlindTap(press)) press.control = nullptr;  // but the press can still become a drag
   // Also calls PointerDown of the scroll views that contain the object, as a touch stops a scrolling list.
-  for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
+  for (SceneObject* o = press.topmost.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
     });
   presses.push_back(press);
-  Send(press, &PointerTarget::PointerEnter);
-  Send(press, &PointerTarget::PointerDown);
+  SendToControl(press, &PointerTarget::PointerEnter);
+  SendToControl(press, &PointerTarget::PointerDown);
 }
 
-void Events::LosePresses() {
+/// Ends all presses and drags without a click.
+void PointerEvents::CancelPresses() {
   if (presses.empty()) return;
-  for (const Press& press : std::exchange(presses, {})) {
-    if (PointerTarget* dragger = press.dragger.Get())
-      Guarded(dragger, [&] { dragger->DragEnded(press.pointer); });
-    ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
+  const std::vector<Press> cancelled = std::exchange(presses, {});  // listeners may begin new ones
+  for (const Press& press : cancelled) {
+    if (PointerTarget* dragTarget = press.dragTarget.Get())
+      Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+    ForEachTarget(press.control.Get(), [](PointerTarget& t) { t.PointerLost(); });
   }
 }
 
-void Events::Continue(Press& press, const Touch& touch) {
+void PointerEvents::ContinuePress(Press& press, const Touch& touch) {
   press.pointer.position = touch.position;
   press.pointer.movement = touch.movement;
-  if (PointerTarget* dragger = press.dragger.Get()) {
-    if (touch.movement != Vec2(0)) Guarded(dragger, [&] { dragger->Dragged(press.pointer); });
+  if (PointerTarget* dragTarget = press.dragTarget.Get()) {
+    if (touch.movement != Vec2(0)) Guarded(dragTarget, [&] { dragTarget->Dragged(press.pointer); });
     return;
   }
-  const Vec2 way = touch.position - press.pointer.pressedAt;
-  if (!press.decided && glm::length(way) > dragFrom * PixelsPerUnit()) {
-    press.decided = true;
-    for (SceneObject* o = press.hit.Get(); o && !press.dragger; o = o->Parent())
-      ForEachTarget(o, [&](PointerTarget& t) {
-        if (!press.dragger && t.WantsDrag(way)) press.dragger = &t;
-      });
-    if (PointerTarget* dragger = press.dragger.Get()) {
-      if (&dragger->Object() != press.object.Get()) {
-        if (press.inside) Send(press, &PointerTarget::PointerExit);
-        Send(press, &PointerTarget::PointerUp);
-        press.object = nullptr;
-      }
-      Guarded(dragger, [&] {
-        dragger->DragBegan(press.pointer);
-        dragger->Dragged(press.pointer);
-      });
-      return;
-    }
-  }
-  if (!press.object) return;
-  const bool inside = ControlAbove(TopAt(touch.position)) == press.object.Get();
-  if (inside != press.inside) {
-    press.inside = inside;
-    Send(press, inside ? &PointerTarget::PointerEnter : &PointerTarget::PointerExit);
+  if (BeginDrag(press) || !press.control) return;
+  const bool isInside = FindControl(TopmostAt(touch.position)) == press.control.Get();
+  if (isInside != press.isInside) {
+    press.isInside = isInside;
+    SendToControl(press, isInside ? &PointerTarget::PointerEnter : &PointerTarget::PointerExit);
   }
 }
 
-void Events::End(Press& press, bool click) {
-  if (PointerTarget* dragger = press.dragger.Get())
-    Guarded(dragger, [&] { dragger->DragEnded(press.pointer); });
-  Send(press, &PointerTarget::PointerUp);
-  if (click && press.inside && !press.dragger && press.object) {
-    lastTap = {press.object, press.pointer.position, 0};
-    Send(press, &PointerTarget::PointerClick);
+/// When the finger has moved far enough, offers the drag to the pressed object and its parents. Returns
+/// whether one of them has taken it.
+bool PointerEvents::BeginDrag(Press& press) {
+  const Vec2 movement = press.pointer.position - press.pointer.pressedAt;
+  if (press.hasOfferedDrag || glm::length(movement) <= minimumDrag * PixelsPerCanvasUnit()) return false;
+  press.hasOfferedDrag = true;
+  for (SceneObject* o = press.topmost.Get(); o && !press.dragTarget; o = o->Parent())
+    ForEachTarget(o, [&](PointerTarget& t) {
+      if (!press.dragTarget && t.WantsDrag(movement)) press.dragTarget = &t;
+    });
+  PointerTarget* dragTarget = press.dragTarget.Get();
+  if (!dragTarget) return false;
+  if (&dragTarget->Object() != press.control.Get()) {  // releases the pressed control, without a click
+    if (press.isInside) SendToControl(press, &PointerTarget::PointerExit);
+    SendToControl(press, &PointerTarget::PointerUp);
+    press.control = nullptr;
   }
-  if (press.inside) Send(press, &PointerTarget::PointerExit);
+  Guarded(dragTarget, [&] {
+    dragTarget->DragBegan(press.pointer);
+    dragTarget->Dragged(press.pointer);
+  });
+  return true;
 }
 
-/// Highlights the control under the mouse.
-void Events::Hover() {
+void PointerEvents::EndPress(Press& press, bool mayClick) {
+  if (PointerTarget* dragTarget = press.dragTarget.Get())
+    Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+  SendToControl(press, &PointerTarget::PointerUp);
+  if (mayClick && press.isInside && !press.dragTarget && press.control) {
+    lastTap = {.control = press.control, .position = press.pointer.position, .passed = 0};
+    SendToControl(press, &PointerTarget::PointerClick);
+  }
+  if (press.isInside) SendToControl(press, &PointerTarget::PointerExit);
+}
+
+void PointerEvents::HandleTouch(const Touch& touch) {
+  if (touch.phase == Touch::Phase::Began) return BeginPress(touch);
+  auto hasSameFinger = [&touch](const Press& press) { return press.pointer.finger == touch.finger; };
+  const auto found = std::find_if(presses.begin(), presses.end(), hasSameFinger);
+  if (found == presses.end()) return;
+  Press press = *found;  // a copy, as a listener may clear `presses`
+  ContinuePress(press, touch);
+  const bool isOver = touch.phase >= Touch::Phase::Ended;
+  if (isOver) EndPress(press, /*mayClick=*/touch.phase == Touch::Phase::Ended);
+  // Searched again, as a listener may have changed `presses`.
+  const auto original = std::find_if(presses.begin(), presses.end(), hasSameFinger);
+  if (original == presses.end()) return;
+  if (isOver)
+    presses.erase(original);
+  else
+    *original = press;
+}
+
+/// Tells controls when the mouse enters or leaves them while no button is pressed.
+void PointerEvents::UpdateHover() {
   const Vec2 position = Input::MousePosition();
   if (position == hover.pointer.position || !Input::Touches().empty()) return;
   hover.pointer.position = position;
-  SceneObject* object = ControlAbove(TopAt(position));
-  if (object == hover.object.Get()) return;
-  Send(hover, &PointerTarget::PointerExit);
-  hover.object = object;
-  Send(hover, &PointerTarget::PointerEnter);
+  SceneObject* control = FindControl(TopmostAt(position));
+  if (control == hover.control.Get()) return;
+  SendToControl(hover, &PointerTarget::PointerExit);
+  hover.control = control;
+  SendToControl(hover, &PointerTarget::PointerEnter);
 }
 
 class UIEventsRunner : public Behaviour {
@@ -197,6 +227,7 @@ class UIEventsRunner : public Behaviour {
 
 }  // namespace
 
+/// Makes an object that calls Update in every frame. Does nothing if it exists already.
 void UIEvents::Start() {
   struct Runner {
     Ref<SceneObject> object;
@@ -208,52 +239,33 @@ void UIEvents::Start() {
   runner->Add<UIEventsRunner>();
 }
 
-bool UIEvents::Enabled() { return EventsState().enabled; }
+bool UIEvents::Enabled() { return CurrentEvents().enabled; }
 
-void UIEvents::SetModal(SceneObject* object) { EventsState().modal = object; }
+void UIEvents::SetModal(SceneObject* object) { CurrentEvents().modal = object; }
 
 SceneObject* UIEvents::Modal() {
-  SceneObject* modal = EventsState().modal.Get();
+  SceneObject* modal = CurrentEvents().modal.Get();
   return modal && modal->Active() ? modal : nullptr;
 }
 
-bool UIEvents::MayReach(const SceneObject& object) {
+bool UIEvents::AllowsEventsFor(const SceneObject& object) {
   const SceneObject* modal = Modal();
   return modal ? &object == modal || object.IsBelow(*modal) : Enabled();
 }
 
 void UIEvents::SetEnabled(bool on) {
-  Events& now = EventsState();
-  now.enabled = on;
-  if (!on && !Modal()) now.LosePresses();
+  PointerEvents& events = CurrentEvents();
+  events.enabled = on;
+  if (!on && !Modal()) events.CancelPresses();
 }
 
 void UIEvents::Update() {
-  Events& now = EventsState();
-  now.lastTap.passed += Frame::UnscaledDelta();
+  PointerEvents& events = CurrentEvents();
+  events.lastTap.passed += Frame::UnscaledDelta();
   // Drops presses that are left over from a closed modal.
-  if (!now.enabled && !Modal()) return now.LosePresses();
-  for (const Touch& touch : Input::Touches()) {
-    if (touch.phase == Touch::Phase::Began) {
-      now.Begin(touch);
-      continue;
-    }
-    // Works on a copy of the press, as a listener may clear `presses`.
-    auto mine = [&touch](const Press& p) { return p.pointer.finger == touch.finger; };
-    const auto found = std::find_if(now.presses.begin(), now.presses.end(), mine);
-    if (found == now.presses.end()) continue;
-    Press press = *found;
-    now.Continue(press, touch);
-    const bool over = touch.phase >= Touch::Phase::Ended;
-    if (over) now.End(press, touch.phase == Touch::Phase::Ended);
-    const auto again = std::find_if(now.presses.begin(), now.presses.end(), mine);
-    if (again == now.presses.end()) continue;
-    if (over)
-      now.presses.erase(again);
-    else
-      *again = press;
-  }
-  now.Hover();
+  if (!events.enabled && !Modal()) return events.CancelPresses();
+  for (const Touch& touch : Input::Touches()) events.HandleTouch(touch);
+  events.UpdateHover();
 }
 
 }  // namespace Engine

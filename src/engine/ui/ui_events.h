@@ -21,7 +21,7 @@ class UIEvents {
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
   /// Whether SetEnabled and SetModal allow pointer events for the object.
-  static bool MayReach(const SceneObject& object);
+  static bool AllowsEventsFor(const SceneObject& object);
 
   /// Fills `hits` with all objects that a tap at this pixel can hit, the topmost first: those on canvases,
   /// then volumes that the main camera sees. Clears `hits` first, but reuses its memory.

@@ -6,30 +6,31 @@ ENGINE_REGISTER(Toggle, Slider, Scrollbar);
 
 namespace {
 
-bool Backwards(Way way) { return way == Way::Left || way == Way::Down; }
+bool IsBackwards(Way way) { return way == Way::Left || way == Way::Down; }
 
-bool RunsAlong(Way way, Vec2 direction) {
-  return std::fabs(direction[AxisOf(way)]) >= std::fabs(direction[1 - AxisOf(way)]);
+/// Whether a drag in this direction moves a control that runs along `way`.
+bool IsMovedBy(Vec2 dragDirection, Way way) {
+  return std::fabs(dragDirection[AxisOf(way)]) >= std::fabs(dragDirection[1 - AxisOf(way)]);
 }
 
 /// Returns how far along the rectangle the finger is: 0 to 1 inside it, and less or more outside.
-float PartBefore(const Rect& rect, Way way, const Pointer& pointer) {
+float FractionAlong(const Rect& rect, Way way, const Pointer& pointer) {
   const auto point = rect.PointAt(pointer.position, pointer.camera);
   const Box area = const_cast<Rect&>(rect).Area();
   const float length = AxisOf(way) ? area.height : area.width;
   if (!point || length <= 0) return 0;
-  const float part = ((*point)[AxisOf(way)] - (AxisOf(way) ? area.bottom : area.left)) / length;
-  return Backwards(way) ? 1 - part : part;
+  const float fraction = ((*point)[AxisOf(way)] - (AxisOf(way) ? area.bottom : area.left)) / length;
+  return IsBackwards(way) ? 1 - fraction : fraction;
 }
 
 /// Stretches the rectangle from one point of its parent to another. `from` and `to` are fractions of the
 /// parent's length.
-void Span(Rect& rect, Way way, float from, float to) {
+void StretchInParent(Rect& rect, Way way, float from, float to) {
   const int axis = AxisOf(way);
-  Vec2 least = rect.LeastAnchor(), greatest = rect.GreatestAnchor();
-  least[axis] = Backwards(way) ? 1 - to : from;
-  greatest[axis] = Backwards(way) ? 1 - from : to;
-  if (least != rect.LeastAnchor() || greatest != rect.GreatestAnchor()) rect.SetAnchors(least, greatest);
+  Vec2 lower = rect.LowerAnchor(), upper = rect.UpperAnchor();
+  lower[axis] = IsBackwards(way) ? 1 - to : from;
+  upper[axis] = IsBackwards(way) ? 1 - from : to;
+  if (lower != rect.LowerAnchor() || upper != rect.UpperAnchor()) rect.SetAnchors(lower, upper);
 }
 
 }  // namespace
@@ -42,7 +43,7 @@ void Toggle::PointerClick(const Pointer&) {
   if (Reacts()) Set(!Value());
 }
 
-void Toggle::Show() {
+void Toggle::ShowValue() {
   if (whenOn) whenOn->SetActive(Value());
   if (whenOff) whenOff->SetActive(!Value());
 }
@@ -53,61 +54,66 @@ void Slider::Describe(Description<Slider>& d) {
               &Slider::handle>();
 }
 
-float Slider::Allowed(float wanted) const {
-  const float value = std::clamp(wanted, least, std::max(least, greatest));
-  return whole ? std::round(value) : value;
+float Slider::NearestAllowed(float wanted) const {
+  const float inRange = std::clamp(wanted, least, std::max(least, greatest));
+  return whole ? std::round(inRange) : inRange;
 }
 
 void Slider::SetRange(float from, float to) {
   least = from;
   greatest = to;
-  Set(Value());
-  Show();
+  Set(Value());  // moves the value into the new range
+  ShowValue();   // even if the value has not changed
 }
 
-float Slider::Part() const { return greatest > least ? (Value() - least) / (greatest - least) : 0; }
+float Slider::Fraction() const { return greatest > least ? (Value() - least) / (greatest - least) : 0; }
 
-void Slider::Show() {
+void Slider::ShowValue() {
   if (fill) {
-    Span(*fill, way, 0, Part());
-    fill->Object().SetActive(Part() > 0);  // an empty bar would still show its round ends
+    StretchInParent(*fill, way, 0, Fraction());
+    fill->Object().SetActive(Fraction() > 0);  // an empty bar would still show its round ends
   }
-  if (handle) Span(*handle, way, Part(), Part());
+  if (handle) StretchInParent(*handle, way, Fraction(), Fraction());
 }
 
-bool Slider::WantsDrag(Vec2 direction) const { return Reacts() && RunsAlong(way, direction); }
+bool Slider::WantsDrag(Vec2 direction) const { return Reacts() && IsMovedBy(direction, way); }
 
-void Slider::Follow(const Pointer& pointer) {
-  const Rect* moving = handle ? handle.Get() : fill.Get();
-  if (!Reacts() || !moving || !moving->ParentRect()) return;
-  Set(least + PartBefore(*moving->ParentRect(), way, pointer) * (greatest - least));
+/// Sets the value to the finger's position.
+void Slider::MoveTo(const Pointer& pointer) {
+  const Rect* movingPart = handle ? handle.Get() : fill.Get();
+  if (!Reacts() || !movingPart || !movingPart->ParentRect()) return;
+  Set(least + FractionAlong(*movingPart->ParentRect(), way, pointer) * (greatest - least));
 }
 
 void Scrollbar::Describe(Description<Scrollbar>& d) {
   d.Base<ValueControl<float>>().Fields<&Scrollbar::size, &Scrollbar::way, &Scrollbar::handle>();
 }
 
-void Scrollbar::SetSize(float part) {
-  size = std::clamp(part, 0.f, 1.f);
-  Show();
+void Scrollbar::SetSize(float visibleFraction) {
+  size = std::clamp(visibleFraction, 0.f, 1.f);
+  ShowValue();
 }
 
-void Scrollbar::Show() {
-  const float from = Value() * (1 - size);
-  if (handle) Span(*handle, way, from, from + size);
+void Scrollbar::ShowValue() {
+  const float handleStart = Value() * (1 - size);
+  if (handle) StretchInParent(*handle, way, handleStart, handleStart + size);
 }
 
-float Scrollbar::At(const Pointer& pointer) const {
-  return handle && handle->ParentRect() ? PartBefore(*handle->ParentRect(), way, pointer) : 0;
+float Scrollbar::PositionOf(const Pointer& pointer) const {
+  return handle && handle->ParentRect() ? FractionAlong(*handle->ParentRect(), way, pointer) : 0;
 }
 
-bool Scrollbar::WantsDrag(Vec2 direction) const { return Reacts() && size < 1 && RunsAlong(way, direction); }
-void Scrollbar::DragBegan(const Pointer& pointer) { held = At(pointer) - Value() * (1 - size); }
+bool Scrollbar::WantsDrag(Vec2 direction) const { return Reacts() && size < 1 && IsMovedBy(direction, way); }
+void Scrollbar::DragBegan(const Pointer& pointer) {
+  const float handleStart = Value() * (1 - size);
+  grabbedAt = PositionOf(pointer) - handleStart;
+}
 void Scrollbar::Dragged(const Pointer& pointer) {
-  if (Reacts()) Set((At(pointer) - held) / (1 - size));
+  if (Reacts()) Set((PositionOf(pointer) - grabbedAt) / (1 - size));
 }
+/// Centres the handle on the finger.
 void Scrollbar::PointerClick(const Pointer& pointer) {
-  if (Reacts() && size < 1) Set((At(pointer) - size / 2) / (1 - size));
+  if (Reacts() && size < 1) Set((PositionOf(pointer) - size / 2) / (1 - size));
 }
 
 }  // namespace Engine

@@ -15,25 +15,26 @@ class ValueControl : public Control {
 
   T Value() const { return value; }
   void Set(T wanted) {
-    const T now = Allowed(wanted);
-    if (now == value) return;
-    SetSilently(now);
-    OnChange(now);
+    const T allowed = NearestAllowed(wanted);
+    if (allowed == value) return;
+    SetSilently(allowed);
+    OnChange(allowed);
   }
   /// Calls no listener.
   void SetSilently(T wanted) {
-    value = Allowed(wanted);
-    Show();
+    value = NearestAllowed(wanted);
+    ShowValue();
   }
   void Enabled() override {
     Control::Enabled();
-    Show();
+    ShowValue();
   }
 
  protected:
-  virtual T Allowed(T wanted) const { return wanted; }
+  /// Returns the value that the control takes when it is set to `wanted`.
+  virtual T NearestAllowed(T wanted) const { return wanted; }
   /// Updates the objects that show the value.
-  virtual void Show() {}
+  virtual void ShowValue() {}
   void Changed() override {
     Control::Changed();
     SetSilently(value);
@@ -49,7 +50,7 @@ class Toggle : public ValueControl<bool> {
   void PointerClick(const Pointer&) override;
 
  protected:
-  void Show() override;
+  void ShowValue() override;
 
  private:
   Ref<SceneObject> whenOn, whenOff;  // one of them is shown
@@ -61,19 +62,19 @@ class Slider : public ValueControl<float> {
   static void Describe(Description<Slider>& d);
   void SetRange(float least, float greatest);
   /// The value as a fraction of the range.
-  float Part() const;
+  float Fraction() const;
 
   bool WantsDrag(Vec2 direction) const override;
-  void DragBegan(const Pointer& pointer) override { Follow(pointer); }
-  void Dragged(const Pointer& pointer) override { Follow(pointer); }
-  void PointerClick(const Pointer& pointer) override { Follow(pointer); }
+  void DragBegan(const Pointer& pointer) override { MoveTo(pointer); }
+  void Dragged(const Pointer& pointer) override { MoveTo(pointer); }
+  void PointerClick(const Pointer& pointer) override { MoveTo(pointer); }
 
  protected:
-  float Allowed(float wanted) const override;
-  void Show() override;
+  float NearestAllowed(float wanted) const override;
+  void ShowValue() override;
 
  private:
-  void Follow(const Pointer& pointer);
+  void MoveTo(const Pointer& pointer);
   float least = 0, greatest = 1;
   bool whole = false;  // whole numbers only
   Way way = Way::Right;
@@ -87,7 +88,7 @@ class Scrollbar : public ValueControl<float> {
   static void Describe(Description<Scrollbar>& d);
   /// The fraction that is visible, 0 to 1.
   float Size() const { return size; }
-  void SetSize(float value);
+  void SetSize(float visibleFraction);
 
   bool WantsDrag(Vec2 direction) const override;
   void DragBegan(const Pointer& pointer) override;
@@ -95,13 +96,14 @@ class Scrollbar : public ValueControl<float> {
   void PointerClick(const Pointer& pointer) override;
 
  protected:
-  float Allowed(float wanted) const override { return std::clamp(wanted, 0.f, 1.f); }
-  void Show() override;
+  float NearestAllowed(float wanted) const override { return std::clamp(wanted, 0.f, 1.f); }
+  void ShowValue() override;
 
  private:
   /// The finger's position along the bar: 0 to 1 inside it.
-  float At(const Pointer& pointer) const;
-  float size = 1, held = 0;
+  float PositionOf(const Pointer& pointer) const;
+  float size = 1;
+  float grabbedAt = 0;  // distance from the start of the handle to the finger that drags it
   Way way = Way::Up;
   Ref<Rect> handle;
 };

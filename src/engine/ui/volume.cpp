@@ -13,32 +13,39 @@ namespace {
 constexpr float noHit = 1e30f;
 
 struct EnabledVolumes {
-  std::vector<Volume*> all;
+  std::vector<Volume*> list;
 };
 
 /// Returns where a ray enters a ball around the origin, as a multiple of `direction`.
 float EnterBall(Vec3 from, Vec3 direction, float radius) {
-  const float a = glm::dot(direction, direction), b = glm::dot(from, direction);
-  const float root = b * b - a * (glm::dot(from, from) - radius * radius);
-  return root < 0 || a == 0 ? noHit : (-b - std::sqrt(root)) / a;
+  // Solves |from + t * direction| = radius, a quadratic equation.
+  const float a = glm::dot(direction, direction), halfB = glm::dot(from, direction);
+  const float discriminant = halfB * halfB - a * (glm::dot(from, from) - radius * radius);
+  return discriminant < 0 || a == 0 ? noHit : (-halfB - std::sqrt(discriminant)) / a;
 }
 
-float EnterCapsule(Vec3 from, Vec3 direction, float radius, float shaft) {
-  const Vec3 level(1, 0, 1), end(0, shaft, 0);
-  const float side = EnterBall(from * level, direction * level, radius);
-  if (side != noHit && std::abs(from.y + direction.y * side) <= shaft) return side;
-  return std::min(EnterBall(from - end, direction, radius), EnterBall(from + end, direction, radius));
+/// Returns the same for an upright capsule: a cylinder from -halfHeight to halfHeight, with a ball at each
+/// end.
+float EnterCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
+  const Vec3 horizontal(1, 0, 1), ballCentre(0, halfHeight, 0);
+  const float enterCylinder = EnterBall(from * horizontal, direction * horizontal, radius);
+  if (enterCylinder != noHit && std::abs(from.y + direction.y * enterCylinder) <= halfHeight)
+    return enterCylinder;
+  return std::min(EnterBall(from - ballCentre, direction, radius),
+                  EnterBall(from + ballCentre, direction, radius));
 }
 
-float EnterBox(Vec3 from, Vec3 direction, Vec3 half) {
+/// Returns where a ray enters a box around the origin, as a multiple of `direction`. The ray is inside while
+/// it is between the two sides of each axis.
+float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
   float enter = -noHit, leave = noHit;
   for (int axis = 0; axis < 3; ++axis) {
     if (direction[axis] == 0) {
-      if (std::abs(from[axis]) > half[axis]) return noHit;
+      if (std::abs(from[axis]) > halfSize[axis]) return noHit;
       continue;
     }
-    const float a = (-half[axis] - from[axis]) / direction[axis],
-                b = (half[axis] - from[axis]) / direction[axis];
+    const float a = (-halfSize[axis] - from[axis]) / direction[axis],
+                b = (halfSize[axis] - from[axis]) / direction[axis];
     enter = std::max(enter, std::min(a, b));
     leave = std::min(leave, std::max(a, b));
   }
@@ -47,28 +54,29 @@ float EnterBox(Vec3 from, Vec3 direction, Vec3 half) {
 
 }  // namespace
 
-const std::vector<Volume*>& Volume::All() { return State::Part<EnabledVolumes>().all; }
-void Volume::Enabled() { State::Part<EnabledVolumes>().all.push_back(this); }
-void Volume::Disabled() { std::erase(State::Part<EnabledVolumes>().all, this); }
+const std::vector<Volume*>& Volume::All() { return State::Part<EnabledVolumes>().list; }
+void Volume::Enabled() { State::Part<EnabledVolumes>().list.push_back(this); }
+void Volume::Disabled() { std::erase(State::Part<EnabledVolumes>().list, this); }
 
 std::optional<float> Volume::Hit(const Ray& ray) const {
-  const Mat4& place = GetTransform().ToWorld();
-  if (glm::determinant(place) == 0) return std::nullopt;
-  const Mat4 toLocal = glm::inverse(place);
+  const Mat4& toWorld = GetTransform().ToWorld();
+  if (glm::determinant(toWorld) == 0) return std::nullopt;  // scaled to nothing
+  const Mat4 toLocal = glm::inverse(toWorld);
   const Vec3 from = Vec3(toLocal * Vec4(ray.from, 1)) - centre, direction(toLocal * Vec4(ray.direction, 0));
   const float distance = shape == Shape::Box ? EnterBox(from, direction, sides / 2.f)
-                                             : EnterCapsule(from, direction, radius, Shaft());
+                                             : EnterCapsule(from, direction, radius, HalfShaft());
   return distance >= 0 && distance != noHit ? std::optional(distance) : std::nullopt;
 }
 
-Vec3 Volume::Nearest(Vec3 point) const {
+Vec3 Volume::NearestPoint(Vec3 point) const {
   const Transform& transform = GetTransform();
-  if (glm::determinant(transform.ToWorld()) == 0) return Middle();
+  if (glm::determinant(transform.ToWorld()) == 0) return Middle();  // scaled to nothing
   Vec3 local = transform.PointToLocal(point) - centre;
   if (shape == Shape::Box) {
     local = glm::clamp(local, -sides / 2.f, sides / 2.f);
   } else {
-    const Vec3 core(0, std::clamp(local.y, -Shaft(), Shaft()), 0);
+    // The nearest point of the line in the middle of the capsule, or the centre of the ball.
+    const Vec3 core(0, std::clamp(local.y, -HalfShaft(), HalfShaft()), 0);
     const float distance = glm::distance(local, core);
     if (distance > radius) local = core + (local - core) * (radius / distance);
   }
@@ -78,25 +86,25 @@ Vec3 Volume::Nearest(Vec3 point) const {
 // Starts with a point of `other`, finds the nearest point of this volume, then the point of `other` that is
 // nearest to that one, and so on. Since the volumes are convex, these points converge to the closest pair.
 bool Volume::Overlaps(const Volume& other) const {
-  constexpr int mostRounds = 32;
-  constexpr float touching = 1e-3f;
-  const Vec3 gap = glm::abs(Middle() - other.Middle()) - HalfBounds() - other.HalfBounds();
-  if (std::max({gap.x, gap.y, gap.z}) > touching) return false;
-  Vec3 theirs = other.Middle();
-  for (int round = 0; round < mostRounds; ++round) {
-    const Vec3 mine = Nearest(theirs);
-    theirs = other.Nearest(mine);
-    if (glm::distance(mine, theirs) < touching) return true;
+  constexpr int maxRounds = 32;
+  constexpr float touching = 1e-3f;  // at this distance, volumes overlap
+  const Vec3 gapBetweenBounds = glm::abs(Middle() - other.Middle()) - HalfBounds() - other.HalfBounds();
+  if (std::max({gapBetweenBounds.x, gapBetweenBounds.y, gapBetweenBounds.z}) > touching) return false;
+  Vec3 otherPoint = other.Middle();
+  for (int round = 0; round < maxRounds; ++round) {
+    const Vec3 ownPoint = NearestPoint(otherPoint);
+    otherPoint = other.NearestPoint(ownPoint);
+    if (glm::distance(ownPoint, otherPoint) < touching) return true;
   }
   return false;
 }
 
 Vec3 Volume::HalfBounds() const {
-  const Mat4& place = GetTransform().ToWorld();
-  const Vec3 x(place[0]), y(place[1]), z(place[2]);
+  const Mat4& toWorld = GetTransform().ToWorld();
+  const Vec3 x(toWorld[0]), y(toWorld[1]), z(toWorld[2]);  // the object's axes in the world
   if (shape == Shape::Box)
     return (glm::abs(x) * sides.x + glm::abs(y) * sides.y + glm::abs(z) * sides.z) / 2.f;
-  return glm::sqrt(x * x + y * y + z * z) * radius + glm::abs(y) * Shaft();
+  return glm::sqrt(x * x + y * y + z * z) * radius + glm::abs(y) * HalfShaft();
 }
 
 }  // namespace Engine

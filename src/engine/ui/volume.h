@@ -31,7 +31,7 @@ class Volume : public Behaviour {
   /// Returns the distance along the ray to the volume. Empty if the ray misses it or starts inside.
   std::optional<float> Hit(const Ray& ray) const;
   /// Returns the volume's nearest point, which is `point` itself if that is inside.
-  Vec3 Nearest(Vec3 point) const;
+  Vec3 NearestPoint(Vec3 point) const;
   bool Overlaps(const Volume& other) const;
   /// Half the size of its axis-aligned bounding box in the world.
   Vec3 HalfBounds() const;
@@ -41,7 +41,7 @@ class Volume : public Behaviour {
 
  private:
   /// The distance from the middle of a capsule to the centre of each round end.
-  float Shaft() const { return shape == Shape::Capsule ? std::max(height / 2 - radius, 0.f) : 0; }
+  float HalfShaft() const { return shape == Shape::Capsule ? std::max(height / 2 - radius, 0.f) : 0; }
 };
 Enum<Volume::Shape::Sphere, Volume::Shape::Box> Names(Volume::Shape);
 

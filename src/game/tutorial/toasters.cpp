@@ -22,9 +22,9 @@ void SimpleToaster::SetYPosition(int yPosition) {
   constexpr int belowLauncherFrom = -450;
   const bool keepsToBottom = yPosition <= belowLauncherFrom;
   const float anchor = keepsToBottom ? 0 : 0.5f;
-  const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::area.y / 2 : 0);
-  baseTransform->SetAnchors({baseTransform->LeastAnchor().x, anchor},
-                            {baseTransform->GreatestAnchor().x, anchor});
+  const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::minimumSize.y / 2 : 0);
+  baseTransform->SetAnchors({baseTransform->LowerAnchor().x, anchor},
+                            {baseTransform->UpperAnchor().x, anchor});
   baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, y});
 }
 

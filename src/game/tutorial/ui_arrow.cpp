@@ -35,7 +35,7 @@ void UIArrow::LateUpdate() {
   const bool isHigh = y > area.bottom + fromBelowAbove * area.height;
   const Engine::Vec2 from = side == Engine::Vec2{0, 0} ? Engine::Vec2{0, isHigh ? -1.f : 1.f} : side;
   const Engine::Vec2 edge{(1 + from.x) / 2, (1 + from.y) / 2};
-  if (pointer->LeastAnchor() == edge) return;
+  if (pointer->LowerAnchor() == edge) return;
   pointer->SetAnchors(edge, edge);
   // Mirrors the arrow instead of turning it round, so that its highlight stays on the left.
   const float up = from.y < 0 ? -1.f : 1.f;

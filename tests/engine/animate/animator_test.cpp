@@ -33,13 +33,13 @@ struct TellingState : StateBehaviour {
   }
   std::string mark;
   void Note(char what) { said += mark + what + ' '; }
-  void Made(Animator&) override { Note('m'); }
+  void Created(Animator&) override { Note('m'); }
   void Enter(Animator&, const AnimatorState&) override { Note('e'); }
   void Update(Animator&, const AnimatorState& state) override {
     if (state.normalisedTime >= 1) Note('1');
   }
   void Exit(Animator&, const AnimatorState&) override { Note('x'); }
-  void Gone() override { Note('g'); }
+  void Destroyed() override { Note('g'); }
 };
 struct DiceState : StateBehaviour {
   static void Describe(Description<DiceState>& d) { d.Base<StateBehaviour>(); }

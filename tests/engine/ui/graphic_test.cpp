@@ -19,7 +19,7 @@ struct Stamp : Graphic {
     AddQuad(GetMaterial().Get(), texture.Get(), area, {0, 0, 1, 1}, {});
     ++built;
   }
-  float Wanted(int) override { return 0; }
+  float PreferredLength(int) override { return 0; }
 };
 ENGINE_REGISTER(Stamp);
 

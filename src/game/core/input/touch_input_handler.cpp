@@ -221,7 +221,7 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   const auto* button = hit->GetAbove<Engine::Button>();
   if (button && button->IsEnabled() && button->Interactable()) return true;
   const auto* trigger = hit->GetAbove<Engine::EventTrigger>();
-  return trigger && trigger->IsEnabled() && trigger->HasEntries();
+  return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {

@@ -204,7 +204,7 @@ void Charger::Update() {
     chargeAmountDisplayed = std::min(chargeAmountDisplayed + step, static_cast<float>(chargeAmount));
     Redraw();
   }
-  if (currentState == States::FullAndWaitingForVisualEffect && chargeBar->Part() >= 1) {
+  if (currentState == States::FullAndWaitingForVisualEffect && chargeBar->Fraction() >= 1) {
     visualEffectShowTimer -= Vexo::Time::DeltaTime();
     if (visualEffectShowTimer <= 0) {
       currentState = States::Full;

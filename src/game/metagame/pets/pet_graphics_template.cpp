@@ -31,9 +31,9 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   const auto* model = root.Get<PetGraphicsTemplate>();
   if (!model || !model->AnimationStateMachine() || !model->AnimationStateMachine()->GetMachine()) return;
   const Engine::Machine& machine = *model->AnimationStateMachine()->GetMachine();
-  const std::string place = machine.Clips().Place(machine.Nodes()[0].line);
+  const std::string place = machine.Clips().Location(machine.Nodes()[0].line);
   auto need = [&](std::string_view name, Kind kind, std::string_view kindName) {
-    const int found = machine.Find(name);
+    const int found = machine.FindParameter(name);
     if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
       tell(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
            "\", which all pets need");

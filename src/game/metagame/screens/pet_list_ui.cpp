@@ -240,7 +240,7 @@ void PetListUI::Update() {
     if (timer <= 0) SetIdle(true);
   } else if (newPageSelected) {
     const float target = -static_cast<float>(currentPagePosition) * content->Width();
-    const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::area.x;
+    const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::minimumSize.x;
     if (std::abs(target - shift) <= step)
       ShiftPages();
     else

@@ -4,19 +4,20 @@
 
 namespace Engine {
 
-struct ClipPlay {
+struct ClipPlayback {
   const Clip* clip = nullptr;
   bool loop = false;
   double time = 0;  // seconds; goes on growing while the clip loops
 
+  /// The time since the clip has started its present round.
   float TimeInClip() const;
 
-  /// Advances to `to` and calls the events on the way. Returns false if an event has destroyed `player` (the
-  /// animator or skeleton) or changed its `revision`.
-  bool Advance(double to, ClipBinding& binding, const Tracked& player, const std::uint32_t& revision);
+  /// Advances to `newTime` and calls the events on the way. Returns false if an event has destroyed `owner`
+  /// (the animator or skeleton) or changed its `revision`.
+  bool Advance(double newTime, ClipBinding& binding, const Tracked& owner, const std::uint32_t& revision);
 
   /// Set by the first Advance. Later calls skip events at exactly `time`, which have been called already.
-  bool begun = false;
+  bool hasBegun = false;
 };
 
 }  // namespace Engine
