@@ -89,7 +89,7 @@ void GameService::Created() {
       {"tutorials",
        [this] {
          if (tutorials && !FTUE::FTUEService::IsSwitchedOff())
-           tutorials.Instantiate({.parent = &Object()}).Join(*this);
+           tutorials.Instantiate({.parent = &Object()}).ConnectToGame(*this);
        }},
       {"island colours", [&] { islands.HandleMigrationOfUserIslandUpgradeDataForCustomColors(); }},
   });

@@ -23,6 +23,7 @@ void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementVi
       .Operations<&T::OnPlayerTap>();
 }
 
+// The panel stays hidden until SetActive.
 void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE::FTUEStep step) {
   Object().SetActive(false);
   ftueStep = step;
@@ -30,22 +31,23 @@ void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE
   Text->Set(Vexo::EnumService::ToTranslation(step));
   if (!FTUEPanelBorder) return;
   TemplateConfiguration& templates = Vexo::ServiceLocator::GetUIService()->UITemplates();
-  if (Engine::SceneObject* head = templates.GetTemplate(Vexo::EnumService::ToName(TalkingHeadCharacter)))
-    head->SetParent(FTUEPanelBorder.Get(), /*keepWorld=*/false);
+  if (Engine::SceneObject* speaker = templates.GetTemplate(Vexo::EnumService::ToName(TalkingHeadCharacter)))
+    speaker->SetParent(FTUEPanelBorder.Get(), /*keepWorld=*/false);
 }
 
+// Hiding only starts the closing animation. OnUIAnimationEnded then disables the object.
 void AnimatedFTUEElementView::SetActive(bool active) {
-  EventList<>& backKey = Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect;
-  const auto tap = Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this);
+  EventList<>& onBackKey = Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect;
+  const auto tapPanel = Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this);
   if (active) {
     canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
     canvas->SetDistance(panelPlaneDistance);
-    backKey.RegisterListener(tap);
+    onBackKey.RegisterListener(tapPanel);
     animationHelper->AnimationEnded.RegisterListener(
         Engine::Listen<&AnimatedFTUEElementView::OnUIAnimationEnded>(this));
     Object().SetActive(true);
   } else {
-    backKey.DeregisterListener(tap);
+    onBackKey.DeregisterListener(tapPanel);
     animationHelper->SetAnimationParameterValue(false);
   }
   hitTest->SetEnabled(active);
@@ -61,7 +63,8 @@ void AnimatedFTUEElementView::OnPlayerTap() {
   if (dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None &&
       QIV::FTUE::DurationExtensions::IsInProgress(ftueStep))
     QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
-  std::exchange(onClosedCallback, nullptr)(MarkStepAsCompleteOnClosingDialog);
+  const auto onClosed = std::exchange(onClosedCallback, nullptr);  // so that a second tap does nothing
+  onClosed(MarkStepAsCompleteOnClosingDialog);
 }
 
 }  // namespace com::kvib::qiv::view::ftue

@@ -14,12 +14,13 @@ void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowE
 
 void ContextualFTUEFlowElement::Activated(bool firstStepThisSession) {
   currentState = ContextualState::Activated;
-  longestWaitForScreen.Start();
+  missingScreenTimeout.Start();
   for (const LevelEvent event : {LevelEvent::LevelWinAboutToBeSaved, LevelEvent::LevelLostPostGameScreen,
-                                 LevelEvent::LevelQuit, LevelEvent::LevelRestartedToPreGameScreen})
+                                 LevelEvent::LevelQuit, LevelEvent::LevelRestartedToPreGameScreen}) {
+    const bool won = event == LevelEvent::LevelWinAboutToBeSaved;
     ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
-        Engine::Listen<&ContextualFTUEFlowElement::LevelIsOver>(this,
-                                                                event == LevelEvent::LevelWinAboutToBeSaved));
+        Engine::Listen<&ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd>(this, won));
+  }
   UIFlowElementComponent::Activated(firstStepThisSession);
 }
 
@@ -38,32 +39,33 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
-  // The player has seen the step, but it only completes when the level ends. So reports its milestone now.
+  // The step only completes when the level ends. But the player has seen it, so analytics hears of it now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
 
-// Called at the end of every level. The level's index doesn't matter.
-void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
+// Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.
+void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int) {
   if (!EndsWithTheLevel()) return;
   if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;
-  const bool seen = currentState == ContextualState::UIDisabled || IsShowing();
-  if (seen && (won || completionHandling == CompletionOptions::CompleteOnLevelEnd)) return Complete();
-  PutOff();
+  const bool wasSeen = currentState == ContextualState::UIDisabled || IsShowing();
+  const bool resultSuffices = won || completionHandling == CompletionOptions::CompleteOnLevelEnd;
+  if (wasSeen && resultSuffices) return Complete();
+  CancelAndReset();
 }
 
-// Cancels a step whose screen is gone. Otherwise it would delay the next steps.
+// Cancels a step whose screen has been missing for some seconds. Otherwise it would delay the next steps.
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;
   if (!WaitsForMissingScreen())
-    longestWaitForScreen.Start();
-  else if (longestWaitForScreen.Ended())
-    PutOff();
+    missingScreenTimeout.Start();
+  else if (missingScreenTimeout.Ended())
+    CancelAndReset();
 }
 
 // Cancels the step as if it had never started, so that it can be triggered again.
-void ContextualFTUEFlowElement::PutOff() {
+void ContextualFTUEFlowElement::CancelAndReset() {
   ftueService->Progress().ResetFTUEStep(Step());
   flowElement->Cancel();
 }

@@ -26,13 +26,13 @@ class ContextualFTUEFlowElement : public UIFlowElementComponent {
   void AllUIElemntsClosed() override;
 
  private:
-  void LevelIsOver(bool won, int levelIndex);
-  void PutOff();
+  void CompleteOrCancelAtLevelEnd(bool won, int levelIndex);
+  void CancelAndReset();
 
   CompletionOptions completionHandling = CompletionOptions::CompleteOnLevelWon;
   FTUEStep nextFTUEStep = FTUEStep::None;  // is started when this one completes
   ContextualState currentState = ContextualState::Inactive;
-  DurationGamePlay longestWaitForScreen{3};
+  DurationGamePlay missingScreenTimeout{3};
 };
 Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUICloses,
              ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelWon>

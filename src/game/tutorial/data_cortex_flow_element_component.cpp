@@ -31,7 +31,9 @@ void DataCortexFlowElementComponent::Completed() {
 
 // Calls SendEvent even if the state is Fired already, because another player may have logged in since then.
 void DataCortexFlowElementComponent::Fire() {
-  SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
+  const bool denied = currentState == State::Denied;
+  currentState = State::Fired;
+  SendEvent(denied);
 }
 
 }  // namespace Vexo::FTUE
@@ -41,6 +43,7 @@ namespace QIV::FTUE {
 ENGINE_REGISTER(DataCortexFlowElementComponent);
 
 namespace {
+/// Analytics sorts events as biology sorts species: by kingdom, phylum, class and order.
 struct Milestone {
   DataCortexFTUEEvent event;
   std::string_view phylum, className;
@@ -95,7 +98,8 @@ Milestone MilestoneOf(DataCortexFTUEEvent event) {
                                        : Milestone{event, "not_implemented_event", "not_implemented_event"};
 }
 
-void Report(DataCortexFTUEEvent event, std::string_view order) {
+/// Does nothing if this player has reported the milestone before. `order` is `grant` or `deny`.
+void ReportMilestone(DataCortexFTUEEvent event, std::string_view order) {
   Backend::UserService& user = Backend::UserService::Instance();
   if (std::ranges::count(user.FiredDataCortexFTUEEvents, event) > 0) return;
   const Milestone milestone = MilestoneOf(event);
@@ -107,12 +111,12 @@ void Report(DataCortexFTUEEvent event, std::string_view order) {
 
 /// Milestones that were fired during a change of account. They are reported after the new player's record has
 /// loaded.
-struct Waiting {
-  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> milestones;
+struct PostponedMilestones {
+  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> list;
 };
-void ReportWaiting() {
-  for (const auto& [event, order] : std::exchange(Engine::State::Part<Waiting>().milestones, {}))
-    Report(event, order);
+void ReportPostponedMilestones() {
+  const auto postponed = std::exchange(Engine::State::Part<PostponedMilestones>().list, {});
+  for (const auto& [event, order] : postponed) ReportMilestone(event, order);
 }
 }  // namespace
 
@@ -130,9 +134,9 @@ void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlow
 
 void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order) {
   Backend::UserService& user = Backend::UserService::Instance();
-  if (!user.IsChangingAccount()) return Report(eventToSend, order);
-  Engine::State::Part<Waiting>().milestones.push_back({eventToSend, order});
-  user.OnProgressLoaded.RegisterOnce(Engine::Listen<&ReportWaiting>());
+  if (!user.IsChangingAccount()) return ReportMilestone(eventToSend, order);
+  Engine::State::Part<PostponedMilestones>().list.push_back({eventToSend, order});
+  user.OnProgressLoaded.RegisterOnce(Engine::Listen<&ReportPostponedMilestones>());
 }
 
 }  // namespace QIV::FTUE

@@ -18,9 +18,9 @@ void ElementHider::Enabled() {
   FTUEService* service = ServiceLocator::GetFTUEService();
   if (!service) return;
   service->OnProgressDataLoaded.RegisterListener(Engine::Listen<&ElementHider::ProgressDataWasLoaded>(this));
-  const auto triggered = Engine::Listen<&ElementHider::FTUEStepTriggered>(this);
-  service->Progress().OnFTUEStepStarted.RegisterListener(triggered);
-  service->Progress().OnFTUEStepCompleted.RegisterListener(triggered);
+  const auto stepListener = Engine::Listen<&ElementHider::FTUEStepTriggered>(this);
+  service->Progress().OnFTUEStepStarted.RegisterListener(stepListener);
+  service->Progress().OnFTUEStepCompleted.RegisterListener(stepListener);  // it may never have started
   ProgressDataWasLoaded(service);
 }
 
@@ -32,16 +32,18 @@ void ElementHider::FTUEStepTriggered(FTUEStep step) {
   if (step == ftueStepToWaitFor) SwitchHiding(false);
 }
 
-void ElementHider::SwitchHiding(bool on) {
-  if (std::exchange(hiding, on) == on) return;
+// Hides and disables the elements, or restores them.
+void ElementHider::SwitchHiding(bool hide) {
+  if (hiding == hide) return;
+  hiding = hide;
   for (const auto& control : uiElementsToSetUnInteractable)
-    if (control) control->SetInteractable(!on);
+    if (control) control->SetInteractable(!hide);
   for (const auto& behaviour : behavioursToDisable)
-    if (behaviour) behaviour->SetEnabled(!on);
+    if (behaviour) behaviour->SetEnabled(!hide);
   for (const auto& renderer : rendererToDisable)
-    if (renderer) renderer->SetEnabled(!on);
+    if (renderer) renderer->SetEnabled(!hide);
   for (const auto& object : elementsToHide)
-    if (object) object->SetActive(!on);
+    if (object) object->SetActive(!hide);
 }
 
 }  // namespace Vexo::FTUE

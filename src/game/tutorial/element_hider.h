@@ -22,7 +22,7 @@ class ElementHider : public SceneBehaviour {
  private:
   void ProgressDataWasLoaded(FTUEService* service);
   void FTUEStepTriggered(QIV::FTUE::FTUEStep step);
-  void SwitchHiding(bool on);
+  void SwitchHiding(bool hide);
 
   QIV::FTUE::FTUEStep ftueStepToWaitFor = QIV::FTUE::FTUEStep::None;
   std::vector<Engine::Ref<Engine::SceneObject>> elementsToHide;

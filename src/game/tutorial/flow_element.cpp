@@ -48,6 +48,7 @@ FTUEStep FlowElement::Step() const {
   return step;
 }
 
+// Completes immediately if the step is already complete, or if the element is disabled.
 void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {
   Cancel();
   ftueService = &service;
@@ -57,7 +58,7 @@ void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {
     progress.SetFTUEStepAsCompleted(step);
   } else if (firstStepThisSession) {
     service.FirstStepThisSession = false;
-    OnStepIsActivatedAsFirstInSession.CallListeners();
+    OnStepIsActivatedAsFirstInSession.CallListeners();  // may complete the step
   }
   if (progress.HasFTUEStepCompleted(step)) {
     currentState = State::CompletedOnActivation;
@@ -90,6 +91,7 @@ void FlowElement::Complete() {
   OnCompleted.CallListeners();
 }
 
+// Called when any step has completed, for example because a screen completed it.
 void FlowElement::FTUEStepCompleted(FTUEStep completed) {
   if (completed != step || !IsActive()) return;
   EndAs(State::CompletedOnProgressCallback);
@@ -103,39 +105,42 @@ void FlowElement::EndAs(State state) {
 
 // ---- ComponentSequence
 
-void ComponentSequence::Start(std::vector<FlowElementComponent*> list, FTUEService& service,
+void ComponentSequence::Start(std::vector<FlowElementComponent*> newComponents, FTUEService& service,
                               FlowElement& element, bool firstStepThisSession) {
   Cancel();
-  components = std::move(list);
-  next = 0;
+  components = std::move(newComponents);
+  nextIndex = 0;
   ftueService = &service;
   flowElement = &element;
   ActivateNextComponent(firstStepThisSession);
 }
 
-// Sets `running` to null first, because Cancel can complete the component. ComponentCompleted then ignores
+// Clears `runningComponent` first, because Cancel can complete the component. ComponentCompleted then ignores
 // this, and doesn't start the next component.
 void ComponentSequence::Cancel() {
-  if (FlowElementComponent* component = std::exchange(running, nullptr).Get()) component->Cancel();
+  FlowElementComponent* component = std::exchange(runningComponent, nullptr).Get();
+  if (component) component->Cancel();
 }
 
 void ComponentSequence::ActivateNextComponent(bool firstStepThisSession) {
-  if (next == components.size()) return OnFinished.CallListeners();
-  FlowElementComponent* component = components[next++];
-  running = component;
+  if (nextIndex == components.size()) return OnFinished.CallListeners();
+  FlowElementComponent* component = components[nextIndex++];
+  runningComponent = component;
   component->OnCompleted.RegisterListener(
       Engine::Listen<&ComponentSequence::ComponentCompleted>(this, component));
   component->Activate(*ftueService, *flowElement, firstStepThisSession);
 }
 
 void ComponentSequence::ComponentCompleted(FlowElementComponent* component) {
-  if (component != running.Get()) return;
-  running = nullptr;
+  if (component != runningComponent.Get()) return;
+  runningComponent = nullptr;
   ActivateNextComponent(/*firstStepThisSession=*/false);
 }
 
 // ---- ComplexFlowElement
 
+// In a level of a live event, only contextual steps run. Other steps wait until the player has left the
+// level: Update calls this function again in each frame.
 void ComplexFlowElement::Activated(bool firstStepThisSession) {
   waitsForEndOfEventLevel =
       ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
@@ -154,31 +159,32 @@ void ComplexFlowElement::Stopped() {
 }
 
 // Returns the component with the highest level. If several have this level, returns the last of them.
-const ILevelFlowElement* ComplexFlowElement::LevelComponent() const {
+const ILevelFlowElement* ComplexFlowElement::HighestLevelComponent() const {
   const ILevelFlowElement* highest = nullptr;
   for (const FlowElementComponent* component : Components())
-    if (const auto* waiting = dynamic_cast<const ILevelFlowElement*>(component))
-      if (!highest || waiting->LevelIndex() >= highest->LevelIndex()) highest = waiting;
+    if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(component))
+      if (!highest || ofLevel->LevelIndex() >= highest->LevelIndex()) highest = ofLevel;
   return highest;
 }
 
 int ComplexFlowElement::LevelIndex() const {
-  const ILevelFlowElement* component = LevelComponent();
+  const ILevelFlowElement* component = HighestLevelComponent();
   return component ? component->LevelIndex() : -1;
 }
 
 bool ComplexFlowElement::SaveOnPassingTheLevel() const {
-  const ILevelFlowElement* component = LevelComponent();
+  const ILevelFlowElement* component = HighestLevelComponent();
   return SaveOnCompletingThisStep() && component && component->SaveOnPassingTheLevel();
 }
 
 LevelEvent ComplexFlowElement::LastLevelEvent() const {
-  const ILevelFlowElement* component = LevelComponent();
+  const ILevelFlowElement* component = HighestLevelComponent();
   return component ? component->LastLevelEvent() : LevelEvent::PreGameScreenOpened;
 }
 
 // ---- SaveStepFlowElementComponent
 
+// Also called by Activated: the component has nothing to show, so it completes immediately.
 void SaveStepFlowElementComponent::Restarted(bool skipped) {
   ftueService->Progress().SetFTUEStepAsCompleted(stepToSave);
   if (!skipped) Complete();
@@ -199,7 +205,7 @@ void FlowStepGameStateReconstructor::Created() {
 void SkipFlowElementOnStateReconstruction::ReconstructState() {
   FTUEService& service = *ServiceLocator::GetFTUEService();
   service.Progress().SetFTUEStepAsCompleted(flowElement->Step());
-  service.FirstStepThisSession = true;
+  service.FirstStepThisSession = true;  // the next element is now the first
 }
 
 }  // namespace Vexo::FTUE

@@ -83,20 +83,19 @@ class ComponentSequence : public Engine::Tracked {
  public:
   EventList<> OnFinished{1};
 
-  /// Cancels the running component first. Passes `firstStepThisSession` only to the first component of
-  /// `list`.
-  void Start(std::vector<FlowElementComponent*> list, FTUEService& service, FlowElement& element,
+  /// Cancels the running component first. Passes `firstStepThisSession` only to the first new component.
+  void Start(std::vector<FlowElementComponent*> newComponents, FTUEService& service, FlowElement& element,
              bool firstStepThisSession);
   void Cancel();
-  FlowElementComponent* Running() const { return running.Get(); }
+  FlowElementComponent* Running() const { return runningComponent.Get(); }
 
  private:
   void ActivateNextComponent(bool firstStepThisSession);
   void ComponentCompleted(FlowElementComponent* component);
 
   std::vector<FlowElementComponent*> components;
-  std::size_t next = 0;
-  Engine::Ref<FlowElementComponent> running;
+  std::size_t nextIndex = 0;
+  Engine::Ref<FlowElementComponent> runningComponent;
   Engine::Ref<FTUEService> ftueService;
   Engine::Ref<FlowElement> flowElement;
 };
@@ -118,7 +117,7 @@ class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
   void Stopped() override;
 
  private:
-  const ILevelFlowElement* LevelComponent() const;
+  const ILevelFlowElement* HighestLevelComponent() const;
 
   ComponentSequence sequence;
   bool waitsForEndOfEventLevel = false;

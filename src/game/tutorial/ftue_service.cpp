@@ -39,12 +39,13 @@ bool FTUEService::IsCurrentlyActiveFlowElementAnimatedAndActive() const {
   return element && element->HasActiveAnimatedFtueView();
 }
 
+// Whether the current element waits for an event that comes shortly before the island, or on the island.
 bool FTUEService::MightShowFTUEToasterInMetagame() const {
   const auto* element = dynamic_cast<const ILevelFlowElement*>(&CurrentlyActiveFlowElement());
   if (!element || element->LevelIndex() < 0 || currentState == State::FlowCompleted) return false;
-  const LevelEvent event = element->LastLevelEvent();
-  return event == LevelEvent::LevelWonPostGameBanner || event == LevelEvent::LevelWonBackInMetagame ||
-         event == LevelEvent::LevelQuit;
+  const LevelEvent awaited = element->LastLevelEvent();
+  return awaited == LevelEvent::LevelWonPostGameBanner || awaited == LevelEvent::LevelWonBackInMetagame ||
+         awaited == LevelEvent::LevelQuit;
 }
 
 int FTUEService::IndexOf(FTUEStep step) const {
@@ -64,14 +65,17 @@ const UIFlowElementComponent* FTUEService::ShowingComponent() const {
   const FlowElement* contextualElement =
       currentAndNextContextuals.empty() ? nullptr : contextuals[currentAndNextContextuals.front()];
   for (const FlowElement* element :
-       std::array<const FlowElement*, 2>{contextualElement, runningElement.Get()})
-    for (const FlowElementComponent* component :
-         element ? element->Components() : std::vector<FlowElementComponent*>())
-      if (const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component); ui && ui->IsShowing())
-        return ui;
+       std::array<const FlowElement*, 2>{contextualElement, runningElement.Get()}) {
+    if (!element) continue;
+    for (const FlowElementComponent* component : element->Components()) {
+      const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
+      if (ui && ui->IsShowing()) return ui;
+    }
+  }
   return nullptr;
 }
 
+// A template has no `flowElements`, because it is never created.
 std::vector<FlowElement*> FTUEService::MainFlow() const {
   return flowElements.empty() ? ElementsBelow(flow.Get()) : flowElements;
 }
@@ -90,7 +94,8 @@ void FTUEService::Destroyed() { currentState = State::Unavailable; }
 void FTUEService::Update() {
   if (currentState == State::ActivatingNextFlowElement) ActivateNextFlowStep();
   if (delayedContextuals.empty() || InputIsPaused()) return;
-  for (const FTUEStep step : std::exchange(delayedContextuals, {})) FTUEStepTriggered(step);
+  const std::vector<FTUEStep> steps = std::exchange(delayedContextuals, {});
+  for (const FTUEStep step : steps) FTUEStepTriggered(step);
 }
 
 // ---- the main flow
@@ -112,6 +117,8 @@ void FTUEService::Initialize() {
   ui->PostponeFTUE();
 }
 
+// Activates the first incomplete element, from the current one on. On the way there, saves complete elements
+// that have not been saved.
 void FTUEService::ActivateNextFlowStep() {
   CancelRunningElement();
   for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {
@@ -148,6 +155,7 @@ void FTUEService::RewindOneStep() {
   RewindTo(Element(std::clamp(currentFlowElement - 1, 0, ElementCount() - 1)).Step());
 }
 
+// Does nothing if the step is unknown or still to come.
 void FTUEService::RewindTo(FTUEStep step) {
   const int index = IndexOf(step);
   if (index < 0 || index > currentFlowElement) return;
@@ -157,6 +165,7 @@ void FTUEService::RewindTo(FTUEStep step) {
   ActivateNextFlowStep();
 }
 
+// Does nothing if the step is unknown or already passed.
 void FTUEService::SkipThrough(FTUEStep step) {
   const int index = IndexOf(step);
   if (index < 0 || index < currentFlowElement) return;
@@ -165,6 +174,7 @@ void FTUEService::SkipThrough(FTUEStep step) {
   ActivateNextFlowStep();
 }
 
+// Saves the completed steps up to this index or, with `forceSave`, all steps up to it.
 void FTUEService::SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking) {
   for (int i = 0; i <= upToAndIncluding; ++i) {
     const FTUEStep step = Element(i).Step();
@@ -172,11 +182,12 @@ void FTUEService::SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool se
     progress.SetFTUEStepAsSaved(step);
     Element(i).SaveComponents(sendTracking);
   }
-  if (currentFlowElement >= 0) OnProgressDataNeedsSaving.CallListeners(this);
+  const bool flowHasStarted = currentFlowElement >= 0;
+  if (flowHasStarted) OnProgressDataNeedsSaving.CallListeners(this);
 }
 
-bool FTUEService::IsPassed(int index, int currentLevelIndex) const {
-  const auto* element = dynamic_cast<const ILevelFlowElement*>(&Element(index));
+bool FTUEService::BelongsToPassedLevel(int elementIndex, int currentLevelIndex) const {
+  const auto* element = dynamic_cast<const ILevelFlowElement*>(&Element(elementIndex));
   return element && element->LevelIndex() >= 0 && element->LevelIndex() < currentLevelIndex &&
          element->SaveOnPassingTheLevel();
 }
@@ -185,7 +196,7 @@ bool FTUEService::IsPassed(int index, int currentLevelIndex) const {
 void FTUEService::SkipPassedLevels(int currentLevelIndex) {
   if (currentState != State::FlowElementActive) return;
   for (int i = ElementCount() - 1; i >= currentFlowElement; --i)
-    if (IsPassed(i, currentLevelIndex)) return SkipThrough(Element(i).Step());
+    if (BelongsToPassedLevel(i, currentLevelIndex)) return SkipThrough(Element(i).Step());
 }
 
 void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {
@@ -195,22 +206,25 @@ void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {
     case LevelEvent::LevelWinAboutToBeSaved:
     case LevelEvent::LevelLostPostGameScreen:
     case LevelEvent::LevelRestartedToPreGameScreen:
-    case LevelEvent::LevelQuit: return DropContextualsOfTheLevel();
+    case LevelEvent::LevelQuit: return DequeueContextualsOfLevel();
     default: return;
   }
 }
 
 // ---- contextual steps
 
+// Adds a contextual step to the queue, and shows it if it is the only one. Ignores steps of the main flow.
 void FTUEService::FTUEStepTriggered(FTUEStep step) {
   if (!contextuals.ContainsKey(step)) return;
-  if (std::ranges::count(currentAndNextContextuals, step) + std::ranges::count(delayedContextuals, step) > 0)
-    return;
+  const bool isQueued = std::ranges::count(currentAndNextContextuals, step) > 0 ||
+                        std::ranges::count(delayedContextuals, step) > 0;
+  if (isQueued) return;
   if (InputIsPaused()) return delayedContextuals.push_back(step);
   currentAndNextContextuals.push_back(step);
   if (currentAndNextContextuals.size() == 1) ShowContextualStep();
 }
 
+// Saves a contextual step. CurrentFlowElementCompleted does this for steps of the main flow.
 void FTUEService::FTUEStepCompleted(FTUEStep step) {
   if (!contextuals.ContainsKey(step) || !contextuals[step]->SaveOnCompletingThisStep()) return;
   progress.SetFTUEStepAsSaved(step);
@@ -218,6 +232,7 @@ void FTUEService::FTUEStepCompleted(FTUEStep step) {
   OnProgressDataNeedsSaving.CallListeners(this);
 }
 
+// Activates the first step of the queue.
 void FTUEService::ShowContextualStep() {
   const FTUEStep step = currentAndNextContextuals.front();
   FlowElement& element = *contextuals[step];
@@ -226,6 +241,7 @@ void FTUEService::ShowContextualStep() {
   element.Activate(*this, /*firstStepThisSession=*/false);
 }
 
+// Shows the next step of the queue. Called when the first one completes, or when its UI has closed.
 void FTUEService::ContextualStepCompleted(FTUEStep step) {
   if (currentAndNextContextuals.empty() || currentAndNextContextuals.front() != step) return;
   currentAndNextContextuals.pop_front();
@@ -234,16 +250,17 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
 
 // Removes the level's waiting steps, so that they can be triggered again. Keeps the first step of the queue,
 // which is already running.
-void FTUEService::DropContextualsOfTheLevel() {
-  const auto drop = [this](FTUEStep step) {
+void FTUEService::DequeueContextualsOfLevel() {
+  const auto resetIfItEndsWithLevel = [this](FTUEStep step) {
     if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))
       return false;
     if (progress.FTUEStepInProgress(step)) progress.ResetFTUEStep(step);
     return true;
   };
-  std::erase_if(delayedContextuals, drop);
+  std::erase_if(delayedContextuals, resetIfItEndsWithLevel);
   auto& queue = currentAndNextContextuals;
-  if (!queue.empty()) queue.erase(std::remove_if(queue.begin() + 1, queue.end(), drop), queue.end());
+  if (queue.empty()) return;
+  queue.erase(std::remove_if(queue.begin() + 1, queue.end(), resetIfItEndsWithLevel), queue.end());
 }
 
 void FTUEService::CancelContextuals() {

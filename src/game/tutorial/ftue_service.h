@@ -105,19 +105,20 @@ class FTUEService : public SceneBehaviour {
   void CurrentFlowElementCompleted(FlowElement* element);
   void CancelRunningElement();
   void SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking);
-  bool IsPassed(int index, int currentLevelIndex) const;
-  void ReinitializeOnProgressDataLoaded(int before, State stateBefore, bool acceptReloadWithLessProgress);
+  bool BelongsToPassedLevel(int elementIndex, int currentLevelIndex) const;
+  void ReinitializeOnProgressDataLoaded(int indexBefore, State stateBefore,
+                                        bool acceptReloadWithLessProgress);
   void OnLevelEvent(LevelEvent event, int levelIndex);
 
   void FTUEStepTriggered(FTUEStep step);
   void FTUEStepCompleted(FTUEStep step);
   void ShowContextualStep();
   void ContextualStepCompleted(FTUEStep step);
-  void DropContextualsOfTheLevel();
+  void DequeueContextualsOfLevel();
   void CancelContextuals();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);
-  UIArrowHolder* ShowingHolder(ArrowID arrowID) const;
+  UIArrowHolder* HolderWithArrow(ArrowID arrowID) const;
   void ArrowGotDespawned(ArrowID arrowID);
   void ArrowHolderGotDeactivated(ArrowID arrowID, Engine::Button* button);
 
@@ -132,8 +133,8 @@ class FTUEService : public SceneBehaviour {
   int currentFlowElement = -1;
   Engine::Ref<FlowElement> runningElement;  // activated, and neither completed nor cancelled
   GCFree::Dictionary<FTUEStep, FlowElement*> contextuals;
-  std::deque<FTUEStep> currentAndNextContextuals;
-  std::vector<FTUEStep> delayedContextuals;  // started while input was paused
+  std::deque<FTUEStep> currentAndNextContextuals;  // the queue; its first step is active
+  std::vector<FTUEStep> delayedContextuals;        // started while input was paused
   GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyAvailableFTUEArrowHolders{5};
   // The holders that show an arrow now.
   GCFree::Dictionary<ArrowID, Engine::Ref<UIArrowHolder>> currentlyActiveFTUEArrowIDs{5};

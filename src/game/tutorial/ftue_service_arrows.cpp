@@ -7,9 +7,9 @@ namespace Vexo::FTUE {
 void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   if (holder.ID() == ArrowID::None) return;
   currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
-  UIArrowHolder* before = ShowingHolder(holder.ID());
-  if (!before || before == &holder || !before->HoldsAnArrow()) return;
-  before->DespawnArrowImmediately();
+  UIArrowHolder* oldHolder = HolderWithArrow(holder.ID());
+  if (!oldHolder || oldHolder == &holder || !oldHolder->HoldsAnArrow()) return;
+  oldHolder->DespawnArrowImmediately();
   SpawnFTUEArrow(holder);
 }
 
@@ -25,12 +25,13 @@ UIArrowHolder* FTUEService::ArrowHolder(ArrowID arrowID) const {
   return holder && holder->ActiveAndEnabled() ? holder.Get() : nullptr;
 }
 
+// If the arrow is removed immediately, OnArrowDespawned isn't called.
 void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly) {
   if (state) {
     if (UIArrowHolder* holder = ArrowHolder(arrowID)) SpawnFTUEArrow(*holder);
     return;
   }
-  UIArrowHolder* holder = ShowingHolder(arrowID);
+  UIArrowHolder* holder = HolderWithArrow(arrowID);
   if (!holder) return;
   if (despawnImmediatly) {
     currentlyActiveFTUEArrowIDs.Remove(arrowID);
@@ -41,7 +42,7 @@ void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImme
 }
 
 bool FTUEService::IsArrowActiveAndDisplayed(ArrowID arrowID) const {
-  const UIArrowHolder* holder = ShowingHolder(arrowID);
+  const UIArrowHolder* holder = HolderWithArrow(arrowID);
   return holder && holder->HoldsAnArrow();
 }
 
@@ -55,7 +56,7 @@ void FTUEService::SpawnFTUEArrow(UIArrowHolder& holder) {
   OnArrowSpawned.CallListeners(holder.ID(), &holder);
 }
 
-UIArrowHolder* FTUEService::ShowingHolder(ArrowID arrowID) const {
+UIArrowHolder* FTUEService::HolderWithArrow(ArrowID arrowID) const {
   Engine::Ref<UIArrowHolder> holder;
   currentlyActiveFTUEArrowIDs.TryGetValue(arrowID, holder);
   return holder.Get();

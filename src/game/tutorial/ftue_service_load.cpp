@@ -13,47 +13,56 @@ FTUEStepSaveData FTUEService::CreateFTUESaveData() const {
   return data;
 }
 
+namespace {
+/// The steps that the record marks as saved.
+std::vector<FTUEStep> SavedSteps(const FTUEStepSaveData& data) {
+  constexpr auto savedState = static_cast<std::int32_t>(Progress::FTUEStepProgressState::Saved);
+  std::vector<FTUEStep> saved;
+  for (std::size_t i = 0; i < std::min(data.steps.size(), data.stepFinishedStates.size()); ++i)
+    if (data.stepFinishedStates[i] == savedState) saved.push_back(static_cast<FTUEStep>(data.steps[i]));
+  return saved;
+}
+}  // namespace
+
 void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLevelIndex,
                                    bool acceptReloadWithLessProgress) {
   const State stateBefore = currentState;
   // The index of the running element, or of the next one to run.
-  const int before = stateBefore == State::FlowCompleted ? ElementCount()
-                     : runningElement                    ? currentFlowElement
-                                                         : currentFlowElement + 1;
+  const int indexBefore = stateBefore == State::FlowCompleted ? ElementCount()
+                          : runningElement                    ? currentFlowElement
+                                                              : currentFlowElement + 1;
   if (stateBefore > State::UserDataLoaded) currentState = State::Reinitializing;
   if (acceptReloadWithLessProgress) CancelContextuals();
   currentFlowElement = -1;
+  progress.LoadProgress(
+      Progress::Factory::CreateFTUEStepDictionary(/*defaultState=*/false, SavedSteps(data)));
 
-  std::vector<FTUEStep> saved;
-  for (std::size_t i = 0; i < std::min(data.steps.size(), data.stepFinishedStates.size()); ++i)
-    if (data.stepFinishedStates[i] == static_cast<std::int32_t>(Progress::FTUEStepProgressState::Saved))
-      saved.push_back(static_cast<FTUEStep>(data.steps[i]));
-  progress.LoadProgress(Progress::Factory::CreateFTUEStepDictionary(/*defaultState=*/false, saved));
-
-  bool allSaved = true;
+  bool allSavedSoFar = true;
   for (int i = 0; i < ElementCount(); ++i) {
-    allSaved = allSaved && progress.HasFTUEStepBeenSaved(Element(i).Step());
-    if (!allSaved && IsPassed(i, currentLevelIndex))
+    allSavedSoFar = allSavedSoFar && progress.HasFTUEStepBeenSaved(Element(i).Step());
+    if (!allSavedSoFar && BelongsToPassedLevel(i, currentLevelIndex))
       SaveAllFlowSteps(i, /*forceSave=*/true, /*sendTracking=*/false);
     if (progress.HasFTUEStepCompleted(Element(i).Step())) currentFlowElement = i;
   }
   for (int i = 0; i <= currentFlowElement; ++i) progress.SetFTUEStepAsSaved(Element(i).Step());
 
   if (currentState == State::Reinitializing)
-    ReinitializeOnProgressDataLoaded(before, stateBefore, acceptReloadWithLessProgress);
+    ReinitializeOnProgressDataLoaded(indexBefore, stateBefore, acceptReloadWithLessProgress);
   else
     currentState = State::UserDataLoaded;
   OnProgressDataLoaded.CallListeners(this);
 }
 
-void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore,
+// Continues the flow after a load while it was running. The element at `indexBefore` was running or due.
+// If it is still the next one, it goes on.
+void FTUEService::ReinitializeOnProgressDataLoaded(int indexBefore, State stateBefore,
                                                    bool acceptReloadWithLessProgress) {
   int next = currentFlowElement + 1;
   if (!acceptReloadWithLessProgress)
-    for (; next < before; ++next) progress.SetFTUEStepAsSaved(Element(next).Step());
+    for (; next < indexBefore; ++next) progress.SetFTUEStepAsSaved(Element(next).Step());
   for (const FTUEStep step : currentAndNextContextuals) progress.TriggerFTUEStep(step);
 
-  if (next == before && runningElement) {
+  if (next == indexBefore && runningElement) {
     currentFlowElement = next;
     currentState = State::FlowElementActive;
     return progress.TriggerFTUEStep(runningElement->Step());
@@ -65,7 +74,7 @@ void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore
     return;
   }
   // Loading can change which element runs next. The new one then counts as the first step of the session.
-  if (next != before) FirstStepThisSession = true;
+  if (next != indexBefore) FirstStepThisSession = true;
   currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
 }
 

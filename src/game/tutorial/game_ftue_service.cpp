@@ -27,14 +27,14 @@ std::function<std::string(std::string_view)>& FTUEService::EventText() {
   return Engine::State::Part<TutorialSetup>().eventText;
 }
 
-void FTUEService::Join(IGameService& root) {
-  game = &root;
-  Backend::UserService::Instance().SetTutorialProgress(&forTheRecord);
+void FTUEService::ConnectToGame(IGameService& connectedGame) {
+  game = &connectedGame;
+  Backend::UserService::Instance().SetTutorialProgress(&recordAdapter);
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
-  Gameplay::IGameplayService& level = *root.Gameplay();
+  Gameplay::IGameplayService& level = *game->Gameplay();
   level.OnLevelStarted().RegisterListener(
       Engine::Listen<&Vexo::FTUE::LevelEventHandler::ResetLevelStartedCount>(&LevelEventHandler()));
-  level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::ObjectiveUIClosed>(this));
+  level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::FireLevelStartedIfPlaying>(this));
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }
 
@@ -60,7 +60,7 @@ bool FTUEService::SwappingIsHeldBack() const {
 
 bool FTUEService::MayQuitLevel() const { return Progress().HasFTUEStepCompleted(FTUEStep::FTUEEndFTUE); }
 
-bool FTUEService::ForTheRecord::IsPetFeedingTapInProgress() const {
+bool FTUEService::RecordAdapter::IsPetFeedingTapInProgress() const {
   return service.Progress().FTUEStepInProgress(FTUEStep::PetFeedingTap);
 }
 
@@ -68,20 +68,21 @@ void FTUEService::FTUENeedsSaving(Vexo::FTUE::FTUEService*) {
   Backend::UserService::Instance().SaveUserData({.deferred = true});
 }
 
-void FTUEService::Fire(LevelEvent event) {
+void FTUEService::FireForCurrentLevel(LevelEvent event) {
   LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
 }
 
-// Fires LevelStarted only at the start of a level. The objective banner also closes after a win.
-void FTUEService::ObjectiveUIClosed() {
+// Called when the objective banner has closed. This also happens after a win, when no level starts.
+void FTUEService::FireLevelStartedIfPlaying() {
   if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
-    Fire(LevelEvent::LevelStarted);
+    FireForCurrentLevel(LevelEvent::LevelStarted);
 }
 
 void FTUEService::LevelEnded(bool won) {
-  if (!won) Fire(LevelEvent::LevelLostPostGameScreen);
+  if (!won) FireForCurrentLevel(LevelEvent::LevelLostPostGameScreen);
 }
 
+// If the game was closed right after the purchase, the record has the pet, but not the lesson's steps.
 void ReconstructFirstPetPurchaseFlow::ReconstructState() {
   const Backend::UserService& user = Backend::UserService::Instance();
   if (!user.InventoryContainsPet(user.FirstPetToPurchase())) return;

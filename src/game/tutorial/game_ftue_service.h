@@ -22,7 +22,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   static std::function<std::string(std::string_view key)>& EventText();
 
   /// Loads the progress from the player's record, and keeps the record up to date.
-  void Join(IGameService& game);
+  void ConnectToGame(IGameService& game);
 
   bool IsInEventLevel() const override;
   bool IsOnIsland() const override { return game && game->IsMetagameActive(); }
@@ -40,12 +40,13 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   bool SwappingIsHeldBack() const override;
   bool MayQuitLevel() const override;
   void TriggerStep(FTUEStep step) override { Progress().TriggerFTUEStep(step); }
-  void RackScrolledIn() override { Fire(Vexo::FTUE::LevelEvent::LevelStarted); }
+  void RackScrolledIn() override { FireForCurrentLevel(Vexo::FTUE::LevelEvent::LevelStarted); }
 
  private:
-  /// A class of its own, as some of its names clash with the service's members.
-  struct ForTheRecord : Engine::Tracked, Backend::ITutorialProgress {
-    explicit ForTheRecord(FTUEService& service) : service(service) {}
+  /// Lets the player's record save and load the progress. A class of its own, as some of its names clash with
+  /// the service's members.
+  struct RecordAdapter : Engine::Tracked, Backend::ITutorialProgress {
+    explicit RecordAdapter(FTUEService& service) : service(service) {}
     Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return service.CreateFTUESaveData(); }
     void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int currentLevelIndex,
                           bool acceptReloadWithLessProgress) override {
@@ -58,11 +59,11 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   };
 
   void FTUENeedsSaving(Vexo::FTUE::FTUEService*);
-  void Fire(Vexo::FTUE::LevelEvent event);
-  void ObjectiveUIClosed();
+  void FireForCurrentLevel(Vexo::FTUE::LevelEvent event);
+  void FireLevelStartedIfPlaying();
   void LevelEnded(bool won);
 
-  ForTheRecord forTheRecord{*this};
+  RecordAdapter recordAdapter{*this};
   Engine::Ref<IGameService> game;
 };
 

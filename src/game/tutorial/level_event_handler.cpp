@@ -9,11 +9,11 @@ void LevelEventHandler::Describe(Engine::Description<LevelEventHandler>& d) {
 ENGINE_REGISTER(LevelEventHandler);
 
 void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
-  Entry& entry = Of(eventType);
-  int threshold = 0;
+  Entry& entry = EntryOf(eventType);
+  int threshold = 0;  // stays 0 if content sets none
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
-  if (++entry.fired < threshold) return;
-  entry.fired = 0;
+  if (++entry.timesFired < threshold) return;
+  entry.timesFired = 0;
   if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);

@@ -27,18 +27,18 @@ class LevelEventHandler : public SceneBehaviour {
   /// Called for every event, before the event's own listeners.
   EventList<LevelEvent, int /*levelIndex*/> OnAnyLevelEvent{2};
 
-  EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
+  EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return EntryOf(eventType).listeners; }
   /// Calls the listeners. If content sets a threshold of N for this event, does so only at every Nth call.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
   /// Resets the counter of LevelStarted events, for the next level.
-  void ResetLevelStartedCount() { Of(LevelEvent::LevelStarted).fired = 0; }
+  void ResetLevelStartedCount() { EntryOf(LevelEvent::LevelStarted).timesFired = 0; }
 
  private:
   struct Entry {
     EventList<int> listeners{2};
-    int fired = 0;
+    int timesFired = 0;
   };
-  Entry& Of(LevelEvent eventType) { return levelEvents.at(static_cast<std::size_t>(eventType)); }
+  Entry& EntryOf(LevelEvent eventType) { return levelEvents.at(static_cast<std::size_t>(eventType)); }
 
   GCFree::Dictionary<LevelEvent, int> levelEventsThresholdSetup;  // without an entry, the threshold is 1
   std::array<Entry, Engine::NamesOf<LevelEvent>::Values().size()> levelEvents;

@@ -28,27 +28,29 @@ void LevelFlowElement::Activated(bool) {
 void LevelFlowElement::OnLevelEvent(LevelEvent event, int levelIndex) {
   if (!IsActive() || levelIndex != LevelIndex()) return;
   switch (event) {
-    case LevelEvent::PreGameScreenOpened: return Enter(LevelState::PregameScreen);
-    case LevelEvent::LevelStarted: return Enter(LevelState::LevelStart);
-    case LevelEvent::LevelLostPostGameScreen: return Enter(LevelState::LevelFinishedLost);
-    case LevelEvent::LevelWinAboutToBeSaved: Enter(LevelState::LevelFinishedWin); return Complete();
+    case LevelEvent::PreGameScreenOpened: return EnterState(LevelState::PregameScreen);
+    case LevelEvent::LevelStarted: return EnterState(LevelState::LevelStart);
+    case LevelEvent::LevelLostPostGameScreen: return EnterState(LevelState::LevelFinishedLost);
+    case LevelEvent::LevelWinAboutToBeSaved: EnterState(LevelState::LevelFinishedWin); return Complete();
     case LevelEvent::LevelRestartedToPreGameScreen:
     case LevelEvent::LevelQuit:
-      if (restartWhenLevelFailed) Enter(LevelState::PregameScreen);
+      if (restartWhenLevelFailed) EnterState(LevelState::PregameScreen);
       return;
-    case LevelEvent::PreGameScreenClosedWithoutStartingLevel: return Enter(LevelState::Activated);
+    case LevelEvent::PreGameScreenClosedWithoutStartingLevel: return EnterState(LevelState::Activated);
     default: return;
   }
 }
 
-void LevelFlowElement::Enter(LevelState state) {
+// Stops the components of the old state, and starts those of the new one. In a level of a live event, starts
+// none.
+void LevelFlowElement::EnterState(LevelState state) {
   sequence.Cancel();
   currentLevelState = state;
   if (state != LevelState::PregameScreen && state != LevelState::LevelStart) return;
   if (ftueService->IsInEventLevel()) return;
+  const char* childName = state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart";
   std::vector<FlowElementComponent*> components;
-  if (const auto* list = Object().Child(state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart"))
-    list->GetAllBelow(components);
+  if (const auto* child = Object().Child(childName)) child->GetAllBelow(components);
   sequence.Start(std::move(components), *ftueService, *this, /*firstStepThisSession=*/false);
 }
 
@@ -63,7 +65,7 @@ void WaitForLevelEventFlowElement::Describe(Engine::Description<WaitForLevelEven
 }
 
 bool WaitForLevelEventFlowElement::SaveOnPassingTheLevel() const {
-  return SaveOnCompletingThisStep() && eventToWaitFor < LevelEvent::LevelLostPostGameScreen;
+  return SaveOnCompletingThisStep() && IsPartOfWin(eventToWaitFor);
 }
 
 void WaitForLevelEventFlowElement::Activated(bool) {

@@ -31,7 +31,7 @@ class LevelFlowElement : public FlowElement, public ILevelFlowElement {
   void OnLevelEvent(LevelEvent event, int levelIndex);
 
  private:
-  void Enter(LevelState state);
+  void EnterState(LevelState state);
   void ComponentsFinished();
 
   int levelNo = 1;
@@ -39,6 +39,9 @@ class LevelFlowElement : public FlowElement, public ILevelFlowElement {
   LevelState currentLevelState = LevelState::Inactive;
   ComponentSequence sequence;
 };
+
+/// Whether a level that is won sends this event.
+constexpr bool IsPartOfWin(LevelEvent event) { return event < LevelEvent::LevelLostPostGameScreen; }
 
 class WaitForLevelEventFlowElement : public FlowElement, public ILevelFlowElement {
  public:
@@ -63,7 +66,7 @@ class WaitForLevelEventFlowElementComponent : public FlowElementComponent, publi
   static void Describe(Engine::Description<WaitForLevelEventFlowElementComponent>& d);
 
   int LevelIndex() const override { return levelNumber - 1; }
-  bool SaveOnPassingTheLevel() const override { return eventToWaitFor < LevelEvent::LevelLostPostGameScreen; }
+  bool SaveOnPassingTheLevel() const override { return IsPartOfWin(eventToWaitFor); }
   LevelEvent LastLevelEvent() const override { return eventToWaitFor; }
 
  protected:

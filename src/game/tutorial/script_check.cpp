@@ -21,73 +21,83 @@ constexpr ArrowID idsSetByScreens[] = {
     ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,
     ArrowID::DiamondShopFreeDailyDiamonds, ArrowID::PetShopSecondPurchaseButton};
 
-bool HasHolder(ArrowID id) {
-  if (std::ranges::count(idsSetByScreens, id) > 0) return true;
-  const std::string word = " id=" + std::string(EnumService::ToName(id));
+/// The files that describe templates and scenes.
+std::vector<const Engine::BundleEntry*> TreeFiles() {
+  std::vector<const Engine::BundleEntry*> files;
   for (const auto& bundle : Engine::Assets::Bundles())
-    for (const Engine::BundleEntry& entry : bundle->File().Entries()) {
-      if (entry.kind != Engine::AssetKind::Text || entry.Extension() != "tree") continue;
-      const std::string_view text = entry.Text();
-      for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
-        if (at + word.size() == text.size() ||
-            !std::isalpha(static_cast<unsigned char>(text[at + word.size()])))
-          return true;
-    }
+    for (const Engine::BundleEntry& entry : bundle->File().Entries())
+      if (entry.kind == Engine::AssetKind::Text && entry.Extension() == "tree") files.push_back(&entry);
+  return files;
+}
+
+/// Whether `word` occurs in the text, and not only as the beginning of a longer word.
+bool ContainsWord(std::string_view text, std::string_view word) {
+  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+    const std::size_t end = at + word.size();
+    if (end == text.size() || !std::isalpha(static_cast<unsigned char>(text[end]))) return true;
+  }
   return false;
+}
+
+bool HasArrowHolder(ArrowID id) {
+  if (std::ranges::count(idsSetByScreens, id) > 0) return true;
+  const std::string field = " id=" + std::string(EnumService::ToName(id));
+  return std::ranges::any_of(
+      TreeFiles(), [&](const Engine::BundleEntry* file) { return ContainsWord(file->Text(), field); });
 }
 
 /// Whether the element ever runs the component. A LevelFlowElement runs the components in its children
 /// "PregameScreen" and "LevelStart". A ComplexFlowElement runs all components. Other elements run none.
-bool Runs(const FlowElement& element, const FlowElementComponent& component) {
-  if (!dynamic_cast<const LevelFlowElement*>(&element))
-    return dynamic_cast<const ComplexFlowElement*>(&element) != nullptr;
+bool RunsComponent(const FlowElement& element, const FlowElementComponent& component) {
+  if (dynamic_cast<const ComplexFlowElement*>(&element)) return true;
+  if (!dynamic_cast<const LevelFlowElement*>(&element)) return false;
   return std::ranges::any_of(std::array{"PregameScreen", "LevelStart"}, [&](const char* name) {
-    const Engine::SceneObject* list = element.Object().Child(name);
-    return list && (&component.Object() == list || component.Object().IsBelow(*list));
+    const Engine::SceneObject* child = element.Object().Child(name);
+    return child && (&component.Object() == child || component.Object().IsBelow(*child));
   });
 }
 
 void CheckElement(const FlowElement& element, bool contextual, const Tell& tell) {
-  const auto refuse = [&](const std::string& why) { tell(element.Object().Where() + ": " + why); };
+  const auto report = [&](const std::string& mistake) { tell(element.Object().Where() + ": " + mistake); };
   if (element.Step() == FTUEStep::None)
-    return refuse("neither the object's name nor its step is an FTUEStep");
+    return report("neither the object's name nor its step is an FTUEStep");
   if (contextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
-    refuse("contextual steps must be below Contextual, and other steps must not");
-  if (const auto* bound = dynamic_cast<const ILevelFlowElement*>(&element))
-    if (bound->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
-      refuse("a step of a level needs saveOnCompletingThisStep");
+    report("contextual steps must be below Contextual, and other steps must not");
+  if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(&element))
+    if (ofLevel->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
+      report("a step of a level needs saveOnCompletingThisStep");
 
-  bool closes = false;
+  bool canClose = false;
   for (const FlowElementComponent* component : element.Components()) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
     if (!ui) continue;
-    if (!Runs(element, *ui)) refuse("this step never runs its UIFlowElementComponent");
-    closes = closes || (ui->Closes() && ui->Step() == element.Step());
+    if (!RunsComponent(element, *ui)) report("this step never runs its UIFlowElementComponent");
+    canClose = canClose || (ui->Closes() && ui->Step() == element.Step());
     if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
-      refuse("there is no term \"" + term + '"');
-    if (ui->Arrow() != ArrowID::None && !HasHolder(ui->Arrow()))
-      refuse("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
+      report("there is no term \"" + term + '"');
+    if (ui->Arrow() != ArrowID::None && !HasArrowHolder(ui->Arrow()))
+      report("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
   }
-  if (contextual && !closes)
-    refuse("a contextual step must show something that closes, or no other contextual step can follow");
+  if (contextual && !canClose)
+    report("a contextual step must show something that closes, or no other contextual step can follow");
 }
 
-/// Reports bubbles whose `stepToTrigger` is missing from the script.
-void CheckTriggers(const std::set<FTUEStep>& steps, const Tell& tell) {
-  constexpr std::string_view word = " stepToTrigger=";
-  for (const auto& bundle : Engine::Assets::Bundles())
-    for (const Engine::BundleEntry& entry : bundle->File().Entries()) {
-      if (entry.kind != Engine::AssetKind::Text || entry.Extension() != "tree") continue;
-      const std::string_view text = entry.Text();
-      const std::size_t at = text.find(word);
-      if (at == text.npos) continue;
-      const std::string_view rest = text.substr(at + word.size()),
-                             name = rest.substr(0, rest.find_first_of(" \n"));
-      if (const auto step = Engine::NamesOf<FTUEStep>::Value(name); step && !steps.contains(*step))
-        tell(std::string(entry.source) + ':' +
-             std::to_string(1 + std::ranges::count(text.substr(0, at), '\n')) +
-             ": the tutorials have no step " + std::string(name));
-    }
+/// Reports bubbles whose `stepToTrigger` is missing from the script. A file describes one bubble, so it
+/// contains this field at most once.
+void CheckTriggers(const std::set<FTUEStep>& scriptSteps, const Tell& tell) {
+  constexpr std::string_view field = " stepToTrigger=";
+  for (const Engine::BundleEntry* file : TreeFiles()) {
+    const std::string_view text = file->Text();
+    const std::size_t at = text.find(field);
+    if (at == text.npos) continue;
+    const std::string_view textFromName = text.substr(at + field.size());
+    const std::string_view name = textFromName.substr(0, textFromName.find_first_of(" \n"));
+    const auto step = Engine::NamesOf<FTUEStep>::Value(name);
+    if (!step || scriptSteps.contains(*step)) continue;
+    const auto line = 1 + std::ranges::count(text.substr(0, at), '\n');
+    tell(std::string(file->source) + ':' + std::to_string(line) + ": the tutorials have no step " +
+         std::string(name));
+  }
 }
 
 void CheckScript(Engine::SceneObject& root, const Tell& tell) {

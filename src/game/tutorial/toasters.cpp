@@ -19,17 +19,17 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
 
 // A panel below the launcher stays at the bottom of a tall screen, like the launcher.
 void SimpleToaster::SetYPosition(int yPosition) {
-  constexpr int belowLauncherFrom = -450;
-  const bool keepsToBottom = yPosition <= belowLauncherFrom;
-  const float anchor = keepsToBottom ? 0 : 0.5f;
-  const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::minimumSize.y / 2 : 0);
-  baseTransform->SetAnchors({baseTransform->LowerAnchor().x, anchor},
-                            {baseTransform->UpperAnchor().x, anchor});
+  constexpr int highestPositionBelowLauncher = -450;
+  const bool isBelowLauncher = yPosition <= highestPositionBelowLauncher;
+  const float anchorY = isBelowLauncher ? 0 : 0.5f;  // at the bottom, or in the middle of the screen
+  const float y = static_cast<float>(yPosition) + (isBelowLauncher ? Engine::Canvas::minimumSize.y / 2 : 0);
+  baseTransform->SetAnchors({baseTransform->LowerAnchor().x, anchorY},
+                            {baseTransform->UpperAnchor().x, anchorY});
   baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, y});
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
-  EndClosing();
+  EndClosing();  // otherwise Show would end it, which resets the overlay's effect
   closeButton->SetActive(options.useCloseButton);
   SetYPosition(options.yPosition);
   textField->Set(text);
@@ -45,16 +45,16 @@ void SimpleToaster::Show(FTUEStep step, const ToasterOptions& options) {
 }
 
 void SimpleToaster::Close() {
-  ForgetShowing();
+  ResetOverlayAndCloseButton();
   if (InitializedOrOpen()) UIContainer::Close();
 }
 
 void SimpleToaster::InstantClose() {
-  ForgetShowing();
+  ResetOverlayAndCloseButton();
   if (Open()) UIContainer::InstantClose();
 }
 
-void SimpleToaster::ForgetShowing() {
+void SimpleToaster::ResetOverlayAndCloseButton() {
   overlay = {};
   closeButton->SetActive(false);
 }

@@ -47,7 +47,7 @@ class SimpleToaster : public UIContainer {
     UIOverlayEffect effect = UIOverlayEffect::BlackFade;
     Engine::Ref<UIMask> mask{};
   };
-  void ForgetShowing();
+  void ResetOverlayAndCloseButton();
 
   Engine::Ref<Engine::Text> textField, tapToContinue;
   Engine::Ref<Engine::Rect> baseTransform;

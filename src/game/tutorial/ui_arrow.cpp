@@ -27,51 +27,62 @@ void UIArrow::AnimateOut() {
   animateOutHelper->SetAnimationTrigger();
 }
 
+// Returns `side` or, if it isn't set, the upper side of the holder, or the lower one if the holder is high on
+// the screen.
+Engine::Vec2 UIArrow::SideOfHolder(const Engine::Canvas& canvas) const {
+  if (side != Engine::Vec2{0, 0}) return side;
+  const Engine::Box screen = Engine::Rect::Of(canvas.Object())->Area();
+  const float y = canvas.GetTransform().PointToLocal(GetTransform().Position()).y;
+  const bool isHigh = y > screen.bottom + fromBelowAbove * screen.height;
+  return {0, isHigh ? -1.f : 1.f};
+}
+
+// Moves the arrow to its side of the holder, and turns it towards the holder.
 void UIArrow::LateUpdate() {
-  Engine::Canvas* screen = Engine::Rect::Of(Object())->GetCanvas();
-  if (!screen) return;
-  const Engine::Box area = Engine::Rect::Of(screen->Object())->Area();
-  const float y = screen->GetTransform().PointToLocal(GetTransform().Position()).y;
-  const bool isHigh = y > area.bottom + fromBelowAbove * area.height;
-  const Engine::Vec2 from = side == Engine::Vec2{0, 0} ? Engine::Vec2{0, isHigh ? -1.f : 1.f} : side;
-  const Engine::Vec2 edge{(1 + from.x) / 2, (1 + from.y) / 2};
-  if (pointer->LowerAnchor() == edge) return;
-  pointer->SetAnchors(edge, edge);
+  const Engine::Canvas* canvas = Engine::Rect::Of(Object())->GetCanvas();
+  if (!canvas) return;
+  const Engine::Vec2 standsAt = SideOfHolder(*canvas);
+  const Engine::Vec2 anchor{(1 + standsAt.x) / 2, (1 + standsAt.y) / 2};
+  if (pointer->LowerAnchor() == anchor) return;
+  pointer->SetAnchors(anchor, anchor);
   // Mirrors the arrow instead of turning it round, so that its highlight stays on the left.
-  const float up = from.y < 0 ? -1.f : 1.f;
-  pointer->GetTransform().SetLocalScale({1, up, 1});
-  pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(-up * std::atan2(from.x, up * from.y))});
+  const float mirror = standsAt.y < 0 ? -1.f : 1.f;
+  const float angle = -mirror * std::atan2(standsAt.x, mirror * standsAt.y);
+  pointer->GetTransform().SetLocalScale({1, mirror, 1});
+  pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(angle)});
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {
   d.Base<ScenePoolItem>().Own<&UICoverButton::coverButton>();
 }
 
+// Disables the button, and takes over its reaction to taps: the cover button tints the same image.
 void UICoverButton::Inject(Engine::Button& buttonToCover) {
   coveredButton = &buttonToCover;
   buttonToCover.SetEnabled(false);
   coverButton->SetTransition(buttonToCover.GetTransition());
   coverButton->SetColours(buttonToCover.Colours());
   coverButton->SetTarget(buttonToCover.Target());
-  LateUpdate();
+  LateUpdate();  // covers the button in this frame already
 }
 
 void UICoverButton::Created() {
   ScenePoolItem::Created();
   coverButton->OnClick.Add(OnClick.CachedAction_CallListeners());
-  coverButton->OnState.Add(Engine::Listen<&UICoverButton::ShowState>(this));
+  coverButton->OnState.Add(Engine::Listen<&UICoverButton::ShowStateOnCoveredButton>(this));
 }
 
+// Follows the covered button, which may move.
 void UICoverButton::LateUpdate() {
-  Engine::Rect* target = coveredButton ? Engine::Rect::Of(coveredButton->Object()) : nullptr;
-  if (!target) return;
-  const Engine::Canvas* screen = target->GetCanvas();
-  UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *target, /*offset=*/{0, 0}, /*inset=*/{-1, -1},
-                                 screen ? screen->GetCamera() : nullptr);
+  Engine::Rect* covered = coveredButton ? Engine::Rect::Of(coveredButton->Object()) : nullptr;
+  if (!covered) return;
+  const Engine::Canvas* canvas = covered->GetCanvas();
+  UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *covered, /*offset=*/{0, 0},
+                                 /*inset=*/{-1, -1}, canvas ? canvas->GetCamera() : nullptr);
 }
 
 void UICoverButton::Despawned() {
-  ShowState(Engine::Control::State::Normal);
+  ShowStateOnCoveredButton(Engine::Control::State::Normal);
   OnClick.Clear();
   // Removes the cover button's tint. Then the covered button gets its own tint back.
   coverButton->SetTarget(nullptr);
@@ -79,7 +90,7 @@ void UICoverButton::Despawned() {
   coveredButton = nullptr;
 }
 
-void UICoverButton::ShowState(Engine::Control::State state) {
+void UICoverButton::ShowStateOnCoveredButton(Engine::Control::State state) {
   if (coveredButton && state != Engine::Control::State::Disabled) coveredButton->OnState(state);
 }
 

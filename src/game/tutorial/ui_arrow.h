@@ -29,6 +29,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   void Despawned() override { currentState = State::Despawned; }
 
  private:
+  Engine::Vec2 SideOfHolder(const Engine::Canvas& canvas) const;
   void AnimationEnded(bool) { Despawn(); }
 
   Engine::Ref<UIAnimationHelper> animateOutHelper;
@@ -57,7 +58,7 @@ class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPool
   void Despawned() override;
 
  private:
-  void ShowState(Engine::Control::State state);
+  void ShowStateOnCoveredButton(Engine::Control::State state);
 
   Engine::Ref<Engine::Button> coverButton, coveredButton;
 };

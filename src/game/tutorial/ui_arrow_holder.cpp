@@ -13,7 +13,8 @@ namespace {
 // disabled.
 constexpr float delayOfRemoval = 0.1f;
 
-void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {
+/// Puts the object exactly where its new parent is, and on the same layer.
+void MoveIntoParent(Engine::SceneObject& object, Engine::SceneObject& parent) {
   object.SetParent(&parent, /*keepWorld=*/false);
   object.GetTransform().SetLocalPosition({0, 0, 0});
   object.GetTransform().SetLocalAngles({0, 0, 0});
@@ -55,7 +56,7 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
   using Engine::Listen;
   DespawnArrowImmediately();
   UIArrow& arrow = arrowPool.Spawn(&Object());
-  HangInto(arrow.Object(), Object());
+  MoveIntoParent(arrow.Object(), Object());
   Engine::Rect::Of(arrow.Object())->SetOffsets({0, 0}, {0, 0});
   arrow.SetSide(arrowSide);
   arrow.OnDespawned().RegisterListener(Listen<&UIArrowHolder::ArrowDespawned>(this, &arrow));
@@ -65,11 +66,12 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
         Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
   if (!targetButton) return;
   currentCoverButton = &coverButtonPool.Spawn(&Object());
-  HangInto(currentCoverButton->Object(), Object());
+  MoveIntoParent(currentCoverButton->Object(), Object());
   currentCoverButton->OnClick.RegisterListener(Listen<&UIArrowHolder::DespawnArrow>(this));
   currentCoverButton->Inject(*targetButton);
 }
 
+// Also called when the player taps the cover button.
 void UIArrowHolder::DespawnArrow() {
   if (!HoldsAnArrow()) return;
   OnArrowDespawning.CallListeners(id, targetButton.Get());
@@ -79,7 +81,9 @@ void UIArrowHolder::DespawnArrow() {
 void UIArrowHolder::DespawnArrowImmediately() {
   CancelCalls();
   ReleaseCoverButton();
-  if (UIArrow* arrow = std::exchange(assignedArrow, nullptr).Get()) arrow->Despawn();
+  // Cleared before the arrow calls ArrowDespawned, which would otherwise call OnArrowDespawned.
+  UIArrow* arrow = std::exchange(assignedArrow, nullptr).Get();
+  if (arrow) arrow->Despawn();
 }
 
 void UIArrowHolder::Enabled() {
@@ -107,9 +111,11 @@ void UIArrowHolder::ArrowDespawned(UIArrow* arrow) {
 }
 
 void UIArrowHolder::ReleaseCoverButton() {
-  if (UICoverButton* cover = std::exchange(currentCoverButton, nullptr).Get()) cover->Despawn();
+  UICoverButton* coverButton = std::exchange(currentCoverButton, nullptr).Get();
+  if (coverButton) coverButton->Despawn();
 }
 
+// Hides the arrow while a popup covers it. Toasters belong to the tutorial, so the arrow stays visible.
 void UIArrowHolder::PopupOpenedOnTopOfParentUIContainer(UIContainer*, UIContainer* popup) {
   if (!HoldsAnArrow() || dynamic_cast<SimpleToaster*>(popup)) return;
   assignedArrow->Object().SetActive(false);

@@ -17,18 +17,19 @@ namespace {
 constexpr int framesUntilFiringButton = 2;
 // For this many seconds after an animated panel has closed, the launcher ignores taps. Otherwise, the tap
 // that closes the panel would shoot a bubble.
-constexpr float afterAnimatedStep = 0.1f;
+constexpr float secondsAfterAnimatedStep = 0.1f;
 
 bool IsOnScreen(UIFlowElementComponent::UIState state) {
   using UIState = UIFlowElementComponent::UIState;
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
-// Ends the requester's pause. With `uiToo`, the UI works again even if another requester has paused it, too.
-void EndPause(const Engine::Tracked* requester, bool uiToo) {
+// Ends the requester's pause. With `forceUI`, the UI works again even if another requester has paused it,
+// too.
+void EndPause(const Engine::Tracked* requester, bool forceUI) {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.UnPause(requester);
-  if (uiToo) input.UnPauseUI();
+  if (forceUI) input.UnPauseUI();
 }
 
 QIV::Gameplay::ILauncher& LauncherOfGame() {
@@ -75,16 +76,23 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 
 void UIFlowElementComponent::Update() {
   if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();
-  if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
-    if (Engine::Button* button = ReleaseButton()) button->Click();
+  if (frameDelayUntilFiringButton > 0) CountDownToClick();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
   // On the island, don't wait until the finger is lifted: another finger could press buttons in the meantime.
   if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
   LauncherOfGame().UserInputCancel();  // otherwise, lifting the finger would shoot a bubble
 }
 
+// Clicks the button that the arrow pointed at, after the step has completed.
+void UIFlowElementComponent::CountDownToClick() {
+  if (--frameDelayUntilFiringButton > 0) return;
+  Engine::Button* button = ReleaseButton();
+  if (button) button->Click();
+}
+
 // ---- opening
 
+// Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool) {
   EndUI(/*completed=*/false);
   currentUIStatus = {.waitingForScreen = true};
@@ -108,18 +116,21 @@ bool UIFlowElementComponent::WaitsForService() const {
          (storeOnly && !QIV::Backend::InAppPurchaseService::Instance().IsInitialized());
 }
 
+// Whether the step can appear now: its screen must be in front and at rest, and nothing else may be in the
+// way.
 bool UIFlowElementComponent::ScreenIsReady() const {
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
-  const UIContainer* top = ui.GetTopUIContainer();
-  if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
+  const UIContainer* topScreen = ui.GetTopUIContainer();
+  if (!topScreen || topScreen->CurrentState() != UIContainer::State::Open ||
+      dynamic_cast<const SimpleToaster*>(topScreen))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
   if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
   if (arrowToDisplay != ArrowID::None) {
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
     return holder && Engine::UIEvents::Enabled() &&
-           (!holder->ParentUIContainer() || holder->ParentUIContainer() == top);
+           (!holder->ParentUIContainer() || holder->ParentUIContainer() == topScreen);
   }
   if (ServiceLocator::GetInputService()->IsPaused()) return false;
   return overPopups || (Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !ui.IsInLetterboxMode());
@@ -137,14 +148,15 @@ void UIFlowElementComponent::Show() {
     ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
     ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
     currentUIStatus.arrowState = UIState::Displaying;
-    ftueService->SetArrowActivate(arrowToDisplay, true);
+    ftueService->SetArrowActivate(arrowToDisplay, true);  // calls ArrowSpawned, which sets `arrowHolder`
   }
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
-  LiftCoverButton();
+  MoveCoverButtonAboveOverlay();
   ListenToInput();
 }
 
-void UIFlowElementComponent::LiftCoverButton() {
+// Moves the cover button in front of the toaster's overlay, so that the player can tap it.
+void UIFlowElementComponent::MoveCoverButtonAboveOverlay() {
   if (toaster && arrowHolder && arrowHolder->CoverButton())
     arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
 }
@@ -158,7 +170,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   arrowHolder = holder;
   if (!toaster) return;
   toaster->AddUIMaskToOverlay(holder->AreaToMask());
-  LiftCoverButton();
+  MoveCoverButtonAboveOverlay();
 }
 
 // Closes the toaster before the new popup covers it, because only the topmost popup can close. The toaster
@@ -169,47 +181,56 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
   currentUIStatus = {.waitingForScreen = true};
-  std::exchange(toaster, nullptr)->InstantClose();
+  ImageToaster* coveredToaster = std::exchange(toaster, nullptr).Get();
+  coveredToaster->InstantClose();
 }
 
+// Pauses the game's input if content says so, and listens to the taps that end the step.
 void UIFlowElementComponent::ListenToInput() {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
-  const auto tapped = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
-  const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
-  const bool needsNoButton = !PointsAtButton() && !IsAnimatedAndActive();
-  currentUIStatus.listeningToInput = optionalArrow || needsNoButton;
-  currentUIStatus.pausedInput = pauseInput && !optionalArrow;
-  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = needsNoButton, .gestures = true});
+  const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
+  currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
+  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
 
-  (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
-      .RegisterListener(tapped);
+  const auto endStep = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
+  auto& onTap =
+      currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased();
+  onTap.RegisterListener(endStep);
   // A long press closes the step, too. But in a level, where the player aims with long presses, it only
   // closes steps with an optional arrow.
-  if (optionalArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
-    input.OnLastingInputReleased().RegisterListener(tapped);
+  if (HasOptionalArrow() || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
+    input.OnLastingInputReleased().RegisterListener(endStep);
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
         Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));
 }
 
+// Opens the toaster or, if the step has none, its animated panel.
 void UIFlowElementComponent::OpenToaster(UIMask* mask) {
   minDuration.Start();
   toaster = nullptr;
   currentUIStatus.toasterState = UIState::NotDisplayed;
-  if (!displayToaster) {
-    if (!AnimatedFtueView) return;
-    ftueService->Progress().IsAnimatedStepInProgress = true;
-    AnimatedFtueView->Init([this](bool isStepCompleted) { onAnimatedFtueCompleted(isStepCompleted); },
-                           Step());
-    return AnimatedFtueView->SetActive(true);
-  }
+  if (displayToaster)
+    ShowToaster(mask);
+  else if (AnimatedFtueView)
+    ShowAnimatedFtueView();
+}
+
+void UIFlowElementComponent::ShowAnimatedFtueView() {
+  ftueService->Progress().IsAnimatedStepInProgress = true;
+  AnimatedFtueView->Init([this](bool isStepCompleted) { onAnimatedFtueCompleted(isStepCompleted); }, Step());
+  AnimatedFtueView->SetActive(true);
+}
+
+void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   shared.InstantClose();  // the previous text may still be fading out
   shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
-  const bool tapCloses = !onlyCloseOnLaunchingBubble && (optionalArrow ? spawnOverlay : !PointsAtButton());
-  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapCloses};
+  const bool tapEndsStep =
+      !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
+  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapEndsStep};
   if (useEventBasedLocalization) {
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
     shared.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
@@ -246,6 +267,8 @@ void UIFlowElementComponent::OnBubbleLaunched() {
   CloseToasterAndArrowIfNeeded(/*instant=*/false);
 }
 
+// Called when the arrow begins to disappear: because the player has tapped its button, or because the step is
+// already closing.
 void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
   currentUIStatus.arrowState = UIState::Despawning;
@@ -256,8 +279,8 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
   // The player has tapped the cover button. Pauses all input until Update has clicked the real button.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
-    ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .gestures = true});
-    holdsButtons = true;
+    ServiceLocator::GetInputService()->Pause(&pauseUntilClick, {.ui = true, .gestures = true});
+    inputIsPausedUntilClick = true;
   }
   CloseToasterIfNeeded(/*instant=*/false);
 }
@@ -268,6 +291,7 @@ void UIFlowElementComponent::ArrowDespawned(ArrowID id) {
   FinishIfAllClosed();
 }
 
+// Called when the arrow's holder was disabled, for example because its screen has closed.
 void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
   if (id != arrowToDisplay || !IsOnScreen(currentUIStatus.arrowState)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseArrowGotDeactivated;
@@ -275,20 +299,21 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
   CloseToasterIfNeeded(/*instant=*/true);
 }
 
+// The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
-  bool arrowAtOnce =
+  bool removeArrowInstantly =
       despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
   if (currentUIStatus.arrowState == UIState::Displaying) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    arrowAtOnce = true;
+    removeArrowInstantly = true;
   }
   if (dataTracking && arrowHolder &&
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)
     dataTracking->UserCanceled();
   currentUIStatus.toasterState = UIState::Despawned;
   toaster = nullptr;
-  CloseArrowIfNeeded(arrowAtOnce);
+  CloseArrowIfNeeded(removeArrowInstantly);
   FinishIfAllClosed();
 }
 
@@ -308,11 +333,18 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
 
 void UIFlowElementComponent::ReleaseInput() {
   currentUIStatus.listeningToInput = false;
-  if (std::exchange(currentUIStatus.pausedInput, false)) EndPause(this, /*uiToo=*/!PointsAtButton());
+  if (!currentUIStatus.pausedInput) return;
+  currentUIStatus.pausedInput = false;
+  EndPause(this, /*forceUI=*/!PointsAtButton());
 }
 
+// Enables the button that the arrow pointed at, and returns it. Also ends the pause that ArrowDespawning
+// began.
 Engine::Button* UIFlowElementComponent::ReleaseButton() {
-  if (std::exchange(holdsButtons, false)) EndPause(&untilClick, /*uiToo=*/true);
+  if (inputIsPausedUntilClick) {
+    inputIsPausedUntilClick = false;
+    EndPause(&pauseUntilClick, /*forceUI=*/true);
+  }
   Engine::Button* button = std::exchange(buttonToBeInvokedOnCompleted, nullptr).Get();
   if (button) button->SetEnabled(true);
   return button;
@@ -338,13 +370,13 @@ void UIFlowElementComponent::CloseArrowIfNeeded(bool instant) {
   UIState& state = currentUIStatus.arrowState;
   if (state != UIState::Displaying && (state != UIState::Despawning || !instant)) return;
   if (instant) state = UIState::Despawned;
-  ftueService->SetArrowActivate(arrowToDisplay, false, instant);
+  ftueService->SetArrowActivate(arrowToDisplay, /*state=*/false, instant);
 }
 
 void UIFlowElementComponent::HideAnimatedFtueView() {
   if (!IsAnimatedAndActive()) return;
   AnimatedFtueView->SetActive(false);
-  CallLater(Engine::Listen<&UIFlowElementComponent::EndAnimatedStep>(this), afterAnimatedStep);
+  CallLater(Engine::Listen<&UIFlowElementComponent::EndAnimatedStep>(this), secondsAfterAnimatedStep);
 }
 
 void UIFlowElementComponent::EndAnimatedStep() { ftueService->Progress().IsAnimatedStepInProgress = false; }
@@ -357,13 +389,14 @@ void UIFlowElementComponent::FinishIfAllClosed() {
 }
 
 void UIFlowElementComponent::EndUI(bool completed) {
-  if (std::exchange(finishedUpUIAndEvents, true)) return;
-  const bool click =
+  if (finishedUpUIAndEvents) return;
+  finishedUpUIAndEvents = true;
+  const bool mustClickButton =
       completed && currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton;
   currentUIStatus.waitingForScreen = false;
   CloseToasterAndArrowIfNeeded(/*instant=*/true);
   HideAnimatedFtueView();
-  if (click && buttonToBeInvokedOnCompleted)
+  if (mustClickButton && buttonToBeInvokedOnCompleted)
     frameDelayUntilFiringButton = framesUntilFiringButton;
   else
     ReleaseButton();

@@ -63,15 +63,18 @@ class UIFlowElementComponent : public FlowElementComponent {
     return !chooseFlowElementStepForToaster && stepToUseForToaster != FTUEStep::None;
   }
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
+  bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
   bool ScreenIsReady() const;
   void Show();
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
   void OpenToaster(UIMask* mask);
-  /// Moves the cover button in front of the toaster's overlay, so that the player can tap it.
-  void LiftCoverButton();
+  void ShowToaster(UIMask* mask);
+  void ShowAnimatedFtueView();
+  void MoveCoverButtonAboveOverlay();
   void HideAnimatedFtueView();
   void EndAnimatedStep();
+  void CountDownToClick();
 
   void UserTappedTheScreen(const Input::IInputInformation& info);
   void OnBubbleLaunched();
@@ -121,8 +124,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
   int frameDelayUntilFiringButton = 0;
-  Engine::Tracked untilClick;  // pauses the input until Update has clicked buttonToBeInvokedOnCompleted
-  bool holdsButtons = false;
+  Engine::Tracked pauseUntilClick;  // pauses the input until Update has clicked buttonToBeInvokedOnCompleted
+  bool inputIsPausedUntilClick = false;
 };
 
 }  // namespace Vexo::FTUE

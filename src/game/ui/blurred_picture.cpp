@@ -5,33 +5,42 @@
 
 namespace Vexo {
 
+namespace {
+/// Returns this canvas and all canvases in front of it.
+std::vector<Engine::Canvas*> CanvasesFrom(const Engine::Canvas& canvas) {
+  std::vector<Engine::Canvas*> found;
+  for (const Engine::Canvas* other : Engine::Canvas::All())
+    if (std::pair(other->SortingLayer(), other->Order()) >= std::pair(canvas.SortingLayer(), canvas.Order()))
+      found.push_back(other->Object().Get<Engine::Canvas>());  // the same canvas, but not const
+  return found;
+}
+}  // namespace
+
 // The picture leaves out `canvas` and everything in front of it. A canvas without a camera is never in the
 // picture, because it is drawn after everything that cameras see.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;
-  std::vector<Engine::Canvas*> above;
-  for (const Engine::Canvas* other : Engine::Canvas::All())
-    if (canvas.GetCamera() &&
-        std::pair(other->SortingLayer(), other->Order()) >= std::pair(canvas.SortingLayer(), canvas.Order()))
-      above.push_back(other->Object().Get<Engine::Canvas>());
-  for (Engine::Canvas* other : above) other->SetEnabled(false);
-  Engine::Blur* softener = camera->Get<Engine::Blur>();
-  if (!softener) softener = &camera->Object().Add<Engine::Blur>();
-  const auto sharp = Engine::RenderTarget::Borrow(camera->Width(), camera->Height());
+  std::vector<Engine::Canvas*> hiddenCanvases;
+  if (canvas.GetCamera()) hiddenCanvases = CanvasesFrom(canvas);
+  for (Engine::Canvas* hidden : hiddenCanvases) hidden->SetEnabled(false);
+  Engine::Blur* blur = camera->Get<Engine::Blur>();
+  if (!blur) blur = &camera->Object().Add<Engine::Blur>();
+  const auto fullSize = Engine::RenderTarget::Borrow(camera->Width(), camera->Height());
   if (canvas.GetCamera()) camera->SetMinOnScreenDistance(canvas.Distance());
-  softener->SetEnabled(true);
-  camera->SetTarget(sharp.get());
+  blur->SetEnabled(true);
+  camera->SetTarget(fullSize.get());
   camera->Render();
   camera->SetTarget(nullptr);
   camera->SetMinOnScreenDistance(0);
-  softener->SetEnabled(false);
-  for (Engine::Canvas* other : above) other->SetEnabled(true);
+  blur->SetEnabled(false);
+  for (Engine::Canvas* hidden : hiddenCanvases) hidden->SetEnabled(true);
 
-  const int width = std::max(1, sharp->Width() / 2), height = std::max(1, sharp->Height() / 2);
+  // Half the size is enough for a blurred picture.
+  const int width = std::max(1, fullSize->Width() / 2), height = std::max(1, fullSize->Height() / 2);
   if (!picture || picture->Width() != width || picture->Height() != height)
     picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
-  picture->CopyFrom(sharp.get());
+  picture->CopyFrom(fullSize.get());
   shownBy.SetTexture(picture->AsTexture());
   return true;
 }

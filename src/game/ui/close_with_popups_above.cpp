@@ -8,7 +8,7 @@ namespace QIV {
 void ClosePopupsAbove(Vexo::UIContainer* screen) {
   Vexo::UIService* ui = ServiceLocator::GetUIService();  // null if ./play --show shows a screen alone
   if (!ui || !screen || !screen->InitializedOrOpen()) return;
-  for (int left = ui->PopupCount(); left > 1 && ui->GetTopUIContainer() != screen; --left)
+  for (int popupsLeft = ui->PopupCount(); popupsLeft > 1 && ui->GetTopUIContainer() != screen; --popupsLeft)
     ui->GetTopUIContainer()->InstantClose();
 }
 

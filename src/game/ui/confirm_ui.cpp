@@ -40,7 +40,8 @@ void ConfirmUI::Created() {
 
 void ConfirmUI::Show(std::string_view headLine, std::string_view body, Callback onConfirm, Callback onCancel,
                      bool confirmOnly) {
-  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly);
+  ShowConfirmUI(headLine, body, /*stringBuilder=*/nullptr, std::move(onConfirm), std::move(onCancel),
+                confirmOnly);
 }
 
 void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuilder& body, Callback onConfirm,
@@ -50,24 +51,27 @@ void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuild
   timerHolder->SetActive(true);
   time = std::trunc(seconds);
   oldDisplayedTimerNumber = -1;
-  ShowConfirmUI(headLine, {}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly);
+  ShowConfirmUI(headLine, /*text=*/{}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly);
 }
 
 void ConfirmUI::Show(std::string_view headLine, const StringBuilder& body, Callback onConfirm,
                      Callback onCancel, bool confirmOnly, std::string_view okButtonText) {
-  ShowConfirmUI(headLine, {}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly, okButtonText);
+  ShowConfirmUI(headLine, /*text=*/{}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly,
+                okButtonText);
 }
 
 void ConfirmUI::Show(std::string_view headLine, std::string_view body, std::string_view buttonText,
                      Callback onConfirm, Callback onCancel, bool confirmOnly) {
-  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly, buttonText);
+  ShowConfirmUI(headLine, body, /*stringBuilder=*/nullptr, std::move(onConfirm), std::move(onCancel),
+                confirmOnly, buttonText);
 }
 
 void ConfirmUI::Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image,
                      std::string_view body, Callback onConfirm, Callback onCancel, bool confirmOnly) {
   EndClosing();
   ShowImage(image);
-  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly);
+  ShowConfirmUI(headLine, body, /*stringBuilder=*/nullptr, std::move(onConfirm), std::move(onCancel),
+                confirmOnly);
 }
 
 void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback onCancel, bool confirmOnly) {
@@ -75,8 +79,8 @@ void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback
   itemLimitStringBuilder.OverwriteWithFormat(Terms::Reward::LimitReachedMessage(),
                                              std::string_view(ItemTypeStringExtension::ToTranslation(item)));
   if (const auto pictures = SpriteConfiguration::Instance()) ShowImage(pictures->GetItemSprite(item));
-  ShowConfirmUI(Terms::Reward::LimitReachedHeadline(), {}, &itemLimitStringBuilder, std::move(onConfirm),
-                std::move(onCancel), confirmOnly);
+  ShowConfirmUI(Terms::Reward::LimitReachedHeadline(), /*text=*/{}, &itemLimitStringBuilder,
+                std::move(onConfirm), std::move(onCancel), confirmOnly);
 }
 
 void ConfirmUI::ShowCloseApplicationDialog() {
@@ -96,17 +100,18 @@ void ConfirmUI::ShowGenericRegisterForPushNotifDialog(OptInCallback callback) {
 
 void ConfirmUI::ShowNotificationPrompt(std::string_view headLine, std::string_view body,
                                        OptInCallback callback) {
-  const auto answer = [callback = std::move(callback)](bool accepted) {
-    return [callback, accepted](ConfirmUI& dialog) {
-      const auto choice = accepted ? SoftNotificationOptIn::softOptIn : SoftNotificationOptIn::softOptOut;
-      OnSoftNotificationOptIn().CallListeners(choice);
-      if (callback) callback(accepted, choice);
-      dialog.Close();
-    };
+  const auto answer = [callback = std::move(callback)](ConfirmUI& dialog, bool accepted) {
+    const auto choice = accepted ? SoftNotificationOptIn::softOptIn : SoftNotificationOptIn::softOptOut;
+    OnSoftNotificationOptIn().CallListeners(choice);
+    if (callback) callback(accepted, choice);
+    dialog.Close();
   };
-  Show(headLine, body, answer(true), answer(false));
+  Show(
+      headLine, body, [answer](ConfirmUI& dialog) { answer(dialog, /*accepted=*/true); },
+      [answer](ConfirmUI& dialog) { answer(dialog, /*accepted=*/false); });
 }
 
+// The text comes either as `body` or as `stringBuilder`. With neither, the dialog has no text.
 void ConfirmUI::ShowConfirmUI(std::string_view headLine, std::optional<std::string_view> body,
                               const StringBuilder* stringBuilder, Callback onConfirm, Callback onCancel,
                               bool confirmOnly, std::optional<std::string_view> okButtonText) {
@@ -135,18 +140,16 @@ void ConfirmUI::ShowConfirmUI(std::string_view headLine, std::optional<std::stri
   Show();
 }
 
-// The callbacks are copied, since closing clears them.
-
 void ConfirmUI::OnConfirm() {
   if (!confirm) return Close();
-  const Callback callback = confirm;
+  const Callback callback = confirm;  // a copy, since closing clears `confirm`
   callback(*this);
   PlayButtonSound();
 }
 
 void ConfirmUI::OnCancel() {
   if (!cancel) return Close();
-  const Callback callback = cancel;
+  const Callback callback = cancel;  // a copy, since closing clears `cancel`
   callback(*this);
 }
 
@@ -173,14 +176,15 @@ void ConfirmUI::ShowImage(const Engine::Asset<Engine::Sprite>& image) {
   centralImageToShow->Object().SetActive(bool(image));
 }
 
+// Counts down, if the dialog has a timer.
 void ConfirmUI::Update() {
   if (time <= 0) return;
   time -= Vexo::Time::GamePlay::DeltaTime();
-  const int number = std::max(static_cast<int>(std::floor(time)), 0);
-  if (number < oldDisplayedTimerNumber)
+  const int secondsLeft = std::max(static_cast<int>(std::floor(time)), 0);
+  if (secondsLeft < oldDisplayedTimerNumber)
     Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuyCounterSound);
-  timeStringBuilder.Overwrite(number).Draw(*timer);
-  oldDisplayedTimerNumber = number;
+  timeStringBuilder.Overwrite(secondsLeft).Draw(*timer);
+  oldDisplayedTimerNumber = secondsLeft;
 }
 
 void ConfirmUI2Buttons::Describe(Engine::Description<ConfirmUI2Buttons>& d) {
@@ -191,7 +195,8 @@ void ConfirmUI2Buttons::Show(std::string_view headLine, std::string_view confirm
                              std::string_view cancelLabel, std::string_view body, Callback onConfirm,
                              Callback onCancel) {
   if (cancelButtonText) cancelButtonText->Set(cancelLabel);
-  ConfirmUI::Show(headLine, body, confirmLabel, std::move(onConfirm), std::move(onCancel), false);
+  ConfirmUI::Show(headLine, body, confirmLabel, std::move(onConfirm), std::move(onCancel),
+                  /*confirmOnly=*/false);
 }
 
 void OfflineNoticeUI::ShowOfflineNotice(std::function<void()> callback) {
@@ -201,7 +206,8 @@ void OfflineNoticeUI::ShowOfflineNotice(std::function<void()> callback) {
 
 void OfflineNoticeUI::Close() {
   ConfirmUI::Close();
-  if (const auto callback = std::exchange(onClosed, {})) callback();
+  const auto callback = std::exchange(onClosed, {});
+  if (callback) callback();
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {

@@ -12,8 +12,8 @@ void DynamicUIContainer::Describe(Engine::Description<DynamicUIContainer>& d) {
 
 void DynamicUIContainer::Show(std::string_view contentName) {
   const std::string path = "DynamicUIContent/" + std::string(contentName);
-  if (const auto found = Engine::Template<DynamicUIContent>::Load(path))
-    Show(found);
+  if (const auto contentTemplate = Engine::Template<DynamicUIContent>::Load(path))
+    Show(contentTemplate);
   else
     Engine::Log::Error("Missing screen content " + path);
 }
@@ -25,10 +25,10 @@ void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentT
   content = &contentTemplate.Instantiate({.parent = contentRoot.Get()});
   content->SetParentUIContainer(this);
   Show();
-  if (!content) return;
-  std::vector<Vexo::UI::RelativeUISortingOrder*> sorted;
-  content->Object().GetAllBelow(sorted);
-  for (auto* part : sorted) part->Setup(this);
+  if (!content) return;  // a listener may have destroyed it
+  std::vector<Vexo::UI::RelativeUISortingOrder*> sortingOrders;
+  content->Object().GetAllBelow(sortingOrders);
+  for (auto* sortingOrder : sortingOrders) sortingOrder->Setup(this);
   content->Initialize();
 }
 

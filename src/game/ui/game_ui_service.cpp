@@ -14,8 +14,9 @@ void UIService::Initialize() {
 }
 
 Vexo::UIContainer* UIService::GetPooledUIContainer(const Engine::ClassInfo& type) {
-  const ConfirmUI* original = confirmUIPool ? confirmUIPool->Template() : nullptr;
-  return original && &original->Class() == &type ? &confirmUIPool->SpawnAsleep(uiRoot.Get()) : nullptr;
+  const ConfirmUI* pooled = confirmUIPool ? confirmUIPool->Template() : nullptr;
+  const bool typeIsPooled = pooled && &pooled->Class() == &type;
+  return typeIsPooled ? &confirmUIPool->SpawnAsleep(uiRoot.Get()) : nullptr;
 }
 
 }  // namespace QIV

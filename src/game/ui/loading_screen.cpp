@@ -11,6 +11,7 @@ namespace Vexo {
 ENGINE_REGISTER(LoadingScreen);
 
 namespace {
+/// What a SpinnerToken points to: the spinner is visible until this is destroyed, or until its time-out.
 struct SpinnerWait {
   Duration timeout;
   LoadingScreen::Action onTimeout;
@@ -20,29 +21,30 @@ struct SpinnerWait {
 struct Curtain {
   LoadingScreen::States state = LoadingScreen::States::Idle;
   std::vector<LoadingScreen::Action> callbacks;
-  int waitForFrames = -1;
+  int framesUntilHide = -1;  // -1: stays closed until Hide is called
   EventList<> onShown{2};
   Engine::Ref<Engine::Animator> animator;
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   std::vector<std::weak_ptr<SpinnerWait>> waits;
-  SpinnerToken shown;  // the token of ShowSpinner
-  bool spins = false;
+  SpinnerToken tokenOfShowSpinner;
+  bool spinnerIsShown = false;
 
-  bool Waits(bool onlyCovered = false) const {
-    return std::ranges::any_of(waits, [&](const auto& held) {
-      const auto wait = held.lock();
-      return wait && !wait->timeout.Ended() && (wait->coversGame || !onlyCovered);
+  bool HasWait() const { return HasWait(/*onlyThatCoversGame=*/false); }
+  bool HasWait(bool onlyThatCoversGame) const {
+    return std::ranges::any_of(waits, [&](const auto& weakWait) {
+      const auto wait = weakWait.lock();
+      return wait && !wait->timeout.Ended() && (wait->coversGame || !onlyThatCoversGame);
     });
   }
-  void DrawSpinner() {
-    if (cover) cover->SetActive(Waits(/*onlyCovered=*/true));
-    if (!spinner || spins == Waits()) return;
-    spins = !spins;
+  void UpdateSpinner() {
+    if (cover) cover->SetActive(HasWait(/*onlyThatCoversGame=*/true));
+    if (!spinner || spinnerIsShown == HasWait()) return;
+    spinnerIsShown = !spinnerIsShown;
     auto* fade = spinner->Get<UIAnimationHelper>();
-    if (spins || !fade) spinner->SetActive(spins);
-    if (fade) fade->SetAnimationParameterValue(spins);
-    if (auto* hitTest = spinner->Get<Engine::HitTest>()) hitTest->SetEnabled(spins);
+    if (spinnerIsShown || !fade) spinner->SetActive(spinnerIsShown);  // else OnSpinnerFaded disables it
+    if (fade) fade->SetAnimationParameterValue(spinnerIsShown);
+    if (auto* hitTest = spinner->Get<Engine::HitTest>()) hitTest->SetEnabled(spinnerIsShown);
   }
 };
 Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
@@ -58,7 +60,7 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   CurtainState().state = States::Idle;
-  CurtainState().spins = false;
+  CurtainState().spinnerIsShown = false;
   CurtainState().spinner = spinner;
   CurtainState().cover = cover;
   CurtainState().animator = animator;
@@ -73,16 +75,16 @@ LoadingScreen::States LoadingScreen::State() { return CurtainState().state; }
 EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
-  Curtain& now = CurtainState();
-  const bool first = now.callbacks.empty() && now.state != States::CallbackExecution;
-  const bool closed = now.state == States::CallbackExecution || now.state == States::Waiting;
-  if (closed && !callback) return;
-  if (first) now.waitForFrames = waitAfterCallbackExecution;
-  if (callback) now.callbacks.push_back(std::move(callback));
-  if (now.state == States::Waiting) now.state = States::CallbackExecution;
-  if (now.state != States::Idle && now.state != States::Hide) return;
-  now.state = States::Show;
-  if (now.animator) now.animator->Fire("Show");
+  Curtain& curtain = CurtainState();
+  const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
+  const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
+  if (isClosed && !callback) return;
+  if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
+  if (callback) curtain.callbacks.push_back(std::move(callback));
+  if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
+  if (curtain.state != States::Idle && curtain.state != States::Hide) return;
+  curtain.state = States::Show;
+  if (curtain.animator) curtain.animator->Fire("Show");
 }
 
 void LoadingScreen::Show() {
@@ -91,15 +93,15 @@ void LoadingScreen::Show() {
 
 void LoadingScreen::Hide(int waitAfterCallbackExecution) {
   if (State() != States::Idle && State() != States::Hide)
-    CurtainState().waitForFrames = waitAfterCallbackExecution;
+    CurtainState().framesUntilHide = waitAfterCallbackExecution;
 }
 
 void LoadingScreen::Hide() {
-  Curtain& now = CurtainState();
-  if (now.state != States::Waiting) return;
-  now.state = States::Hide;
-  now.waitForFrames = -1;
-  if (now.animator) now.animator->Fire("Hide");
+  Curtain& curtain = CurtainState();
+  if (curtain.state != States::Waiting) return;
+  curtain.state = States::Hide;
+  curtain.framesUntilHide = -1;
+  if (curtain.animator) curtain.animator->Fire("Hide");
 }
 
 void LoadingScreen::OnShowDone() {
@@ -111,43 +113,55 @@ void LoadingScreen::OnHideDone() {
 }
 
 void LoadingScreen::RunCallbacks() {
-  Curtain& now = CurtainState();
-  now.onShown.CallListeners();
-  now.onShown.Clear();
-  now.state = States::Waiting;
-  for (const Action& callback : std::exchange(now.callbacks, {})) {
+  Curtain& curtain = CurtainState();
+  curtain.onShown.CallListeners();
+  curtain.onShown.Clear();
+  curtain.state = States::Waiting;
+  for (const Action& callback : std::exchange(curtain.callbacks, {})) {
     try {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
       // The callback may have failed before it called Hide. With -1, the curtain would then stay closed.
-      now.waitForFrames = std::max(now.waitForFrames, 0);
+      curtain.framesUntilHide = std::max(curtain.framesUntilHide, 0);
     }
   }
 }
 
 void LoadingScreen::Update() {
-  Curtain& now = CurtainState();
-  if (now.state == States::CallbackExecution)
+  Curtain& curtain = CurtainState();
+  if (curtain.state == States::CallbackExecution) {
     RunCallbacks();
-  else if (now.state == States::Waiting && now.waitForFrames >= 0 && now.waitForFrames-- == 0)
-    Hide();
+  } else if (curtain.state == States::Waiting && curtain.framesUntilHide >= 0) {
+    if (curtain.framesUntilHide == 0)
+      Hide();
+    else
+      --curtain.framesUntilHide;
+  }
+  CallTimeouts();
+  curtain.UpdateSpinner();
+}
 
-  std::erase_if(now.waits, [](const auto& wait) { return wait.expired(); });
-  for (std::size_t i = 0; i < now.waits.size(); ++i)  // by index, as onTimeout may add a wait
-    if (const auto wait = now.waits[i].lock(); wait && wait->timeout.JustEnded())
-      if (const Action onTimeout = std::exchange(wait->onTimeout, {})) onTimeout();
-  now.DrawSpinner();
+// Calls onTimeout for each wait whose time has run out.
+void LoadingScreen::CallTimeouts() {
+  auto& waits = CurtainState().waits;
+  std::erase_if(waits, [](const auto& wait) { return wait.expired(); });
+  for (std::size_t i = 0; i < waits.size(); ++i) {  // by index, as onTimeout may add a wait
+    const auto wait = waits[i].lock();
+    if (!wait || !wait->timeout.JustEnded()) continue;
+    const Action onTimeout = std::exchange(wait->onTimeout, {});
+    if (onTimeout) onTimeout();
+  }
 }
 
 // ---- the spinner
 
 SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGame) {
-  Curtain& now = CurtainState();
+  Curtain& curtain = CurtainState();
   const auto wait = std::make_shared<SpinnerWait>(
       SpinnerWait{Duration(timeout, /*startDirectly=*/true), std::move(onTimeout), coversGame});
-  now.waits.push_back(wait);
-  now.DrawSpinner();
+  curtain.waits.push_back(wait);
+  curtain.UpdateSpinner();
   return wait;
 }
 
@@ -156,13 +170,13 @@ bool LoadingScreen::IsWaiting(const SpinnerToken& wait) {
 }
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
-  CurtainState().shown = Wait(timeout, std::move(onTimeout));
+  CurtainState().tokenOfShowSpinner = Wait(timeout, std::move(onTimeout));
 }
 
-void LoadingScreen::HideSpinner() { CurtainState().shown = {}; }
+void LoadingScreen::HideSpinner() { CurtainState().tokenOfShowSpinner = {}; }
 
-void LoadingScreen::OnSpinnerFaded(bool spins) { spinner->SetActive(spins); }
+void LoadingScreen::OnSpinnerFaded(bool isShown) { spinner->SetActive(isShown); }
 
-bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().Waits(); }
+bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().HasWait(); }
 
 }  // namespace Vexo

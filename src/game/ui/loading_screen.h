@@ -59,9 +59,10 @@ class LoadingScreen : public SceneBehaviour {
     bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }
   };
   void RunCallbacks();
+  void CallTimeouts();
   void OnShowDone();
   void OnHideDone();
-  void OnSpinnerFaded(bool spins);
+  void OnSpinnerFaded(bool isShown);
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   Engine::Ref<Engine::Animator> animator;

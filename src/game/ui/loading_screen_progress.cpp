@@ -14,14 +14,15 @@ ENGINE_REGISTER(LoadingScreenProgress);
 namespace {
 constexpr float rounding = 0.001f;  // how much the sum of all progressInfluence values may differ from 1
 
-struct Run {
+/// What the screen is doing.
+struct ProgressRun {
   LoadingScreenProgress::States state = LoadingScreenProgress::States::Idle;
   LoadingScreenProgress::Parts parts;
-  Engine::Ref<LoadingScreenProgressPart> active;  // started and not yet done
+  Engine::Ref<LoadingScreenProgressPart> runningPart;  // started and not yet done
   std::function<void()> callback;
   Engine::Ref<Engine::Animator> animator;
 };
-Run& NowProgress() { return Engine::State::Part<Run>(); }
+ProgressRun& CurrentRun() { return Engine::State::Part<ProgressRun>(); }
 
 std::string ToText(float number) {
   char text[32];
@@ -46,36 +47,37 @@ void LoadingScreenProgress::Describe(Engine::Description<LoadingScreenProgress>&
 
 void LoadingScreenProgress::Created() {
   Engine::World::Current().KeepForever(Object());
-  NowProgress().state = States::Show;
-  NowProgress().animator = animator;
+  CurrentRun().state = States::Show;
+  CurrentRun().animator = animator;
   ShowProgress(0);
 }
 
-LoadingScreenProgress::States LoadingScreenProgress::State() { return NowProgress().state; }
+LoadingScreenProgress::States LoadingScreenProgress::State() { return CurrentRun().state; }
 
 void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& progress) {
-  float sum = 0;
-  for (auto& part : progress) sum += part.progressInfluence;
-  if (std::abs(sum - 1) >= rounding)
-    throw std::logic_error("The total progress influence needs to be 1. Currently it's " + ToText(sum));
-  Run& now = NowProgress();
-  now.callback = std::move(callback);
-  now.parts = progress;
-  now.active = nullptr;
-  if (now.state == States::Show) {
-    now.state = States::Progressing;
+  float totalInfluence = 0;
+  for (auto& part : progress) totalInfluence += part.progressInfluence;
+  if (std::abs(totalInfluence - 1) >= rounding)
+    throw std::logic_error("The total progress influence needs to be 1. Currently it's " +
+                           ToText(totalInfluence));
+  ProgressRun& run = CurrentRun();
+  run.callback = std::move(callback);
+  run.parts = progress;
+  run.runningPart = nullptr;
+  if (run.state == States::Show) {  // already visible, or fading in
+    run.state = States::Progressing;
   } else {
-    now.state = States::Show;
-    if (now.animator) now.animator->Fire("Show");
+    run.state = States::Show;
+    if (run.animator) run.animator->Fire("Show");
   }
 }
 
 void LoadingScreenProgress::OnShowDone() {
-  if (State() == States::Show && !NowProgress().parts.empty()) NowProgress().state = States::Progressing;
+  if (State() == States::Show && !CurrentRun().parts.empty()) CurrentRun().state = States::Progressing;
 }
 
 void LoadingScreenProgress::OnHideDone() {
-  if (State() == States::Hide) NowProgress().state = States::Idle;
+  if (State() == States::Hide) CurrentRun().state = States::Idle;
 }
 
 void LoadingScreenProgress::Update() {
@@ -87,45 +89,46 @@ void LoadingScreenProgress::Update() {
     ShowError(nullptr);  // hides the error, as the failed part has restarted by itself
 }
 
+// Starts the next part when the running one is done, and updates the progress bar.
 void LoadingScreenProgress::Progress() {
   using PartState = LoadingScreenProgressPart::ProgressStates;
-  Run& now = NowProgress();
-  float sum = 0;
+  ProgressRun& run = CurrentRun();
+  float totalProgress = 0;
   bool allDone = true;
-  for (auto& [influence, reference] : now.parts) {
-    LoadingScreenProgressPart& part = *reference;
+  for (auto& [influence, partReference] : run.parts) {
+    LoadingScreenProgressPart& part = *partReference;
     if (part.ProgressState() == PartState::Error) return ShowError(&part);
     const float progress = part.Progress();
-    if (now.active.Get() == &part && part.ProgressState() == PartState::Done) now.active = nullptr;
+    if (run.runningPart.Get() == &part && part.ProgressState() == PartState::Done) run.runningPart = nullptr;
     allDone &= part.ProgressState() == PartState::Done;
-    if (!now.active && part.ProgressState() == PartState::Idle) {
-      now.active = &part;
+    if (!run.runningPart && part.ProgressState() == PartState::Idle) {
+      run.runningPart = &part;
       part.StartProgression();
     }
-    sum += influence * progress;
+    totalProgress += influence * progress;
   }
-  ShowProgress(sum);
+  ShowProgress(totalProgress);
   if (!allDone) return;
-  now.state = States::CallbackExecution;
-  now.parts.clear();
+  run.state = States::CallbackExecution;
+  run.parts.clear();
 }
 
 bool LoadingScreenProgress::HasFailedPart() {
-  return std::ranges::any_of(NowProgress().parts, [](const LoadingScreenProgressPartSettings& settings) {
+  return std::ranges::any_of(CurrentRun().parts, [](const LoadingScreenProgressPartSettings& settings) {
     return settings.loadingScreenProgressPart->ProgressState() ==
            LoadingScreenProgressPart::ProgressStates::Error;
   });
 }
 
-void LoadingScreenProgress::ShowProgress(float part) {
-  progressBar->Set(part);
-  const int percent = static_cast<int>(std::nearbyint(part * 100));
+void LoadingScreenProgress::ShowProgress(float fraction) {
+  progressBar->Set(fraction);
+  const int percent = static_cast<int>(std::nearbyint(fraction * 100));
   percentageStringBuilder.OverwriteWithFormat("{0}%", percent).Draw(*progressAmount);
 }
 
-/// Null clears the error.
+// Shows why a part has failed, and the retry button. Null hides both.
 void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
-  NowProgress().state = failed ? States::ErrorHandling : States::Progressing;
+  CurrentRun().state = failed ? States::ErrorHandling : States::Progressing;
   if (failed) statusText->Set(failed->ProgressErrorText());
   statusTextContainer->SetActive(failed);
   retryButton->SetActive(failed);
@@ -133,17 +136,18 @@ void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
 
 void LoadingScreenProgress::Retry() {
   ShowError(nullptr);
-  for (auto& settings : NowProgress().parts)
+  for (auto& settings : CurrentRun().parts)
     if (settings.loadingScreenProgressPart->ProgressState() ==
         LoadingScreenProgressPart::ProgressStates::Error)
       settings.loadingScreenProgressPart->RestartProgression();
 }
 
+// Calls the caller's callback while the screen still covers the game.
 void LoadingScreenProgress::Finish() {
-  Run& now = NowProgress();
-  now.state = States::Hide;
-  if (now.animator) now.animator->Fire("Hide");
-  const auto callback = std::exchange(now.callback, {});
+  ProgressRun& run = CurrentRun();
+  run.state = States::Hide;
+  if (run.animator) run.animator->Fire("Hide");
+  const auto callback = std::exchange(run.callback, {});
   if (!callback) return;
   try {
     callback();

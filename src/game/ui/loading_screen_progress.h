@@ -45,7 +45,7 @@ class LoadingScreenProgress : public SceneBehaviour {
 
  private:
   void Progress();
-  void ShowProgress(float part);
+  void ShowProgress(float fraction);
   void ShowError(const LoadingScreenProgressPart* failed);
   static bool HasFailedPart();
   void Finish();

@@ -54,8 +54,8 @@ Asset<SpriteConfiguration> SpriteConfiguration::Instance() {
 SpriteConfiguration::Sprite SpriteConfiguration::GetItemSprite(ItemType item,
                                                                bool useAlternativeSprite) const {
   Sprite sprite;
-  if (IPictureSource* source = IPictureSource::Get(); source && item == ItemType::CI)
-    sprite = source->CollectionItemSprite();
+  IPictureSource* source = IPictureSource::Get();
+  if (source && item == ItemType::CI) sprite = source->CollectionItemSprite();  // of the running event
   if (!sprite && useAlternativeSprite) sprite = FindOr(alternativeItemSpritePair, item);
   if (!sprite) sprite = FindOr(itemSpritePair, item);
   if (!sprite) LogMissing("SpriteConfiguration.GetItemSprite", item);
@@ -76,17 +76,19 @@ SpriteConfiguration::Sprite SpriteConfiguration::GetProfilePicture(std::string_v
                                                                    std::string_view playFabId,
                                                                    bool useDefaultImage) const {
   if (IPictureSource* source = IPictureSource::Get()) {
-    const bool own = facebookId.empty() && playFabId == source->OwnPlayFabId();
-    if (Sprite face = source->ProfilePicture(own ? source->OwnFacebookId() : std::string(facebookId)))
-      return face;
+    const bool isLocalPlayer = facebookId.empty() && playFabId == source->OwnPlayFabId();
+    const std::string id = isLocalPlayer ? source->OwnFacebookId() : std::string(facebookId);
+    if (Sprite picture = source->ProfilePicture(id)) return picture;
   }
   return useDefaultImage ? defaultProfilePicture : GetRandomProfilePicture(playFabId);
 }
 
+// The device's settings remember each player's pet.
 SpriteConfiguration::Sprite SpriteConfiguration::GetRandomProfilePicture(std::string_view playFabId) const {
   if (randomPetThumbnails.empty()) return defaultProfilePicture;
   const int count = static_cast<int>(randomPetThumbnails.size());
-  std::int64_t index = playFabId.empty() ? -1 : Engine::Settings::Int(playFabId, -1);
+  constexpr int notDrawnYet = -1;
+  std::int64_t index = playFabId.empty() ? notDrawnYet : Engine::Settings::Int(playFabId, notDrawnYet);
   if (index < 0 || index >= count) {
     index = Engine::Random::Visuals().Int(0, count);
     if (!playFabId.empty()) Engine::Settings::SetInt(playFabId, index);
@@ -99,7 +101,7 @@ void TextureConfiguration::Describe(Engine::Description<TextureConfiguration>& d
 }
 
 Asset<Engine::Sprite> TextureConfiguration::GetItemTexture(ItemType item) const {
-  if (item == ItemType::CI) {
+  if (item == ItemType::CI) {  // the running event decides what this item looks like
     IPictureSource* source = IPictureSource::Get();
     if (auto texture = source ? source->CollectionItemTexture() : nullptr) return texture;
   } else if (const auto* texture = Find(itemTexturePair, item)) {

@@ -7,11 +7,12 @@ void TemplateConfiguration::Describe(Engine::Description<TemplateConfiguration>&
 }
 
 Engine::SceneObject* TemplateConfiguration::GetTemplate(std::string_view name) {
-  const auto named = [name](auto& pair) { return pair.first == name; };
-  const auto original = std::find_if(stringTemplatePair.begin(), stringTemplatePair.end(), named);
+  const auto hasName = [name](auto& pair) { return pair.first == name; };
+  const auto original = std::find_if(stringTemplatePair.begin(), stringTemplatePair.end(), hasName);
   if (original == stringTemplatePair.end()) return nullptr;
-  auto made = std::find_if(templateCache.begin(), templateCache.end(), named);
-  if (made == templateCache.end()) made = templateCache.insert(made, {std::string(name), nullptr});
-  if (!made->second) made->second = &original->second.Instantiate();
-  return made->second.Get();
+  auto cached = std::find_if(templateCache.begin(), templateCache.end(), hasName);
+  if (cached == templateCache.end()) cached = templateCache.insert(cached, {std::string(name), nullptr});
+  Engine::Ref<Engine::SceneObject>& instance = cached->second;  // null if it was destroyed with its parent
+  if (!instance) instance = &original->second.Instantiate();
+  return instance.Get();
 }

@@ -18,6 +18,7 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
                   &UIContainer::PlayButtonSound>();
 }
 
+// Opens the container. But if it has a PopupPriority and can't open now, puts it into the queue.
 void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
   if (PopupPriority > 0 && service && !service->TakesPopupFromQueue()) return service->AddPopupToQueue(*this);
@@ -26,14 +27,14 @@ void UIContainer::Show() {
   CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
   graphicRaycaster->SetEnabled(false);
-  OnOpen.CallListeners(this);
+  OnOpen.CallListeners(this);  // the UIService calls Initialize now
   OnOpening.CallListeners(this);
   if (active || !InitializedOrOpen()) return;  // a listener has already shown or closed this screen
   active = true;
   if (Object().Active())
     StartOpening();
   else
-    Object().SetActive(true);
+    Object().SetActive(true);  // calls Enabled, which starts the opening
 }
 
 void UIContainer::PlayButtonSound() {
@@ -63,10 +64,10 @@ void UIContainer::Enabled() {
 
 // The closing clip of a disabled object never ends, so this ends the closing instead.
 void UIContainer::Disabled() {
-  if (currentState == State::Closing) CallLater(Engine::Listen<&UIContainer::CloseUnseen>(this), 0);
+  if (currentState == State::Closing) CallLater(Engine::Listen<&UIContainer::FinishClosing>(this), 0);
 }
 
-void UIContainer::CloseUnseen() {
+void UIContainer::FinishClosing() {
   if (currentState == State::Closing) Closed();
 }
 
@@ -87,15 +88,15 @@ void UIContainer::Opened() {
   OnOpened.CallListeners(this);
   if (currentState != State::Open) return;
   if (secondsUntilTaps > 0)
-    CallLater(Engine::Listen<&UIContainer::TakeTaps>(this), secondsUntilTaps);
+    CallLater(Engine::Listen<&UIContainer::AcceptTaps>(this), secondsUntilTaps);
   else
-    TakeTaps();
+    AcceptTaps();
 }
 
-/// Returns false if a listener has already closed the screen.
+// Returns false if a listener has already ended the closing.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
-  CancelCalls(Engine::Listen<&UIContainer::TakeTaps>(this));
+  CancelCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
   return currentState == State::Closing;
@@ -103,7 +104,8 @@ bool UIContainer::StartClosing() {
 
 void UIContainer::Close() {
   if (!StartClosing()) return;
-  if (UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get()) overlay->Deactivate();
+  UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
+  if (overlay) overlay->Deactivate();
   if (animationHelper && Object().Active())
     animationHelper->SetAnimationParameterValue(false);
   else
@@ -112,10 +114,12 @@ void UIContainer::Close() {
 
 void UIContainer::InstantClose() {
   if (!StartClosing()) return;
-  if (UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get()) overlay->Despawn();
+  UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
+  if (overlay) overlay->Despawn();
   Closed();
 }
 
+// Calls itself in each frame, until the popups above have closed.
 void UIContainer::CloseWhenUncovered() {
   if (!InitializedOrOpen()) return;
   UIService* service = ServiceLocator::GetUIService();
@@ -123,6 +127,7 @@ void UIContainer::CloseWhenUncovered() {
   CallLater(Engine::Listen<&UIContainer::CloseWhenUncovered>(this), 0);
 }
 
+// Ends the closing animation immediately. Closed() then keeps the container, so that it can open again.
 void UIContainer::EndClosing() {
   if (!active || currentState != State::Closing) return;
   reopening = true;
@@ -134,16 +139,18 @@ void UIContainer::Closed() {
   CancelCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
   ChangeState(State::Closed);
   active = false;
-  if (originalOverlayEffect != UIOverlayEffect::Unassigned)
-    overlayEffect = std::exchange(originalOverlayEffect, UIOverlayEffect::Unassigned);
+  if (originalOverlayEffect != UIOverlayEffect::Unassigned) {
+    overlayEffect = originalOverlayEffect;
+    originalOverlayEffect = UIOverlayEffect::Unassigned;
+  }
   if (reopening)
     Object().SetActive(false);
   else
-    PutAway();
+    DestroyOrKeep();
   OnClosed.CallListeners(this);
 }
 
-void UIContainer::PutAway() {
+void UIContainer::DestroyOrKeep() {
   switch (instantiation) {
     case UIInstantiation::Pooled:
       ChangeState(State::Despawned);
@@ -166,6 +173,7 @@ void UIContainer::RegisterListenerToOnOpening(const Engine::Listener<UIContainer
   if (callImmediatelyIfAlreadyOpen && Open()) callback(this);
 }
 
+// Without an overlay, the mask waits until Initialize.
 void UIContainer::AddUIMaskToOverlay(UIMask* maskToAdd) {
   if (maskToAddOnInitialize.Get() == maskToAdd) maskToAddOnInitialize = nullptr;
   if (uiOverlay)
@@ -184,7 +192,8 @@ bool UIContainer::InitializedOrOpen() const {
 }
 
 void UIContainer::ChangeState(State state) {
-  if (currentState == State::NonExistant && animationHelper)
+  const bool isFirstChange = currentState == State::NonExistant;
+  if (isFirstChange && animationHelper)
     animationHelper->AnimationEnded.RegisterListener(Engine::Listen<&UIContainer::OnUIAnimationEnded>(this));
   currentState = state;
 }

@@ -108,10 +108,11 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void ChangeState(State state);
   void OnUIAnimationEnded(bool open);
   void StartOpening();
-  void TakeTaps() { graphicRaycaster->SetEnabled(true); }
+  /// The UIInstantiation says which.
+  void DestroyOrKeep();
+  void AcceptTaps() { graphicRaycaster->SetEnabled(true); }
   bool StartClosing();
-  void CloseUnseen();
-  void PutAway();
+  void FinishClosing();
   void DestroyUIContainer() { Engine::Destroy(&Object()); }
 
   EventList<UIContainer*> OnOpening{2};

@@ -15,15 +15,16 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
       .Own<&UIMask::maskImage>();
 }
 
+// Gives this hole the shape and position of `target`.
 void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {
   uiMask = &target;
   uiCamera = camera;
-  const Engine::Image& shape = *target.maskImage;
-  maskImage->SetSprite(shape.Sprite());
-  maskImage->SetType(shape.GetType());
+  const Engine::Image& targetImage = *target.maskImage;
+  maskImage->SetSprite(targetImage.Sprite());
+  maskImage->SetType(targetImage.GetType());
   const auto aspect = target.overridePerserveAspectRatio;
   maskImage->SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
-                                ? shape.KeepsAspect()
+                                ? targetImage.KeepsAspect()
                                 : aspect == PerserveAspectRatioOverride::Perserve);
   UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(target.Object()),
                                  target.offset, target.inset, camera);
@@ -39,6 +40,7 @@ void UIMask::Hide() {
   recopy = false;
 }
 
+// The target may move while its hole is shown.
 void UIMask::LateUpdate() {
   if (recopy && uiMask) CopySetup(*uiMask, uiCamera.Get());
 }

@@ -27,39 +27,39 @@ void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
 
 void UIOverlay::Created() {
   ScenePoolItem::Created();
-  Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
+  Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::MarkPictureStale>(this));
 }
 
 /// Takes a new blurred picture of the game after a resize, and when the loading screen opens.
 void UIOverlay::LateUpdate() {
-  canvas->SetHidesWorld(Covers());
+  canvas->SetHidesWorld(HidesGame());
   if (IsBehindCurtain()) {
     pictureIsStale = true;
     return;
   }
   if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
-  TakePicture();
+  UpdateBlurredPicture();
 }
 
 void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistance, UIMaskPool& pool) {
   maskPool = &pool;
   canvas->SetCamera(UIService::Camera());
-  canvas->SetOrder(layer - 1);
+  canvas->SetOrder(layer - 1);  // directly below the popup
   canvas->SetDistance(planeDistance);
   effect = wanted;
   pictureIsStale = true;
-  if (effect == UIOverlayEffect::Blur && !IsBehindCurtain()) TakePicture();
+  if (effect == UIOverlayEffect::Blur && !IsBehindCurtain()) UpdateBlurredPicture();
   ActivatePanel(true);
 }
 
 /// Whether the blurred picture has faded in and has no holes, so that nothing below is visible.
-bool UIOverlay::Covers() const {
+bool UIOverlay::HidesGame() const {
   if (effect != UIOverlayEffect::Blur || pictureIsStale || !masks.empty()) return false;
   const auto* group = blur->Object().Get<Engine::CanvasGroup>();
   return group && group->Alpha() >= 1;
 }
 
-UIAnimationHelper* UIOverlay::Panel() const {
+UIAnimationHelper* UIOverlay::CurrentPanel() const {
   switch (effect) {
     case UIOverlayEffect::BlackFade: return blackFade.Get();
     case UIOverlayEffect::Blur: return blur.Get();
@@ -67,8 +67,9 @@ UIAnimationHelper* UIOverlay::Panel() const {
   }
 }
 
+// Shows the panel, whose animation then fades it in, or hides it immediately.
 void UIOverlay::ActivatePanel(bool activate) {
-  UIAnimationHelper* panel = Panel();
+  UIAnimationHelper* panel = CurrentPanel();
   if (!panel) return;
   const auto listener = Engine::Listen<&UIOverlay::OnUIAnimationEnded>(this);
   if (activate)
@@ -79,14 +80,15 @@ void UIOverlay::ActivatePanel(bool activate) {
 }
 
 /// Called on opening, and again only when the picture is stale.
-void UIOverlay::TakePicture() {
+void UIOverlay::UpdateBlurredPicture() {
   pictureIsStale = false;
   picture.Take(*canvas, *bluredBackground);
 }
 
+// After the fade-out, OnUIAnimationEnded despawns the overlay.
 void UIOverlay::Deactivate() {
   DeactivateAllMasks();
-  if (UIAnimationHelper* panel = Panel(); panel && panel->Object().Active())
+  if (UIAnimationHelper* panel = CurrentPanel(); panel && panel->Object().Active())
     panel->SetAnimationParameterValue(false);
   else
     Despawn();
@@ -105,12 +107,12 @@ void UIOverlay::Despawned() {
 
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
   if (!element || !element->IsMaskActive()) return;
-  for (auto& mask : masks)
-    if (mask && mask->Target() == element) return;  // already added: two masks can be connected to each other
-  UIMask& mask = maskPool->Spawn(&Object());
-  mask.CopySetup(*element, canvas->GetCamera());
-  mask.Show();
-  masks.push_back(&mask);
+  for (auto& hole : masks)
+    if (hole && hole->Target() == element) return;  // already added: two masks can be connected to each other
+  UIMask& hole = maskPool->Spawn(&Object());
+  hole.CopySetup(*element, canvas->GetCamera());
+  hole.Show();
+  masks.push_back(&hole);
   // The world is now visible through the hole. This can't wait until LateUpdate, because a popup above may
   // take a blurred picture before that.
   canvas->SetHidesWorld(false);
@@ -119,9 +121,9 @@ void UIOverlay::AddAndSetUpMask(UIMask* element) {
 
 void UIOverlay::DeactivateAllMasks() {
   while (!masks.empty()) {
-    const auto mask = masks.back();
+    const auto hole = masks.back();
     masks.pop_back();
-    if (mask) mask->Despawn();
+    if (hole) hole->Despawn();
   }
 }
 

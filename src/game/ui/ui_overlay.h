@@ -25,11 +25,11 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   void Despawned() override;
 
  private:
-  bool Covers() const;
-  UIAnimationHelper* Panel() const;
+  bool HidesGame() const;
+  UIAnimationHelper* CurrentPanel() const;
   void ActivatePanel(bool activate);
-  void TakePicture();
-  void Resized() { pictureIsStale = true; }
+  void UpdateBlurredPicture();
+  void MarkPictureStale() { pictureIsStale = true; }
   void OnUIAnimationEnded(bool shown);
 
   Engine::Ref<Engine::Canvas> canvas;
@@ -39,7 +39,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   UIOverlayEffect effect = UIOverlayEffect::None;
   bool pictureIsStale = false;
   Engine::Ref<UIMaskPool> maskPool;
-  std::vector<Engine::Ref<UIMask>> masks;
+  std::vector<Engine::Ref<UIMask>> masks;  // the holes
 };
 
 class UIOverlayPool : public PoolSystem::ScenePool<UIOverlay> {

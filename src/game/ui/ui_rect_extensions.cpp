@@ -5,7 +5,10 @@ namespace Vexo::UIRectExtensions {
 using Engine::Vec3;
 
 namespace {
-void Flatten(Engine::Transform& place) { place.SetLocalPosition(place.LocalPosition() * Vec3(1, 1, 0)); }
+/// Moves the object into the plane of its parent.
+void MoveIntoParentPlane(Engine::Transform& transform) {
+  transform.SetLocalPosition(transform.LocalPosition() * Vec3(1, 1, 0));
+}
 }  // namespace
 
 void SetAsProgressBar(Engine::Rect& rect, float normalizedValue) {
@@ -15,22 +18,22 @@ void SetAsProgressBar(Engine::Rect& rect, float normalizedValue) {
 
 void CopyPosition(Engine::Rect& rect, Engine::Rect& toCopy, Engine::Vec2 offset, Engine::Vec2 inset,
                   const Engine::Camera* uiCamera) {
-  Engine::Transform& place = rect.GetTransform();
-  const Engine::Transform& other = toCopy.GetTransform();
-  if (uiCamera) {
-    Flatten(place);
-    Vec3 seen = uiCamera->WorldToViewport(other.Position());
-    seen.z = uiCamera->WorldToViewport(place.Position()).z;
-    place.SetPosition(uiCamera->ViewportToWorld(seen));
+  Engine::Transform& transform = rect.GetTransform();
+  const Engine::Transform& original = toCopy.GetTransform();
+  if (uiCamera) {  // the same place on the screen, but at the depth of this canvas
+    MoveIntoParentPlane(transform);
+    Vec3 onScreen = uiCamera->WorldToViewport(original.Position());
+    onScreen.z = uiCamera->WorldToViewport(transform.Position()).z;
+    transform.SetPosition(uiCamera->ViewportToWorld(onScreen));
   } else {
-    place.SetPosition(other.Position());
-    Flatten(place);
+    transform.SetPosition(original.Position());
+    MoveIntoParentPlane(transform);
   }
   rect.SetPivot(toCopy.Pivot());
   rect.SetAnchoredPosition(rect.AnchoredPosition() + offset);
   rect.SetSize(toCopy.Size() - inset);
-  place.SetLocalScale(other.LocalScale());
-  place.SetLocalAngles(other.LocalAngles());
+  transform.SetLocalScale(original.LocalScale());
+  transform.SetLocalAngles(original.LocalAngles());
 }
 
 }  // namespace Vexo::UIRectExtensions

@@ -14,7 +14,7 @@ constexpr float defaultPlaneDistanceOfLowestLayer = 10;
 
 /// Whether the popup keeps the player from tapping what is below. Toasters and banners without an overlay let
 /// taps through.
-bool CoversThoseBelow(const Engine::Ref<UIContainer>& popup) {
+bool BlocksTapsBelow(const Engine::Ref<UIContainer>& popup) {
   return popup->SpawnOverlay() && popup->OverlayEffect() != UIOverlayEffect::None;
 }
 
@@ -46,15 +46,16 @@ const Engine::Template<UIContainer>& UIService::TemplateOf(const Engine::ClassIn
                          "'");
 }
 
+// Returns the cached screen of this class or, if there is none, a new one.
 UIContainer& UIService::GetUIContainerInstance(const Engine::ClassInfo& type) {
-  for (auto& kept : uiContainerCache)
-    if (kept && &kept->Class() == &type) return *kept;
-  UIContainer& made = TemplateOf(type).Instantiate({.parent = uiRoot.Get(), .inactive = true});
-  if (made.Instantiation() == UIInstantiation::Cached) uiContainerCache.push_back(&made);
-  return made;
+  for (auto& cached : uiContainerCache)
+    if (cached && &cached->Class() == &type) return *cached;
+  UIContainer& created = TemplateOf(type).Instantiate({.parent = uiRoot.Get(), .inactive = true});
+  if (created.Instantiation() == UIInstantiation::Cached) uiContainerCache.push_back(&created);
+  return created;
 }
 
-UIContainer& UIService::Fetch(const Engine::ClassInfo& type) {
+UIContainer& UIService::PrepareUIContainer(const Engine::ClassInfo& type) {
   UIContainer* pooled = GetPooledUIContainer(type);
   UIContainer& container = pooled ? *pooled : GetUIContainerInstance(type);
   container.OnOpen.Clear();
@@ -63,11 +64,11 @@ UIContainer& UIService::Fetch(const Engine::ClassInfo& type) {
   return container;
 }
 
-UIContainer& UIService::FetchCached(const Engine::ClassInfo& type) {
+UIContainer& UIService::PrepareCachedUIContainer(const Engine::ClassInfo& type) {
   if (TemplateOf(type)->Instantiation() != UIInstantiation::Cached)
     throw std::logic_error(std::string(type.fullName) +
                            " is not cached: its template's instantiation must be Cached");
-  return Fetch(type);
+  return PrepareUIContainer(type);
 }
 
 // Opening and closing. These functions run within Show and Close, and may open and close other screens.
@@ -77,6 +78,7 @@ std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
   return stackedUIContainer;
 }
 
+// Called when a screen begins to open. Puts it on top, and gives it an overlay.
 void UIService::OnUIContainerOpen(UIContainer* container) {
   // Don't remove these listeners when the container closes. It can open again while OnClosed is being called,
   // and a listener that is removed during a call can't be registered again until the call has ended.
@@ -108,39 +110,43 @@ UIOverlay* UIService::SpawnOverlay(UIContainer& container, int layer) {
   return &overlay;
 }
 
-void UIService::Remove(UIContainer& popup) {
+void UIService::RemoveFromStack(UIContainer& popup) {
   planeDistanceOfCurrentlyHighestLayer += popup.PhysicalThickness();
   std::erase(stackedUIContainer, Engine::Ref<UIContainer>(&popup));
 }
 
+// Called when a screen begins to close. With a main screen, all popups close.
 void UIService::OnUIContainerClosing(UIContainer* closing) {
   if (closing->Type() == UIType::Popup) {
-    if (std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) == 0) return;
+    const bool isOnStack = std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) > 0;
+    if (!isOnStack) return;
     if (IsCovered(*closing))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
                          stackedUIContainer.back()->Where() + " - tried to close " + closing->Where());
-    Remove(*closing);
+    RemoveFromStack(*closing);
     fadingPopups.push_back(closing);
   } else {
     if (mainContainer.Get() != closing) return;
     mainContainer = nullptr;
     while (!Popups().empty()) {
       UIContainer& popup = *stackedUIContainer.back();
-      Remove(popup);
+      RemoveFromStack(popup);
       popup.InstantClose();
     }
     planeDistanceOfCurrentlyHighestLayer = defaultPlaneDistanceOfLowestLayer;
   }
-  GoOn();
+  ShowQueuedPopupOrTutorial();
 }
 
 void UIService::OnUIContainerClosed(UIContainer* closed) {
   std::erase_if(fadingPopups, [closed](const auto& popup) { return !popup || popup.Get() == closed; });
-  if (closeAllAfter.Get() == closed) CloseAllPopups(false);
-  if (queuedUIContainer.Count() > 0 && queuedUIContainer.At(0).Get() == closed) GoOn();
+  if (closeNextAfter.Get() == closed) CloseAllPopups(/*instantly=*/false);
+  const bool opensAgain = queuedUIContainer.Count() > 0 && queuedUIContainer.At(0).Get() == closed;
+  if (opensAgain) ShowQueuedPopupOrTutorial();
 }
 
-void UIService::GoOn() {
+// Continues the tutorial only if it was postponed, and if no queued popup opens.
+void UIService::ShowQueuedPopupOrTutorial() {
   if (ShowNextFromQueue() || !startQueuedFTUE) return;
   startQueuedFTUE = false;
   OnPostponedFTUE.CallListeners();
@@ -154,18 +160,19 @@ int UIService::PopupCount() { return static_cast<int>(Popups().size()); }
 
 bool UIService::IsCovered(UIContainer& popup) {
   const auto& popups = Popups();
-  const auto place = std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(&popup));
-  return place != popups.end() && std::any_of(place + 1, popups.end(), CoversThoseBelow);
+  const auto found = std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(&popup));
+  return found != popups.end() && std::any_of(found + 1, popups.end(), BlocksTapsBelow);
 }
 
 int UIService::GetHighestLayer(UIType uiType) {
   return layerSteps * (PopupCount() + (uiType == UIType::Popup ? 1 : 0));
 }
 
+// If not `instantly`, begins to close only the topmost popup. OnUIContainerClosed goes on with the next.
 void UIService::CloseAllPopups(bool instantly) {
   while (instantly && PopupCount() > 0) GetTopUIContainer()->InstantClose();
-  closeAllAfter = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
-  if (closeAllAfter) closeAllAfter->Close();
+  closeNextAfter = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
+  if (closeNextAfter) closeNextAfter->Close();
 }
 
 // The popup queue.
@@ -185,10 +192,14 @@ bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScr
 // Shows queued popups after the loading screen has gone. If they opened earlier, a change of the main screen
 // could close them unseen.
 void UIService::Update() {
-  const bool covered = LoadingScreen::IsActive();
-  if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();
+  const bool isLoading = LoadingScreen::IsActive();
+  const bool hasJustLoaded = wasLoading && !isLoading;
+  wasLoading = isLoading;
+  if (hasJustLoaded) ShowNextFromQueue();
 }
 
+// Returns whether a popup has opened, or is about to. Skips popups that were destroyed, and those that decide
+// not to open.
 bool UIService::ShowNextFromQueue() {
   while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
@@ -214,7 +225,9 @@ void UIService::BackButtonPressed() {
 // would end the next "MoveIn".
 void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
-  if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");
+  if (isInLetterboxMode == on) return;
+  isInLetterboxMode = on;
+  letterBox->Fire(on ? "MoveIn" : "MoveOut");
 }
 
 Engine::Camera* UIService::Camera() {

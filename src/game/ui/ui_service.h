@@ -28,12 +28,12 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// there is no template for exactly this class.
   template <class T>
   T& GetUIContainer() {
-    return static_cast<T&>(Fetch(Engine::ClassOf<T>()));
+    return static_cast<T&>(PrepareUIContainer(Engine::ClassOf<T>()));
   }
   /// Returns a cached screen, so you can keep the reference. Throws if screens of this class aren't cached.
   template <class T>
   T& GetCachedUIContainer() {
-    return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
+    return static_cast<T&>(PrepareCachedUIContainer(Engine::ClassOf<T>()));
   }
   /// Returns an inactive screen from a pool, or null if screens of this type aren't pooled.
   virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
@@ -80,8 +80,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   Engine::Ref<Engine::SceneObject> uiRoot;
 
  private:
-  UIContainer& Fetch(const Engine::ClassInfo& type);
-  UIContainer& FetchCached(const Engine::ClassInfo& type);
+  UIContainer& PrepareUIContainer(const Engine::ClassInfo& type);
+  UIContainer& PrepareCachedUIContainer(const Engine::ClassInfo& type);
   const Engine::Template<UIContainer>& TemplateOf(const Engine::ClassInfo& type) const;
   UIContainer& GetUIContainerInstance(const Engine::ClassInfo& type);
 
@@ -90,9 +90,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void OnUIContainerClosing(UIContainer* closing);
   void OnUIContainerClosed(UIContainer* closed);
   UIOverlay* SpawnOverlay(UIContainer& container, int layer);
-  void Remove(UIContainer& popup);
-  void GoOn();
-  /// Returns whether a popup has opened, or is about to.
+  void RemoveFromStack(UIContainer& popup);
+  void ShowQueuedPopupOrTutorial();
   bool ShowNextFromQueue();
   std::vector<Engine::Ref<UIContainer>>& Popups();
   void SetLetterboxMode(bool on);
@@ -103,11 +102,11 @@ class UIService : public SceneBehaviour, public ILetterBox {
   Engine::Ref<Engine::Animator> letterBox;
   Engine::Asset<TemplateConfiguration> uiTemplates;
 
-  bool isInLetterboxMode = false, startQueuedFTUE = false, wasCovered = false;
+  bool isInLetterboxMode = false, startQueuedFTUE = false, wasLoading = false;
   std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer, fadingPopups;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;
-  Engine::Ref<UIContainer> closeAllAfter;  // when this popup has closed, CloseAllPopups closes the next
+  Engine::Ref<UIContainer> closeNextAfter;  // when this popup has closed, CloseAllPopups closes the next
   float planeDistanceOfCurrentlyHighestLayer = 10;
 };
 

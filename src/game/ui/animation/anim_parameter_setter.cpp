@@ -10,7 +10,8 @@ namespace Vexo::Animation {
 ENGINE_REGISTER(AnimParameterSetter, RandomizeInitialAnimationTime, AnimationEventHelper);
 
 namespace {
-void Stretch(Engine::SceneObject& object) {
+/// Gives the object the size and position of its parent.
+void FillParent(Engine::SceneObject& object) {
   Engine::Rect* rect = Engine::Rect::Of(object);
   if (!rect) rect = &object.Add<Engine::Rect>();
   object.GetTransform().SetLocalPosition({0, 0, 0});
@@ -31,7 +32,7 @@ void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) 
 }
 
 void AnimParameterSetter::Enabled() {
-  written = false;  // disabling the animator has cleared its parameters
+  ClearValue();  // disabling the animator has cleared its parameters
   if (hasRestartFeature)
     StartRoutine(RestartAnimator());
   else if (animator)
@@ -39,11 +40,12 @@ void AnimParameterSetter::Enabled() {
 }
 
 void AnimParameterSetter::Update() {
-  running = true;
-  if (!std::exchange(written, true) || previousValue != value) {
+  hasUpdated = true;
+  if (!written || previousValue != value) {
+    written = true;
     using AnimatorExtensions::HasParameterOfType;
-    if (!HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger))
-      animator->Set(parameterName, value);
+    const bool isTrigger = HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger);
+    if (!isTrigger) animator->Set(parameterName, value);
     previousValue = value;
   }
   if (CreateHolderForAnim) CreateHolderForAnimation();
@@ -53,7 +55,7 @@ void AnimParameterSetter::Update() {
 
 void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
   if (triggerName.empty()) triggerName = parameterName;
-  if (!running) {
+  if (!hasUpdated) {
     triggerQueue.emplace_back(triggerName);
     return;
   }
@@ -67,9 +69,9 @@ void AnimParameterSetter::CreateHolderForAnimation() {
   if (Object().Child("Content")) return Engine::Log::Warning("Content already exists!");
   Engine::SceneObject& child = *Object().Children().front();
   Engine::SceneObject& holder = Engine::World::Current().Make("Content", &Object());
-  Stretch(holder);
-  child.SetParent(&holder, false);
-  Stretch(child);
+  FillParent(holder);
+  child.SetParent(&holder, /*keepWorld=*/false);
+  FillParent(child);
 }
 
 void AnimParameterSetter::AnimationEnded() {
@@ -77,6 +79,7 @@ void AnimParameterSetter::AnimationEnded() {
   onAnimEndedDetailed(value);
 }
 
+// Sets "IsRestarted" for two frames, so that the state machine can return to its first state.
 Engine::Routine AnimParameterSetter::RestartAnimator() {
   static const auto isRestarted = Engine::Animator::Id("IsRestarted");
   co_await Engine::Until([this] { return animator->Ready(); });

@@ -31,7 +31,7 @@ class AnimParameterSetter : public SceneBehaviour {
 
   void Enabled() override;
   void Update() override;
-  void Disabled() override { running = false; }
+  void Disabled() override { hasUpdated = false; }
 
  private:
   Engine::Ref<Engine::Animator> animator;
@@ -43,7 +43,7 @@ class AnimParameterSetter : public SceneBehaviour {
   Engine::Event<bool> onAnimEndedDetailed;
 
   bool previousValue = false, written = false;  // the last value written, and whether there is one
-  bool running = false;
+  bool hasUpdated = false;
   std::vector<std::string> triggerQueue;
 };
 

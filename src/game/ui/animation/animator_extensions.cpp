@@ -6,15 +6,16 @@
 using Engine::Animator;
 
 namespace {
-constexpr float byTime = -1;
+constexpr float waitForTime = -1;  // a weight that makes WaitForAnimation wait for the clip's time instead
 
-const Engine::Machine::Parameter* Find(const Animator& animator, std::string_view name) {
+const Engine::Machine::Parameter* FindParameter(const Animator& animator, std::string_view name) {
   for (auto& parameter : animator.Parameters())
     if (parameter.name == name) return &parameter;
   return nullptr;
 }
 
-struct Later {
+/// An animator accepts parameters only once it is ready.
+struct WhenReady {
   static Engine::Routine Fire(Engine::Ref<Animator> animator, std::string name) {
     co_await Engine::Until([&] { return !animator || animator->Ready(); });
     if (animator) animator->Fire(name);
@@ -34,21 +35,22 @@ WaitForAnimation::WaitForAnimation(Engine::SceneObject* figure, std::string clip
       startFrame(Engine::Frame::Number()) {}
 
 bool WaitForAnimation::operator()() const {
-  if (Engine::Frame::Number() <= startFrame + 1) return false;
+  if (Engine::Frame::Number() <= startFrame + 1) return false;  // the clip may not have started yet
   const auto* player = figure ? figure->Get<Engine::Skeleton>() : nullptr;
   if (!player) return true;
   const auto clip = player->State(name);
-  if (weight == byTime)
+  if (weight == waitForTime)
     return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
-  const float wanted = std::clamp(weight, 0.f, 1.f);
-  return weight < 0.5f ? clip.weight <= wanted : clip.weight >= wanted;
+  const float finalWeight = std::clamp(weight, 0.f, 1.f);
+  const bool fadesOut = weight < 0.5f;
+  return fadesOut ? clip.weight <= finalWeight : clip.weight >= finalWeight;
 }
 
 namespace AnimatorExtensions {
 
-bool HasParameter(const Animator& animator, std::string_view name) { return Find(animator, name); }
+bool HasParameter(const Animator& animator, std::string_view name) { return FindParameter(animator, name); }
 bool HasParameterOfType(const Animator& animator, std::string_view name, Engine::Machine::Kind type) {
-  const auto* parameter = Find(animator, name);
+  const auto* parameter = FindParameter(animator, name);
   return parameter && parameter->kind == type;
 }
 
@@ -56,18 +58,18 @@ void SetAnimationTriggerCachedIfNeeded(Engine::Behaviour& host, Animator& animat
   if (animator.Ready())
     animator.Fire(name);
   else
-    host.StartRoutine(Later::Fire(&animator, std::move(name)));
+    host.StartRoutine(WhenReady::Fire(&animator, std::move(name)));
 }
 void SetAnimationFloatCachedIfNeeded(Engine::Behaviour& host, Animator& animator, std::string name,
                                      float value) {
   if (animator.Ready())
     animator.Set(name, value);
   else
-    host.StartRoutine(Later::Set(&animator, std::move(name), value));
+    host.StartRoutine(WhenReady::Set(&animator, std::move(name), value));
 }
 
 ::WaitForAnimation WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time) {
-  return {figure, std::move(clip), time, byTime};
+  return {figure, std::move(clip), time, waitForTime};
 }
 ::WaitForAnimation WaitForAnimationWeight(Engine::SceneObject* figure, std::string clip, float weight) {
   return {figure, std::move(clip), 0, weight};

@@ -9,7 +9,8 @@ Engine::Routine BoneAnimationTrigger::PlayOffsetAnimation(std::string name, floa
   if (offset > 0) co_await Engine::Seconds(offset);
   co_await Engine::NextFrame();
   animator->SetTimeScale(speed);
-  co_await Engine::Seconds(animator->Play(name));
+  const float clipSeconds = animator->Play(name);
+  co_await Engine::Seconds(clipSeconds);
   if (onDone) onDone();
   if (playIdleAfter) TriggerIdle();
 }
@@ -41,18 +42,19 @@ void PoolItemAnimationTrigger::Despawned() {
   StopRoutine(currentlyScheduledIdle);
 }
 
+// Plays the clips that don't loop, one after another. Then repeats the last of those that loop.
 Engine::Routine PoolItemAnimationTrigger::ProcessAnimationQueue() {
   StopRoutine(currentlyScheduledIdle);
-  const AnimationSettings* repeated = nullptr;
+  const AnimationSettings* lastLoop = nullptr;
   for (auto& settings : animationsPlayedOnSpawn) {
     if (settings.loop) {
-      repeated = &settings;
+      lastLoop = &settings;
       continue;
     }
     currentlyScheduledIdle =
         StartRoutine(PlayOffsetAnimation(settings.name, settings.offset, settings.speed));
     co_await Engine::Ended(currentlyScheduledIdle);
   }
-  if (repeated)
-    Repeat(repeated->name, repeated->speed, repeated->minTimeInBetweenLoops, repeated->maxTimeInBetweenLoops);
+  if (lastLoop)
+    Repeat(lastLoop->name, lastLoop->speed, lastLoop->minTimeInBetweenLoops, lastLoop->maxTimeInBetweenLoops);
 }

@@ -12,16 +12,19 @@ ENGINE_REGISTER(AutomatedStateTransition, RandomAnimationStartingPoint, RandomId
                 Vexo::Animation::RandomAnimationStartTime);
 
 void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
-  int sum = 0;
-  for (auto& t : transitions) sum += std::max(t.weighting, 0);
-  if (sum == 0) return;
-  int drawn = Random::Visuals().Int(0, sum);
-  for (auto& t : transitions)
-    if ((drawn -= std::max(t.weighting, 0)) < 0) return animator.Fire(t.nameOfTriggerToTransitionTo);
+  int totalWeight = 0;
+  for (auto& transition : transitions) totalWeight += std::max(transition.weighting, 0);
+  if (totalWeight == 0) return;
+  int drawn = Random::Visuals().Int(0, totalWeight);
+  for (auto& transition : transitions) {
+    drawn -= std::max(transition.weighting, 0);
+    if (drawn < 0) return animator.Fire(transition.nameOfTriggerToTransitionTo);
+  }
 }
 
 void RandomAnimationStartingPoint::Enter(Animator& animator, const AnimatorState& state) {
-  if (std::exchange(randomStartPositionPicked, true)) return;
+  if (randomStartPositionPicked) return;
+  randomStartPositionPicked = true;
   animator.Play(state.name, Random::Visuals().Float(0, maxPosition));
 }
 

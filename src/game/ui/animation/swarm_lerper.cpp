@@ -40,6 +40,7 @@ void SwarmLerperAnimation::Activate() {
   if (currentState == State::Deactivated) currentState = State::Idle;
 }
 
+// A listener may end other flights, too. So the loop runs backwards, and checks the index again.
 void SwarmLerperAnimation::Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements) {
   InitializeIfNotYetIninialized();
   for (int i = lerperPool.ActiveItemCount(); i-- > 0;)
@@ -54,8 +55,10 @@ void SwarmLerperAnimation::SwitchSettings(const SwarmLerperAnimationSettings& se
   lerperSettings = settings;
 }
 
-SwarmLerperAnimation::LerpingTransform* SwarmLerperAnimation::Add(SceneObject* object, Tracked* reference1,
-                                                                  Tracked* reference2, SceneObject* target) {
+SwarmLerperAnimation::LerpingTransform* SwarmLerperAnimation::AddElement(SceneObject* object,
+                                                                         Tracked* reference1,
+                                                                         Tracked* reference2,
+                                                                         SceneObject* target) {
   if (!object) {
     Log::Warning("Transform passed to swarm lerper was null");
     return nullptr;
@@ -76,14 +79,14 @@ SwarmLerperAnimation::LerpingTransform* SwarmLerperAnimation::Add(SceneObject* o
 
 void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
                                              SceneObject* target) {
-  auto* element = Add(object, reference1, reference2, target);
-  if (element && lerperSettings.burst) StartBurst(*element, 0, 360);
+  auto* element = AddElement(object, reference1, reference2, target);
+  if (element && lerperSettings.burst) StartBurst(*element, /*minDegrees=*/0, /*maxDegrees=*/360);
 }
 
 void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
                                              SceneObject* target, Vec2 burstDirection,
                                              float degreesOfDeviation) {
-  auto* element = Add(object, reference1, reference2, target);
+  auto* element = AddElement(object, reference1, reference2, target);
   if (!element || !lerperSettings.burst) return;
   const float deviation =
       degreesOfDeviation < 0 ? lerperSettings.degreesOfDeviationForDirectedBursts : degreesOfDeviation;
@@ -107,36 +110,38 @@ void SwarmLerperAnimation::DespawnFromSwarm(int index, bool fireReachedTargetEve
   element.Despawn();
 }
 
-void SwarmLerperAnimation::Move(LerpingTransform& element, Vec3 to) const {
+// Places the object on its way. A burst blends two flights: one outward, and one to the target.
+void SwarmLerperAnimation::MoveElement(LerpingTransform& element, Vec3 targetPosition) const {
   const float passed = element.duration.PercentagePassed();
-  auto part = [passed](const Curve& curve) { return std::clamp(curve.At(passed), 0.f, 1.f); };
-  const Vec3 from = element.startPosition;
-  Vec3 at;
+  const auto progressOn = [passed](const Curve& curve) { return std::clamp(curve.At(passed), 0.f, 1.f); };
+  const Vec3 start = element.startPosition;
+  Vec3 position;
   if (element.burst) {
     const auto& values = lerperSettings.swarmAnimationValues;
     const Vec3 outward =
-        Lerp(from, element.initialBurstTarget, part(values.transitionTowardsBurstTargetOverTime));
-    const Vec3 homeward = Lerp(from, to, part(values.transitionTowardsTargetOverTime));
-    at = Lerp(homeward, outward, part(values.initialBurstInfluenceOverTime));
+        Lerp(start, element.initialBurstTarget, progressOn(values.transitionTowardsBurstTargetOverTime));
+    const Vec3 homeward = Lerp(start, targetPosition, progressOn(values.transitionTowardsTargetOverTime));
+    position = Lerp(homeward, outward, progressOn(values.initialBurstInfluenceOverTime));
   } else {
-    at = Lerp(from, to, part(lerperSettings.lerpingAnimation));
+    position = Lerp(start, targetPosition, progressOn(lerperSettings.lerpingAnimation));
   }
-  element.object->GetTransform().SetPosition(at);
+  element.object->GetTransform().SetPosition(position);
 }
 
 void SwarmLerperAnimation::Update() {
   if (currentState != State::Lerping) return;
-  SceneObject* shared = lerperSettings.target ? lerperSettings.target.Get() : lerperSettings.uiTarget.Get();
+  SceneObject* sharedTarget =
+      lerperSettings.target ? lerperSettings.target.Get() : lerperSettings.uiTarget.Get();
   // Runs backwards, as a listener for an arrival may despawn other elements, or the whole swarm.
   for (int i = lerperPool.ActiveItemCount(); i-- > 0;) {
     if (i >= lerperPool.ActiveItemCount()) continue;
     auto& element = lerperPool.GetActiveItemByIndex(i);
-    SceneObject* target = shared ? shared : element.target.Get();
+    SceneObject* target = sharedTarget ? sharedTarget : element.target.Get();
     if (!target)
       Log::Error("no target specified for lerper!");
     else if (element.object)  // null if the object was destroyed during its flight
-      Move(element, target->GetTransform().Position());
-    if (element.duration.Ended()) DespawnFromSwarm(i, true);
+      MoveElement(element, target->GetTransform().Position());
+    if (element.duration.Ended()) DespawnFromSwarm(i, /*fireReachedTargetEvent=*/true);
   }
   if (lerperPool.ActiveItemCount() == 0) currentState = State::Idle;
 }

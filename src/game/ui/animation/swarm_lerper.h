@@ -74,10 +74,10 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
     bool burst = false;
   };
   void InitializeIfNotYetIninialized();
-  LerpingTransform* Add(Engine::SceneObject* object, Engine::Tracked* reference1, Engine::Tracked* reference2,
-                        Engine::SceneObject* target);
+  LerpingTransform* AddElement(Engine::SceneObject* object, Engine::Tracked* reference1,
+                               Engine::Tracked* reference2, Engine::SceneObject* target);
   void StartBurst(LerpingTransform& element, float minDegrees, float maxDegrees) const;
-  void Move(LerpingTransform& element, Engine::Vec3 to) const;
+  void MoveElement(LerpingTransform& element, Engine::Vec3 targetPosition) const;
   void StopOnDespawn() { Clear(); }
 
   SwarmLerperAnimationSettings lerperSettings;

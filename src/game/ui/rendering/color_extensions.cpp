@@ -11,8 +11,8 @@ using Engine::Colour;
 namespace ColorExtensions {
 
 namespace {
-/// Reads two hex digits as a value from 0 to 1.
-float Channel(std::string_view text, std::size_t at) {
+/// Reads the two hex digits at `at` as a value from 0 to 1. One of them may be a space.
+float ReadChannel(std::string_view text, std::size_t at) {
   std::string_view digits = at + 2 <= text.size() ? text.substr(at, 2) : "";
   while (digits.starts_with(' ')) digits.remove_prefix(1);
   while (digits.ends_with(' ')) digits.remove_suffix(1);
@@ -35,36 +35,40 @@ std::string ToWebString(Colour colour) {
 }
 
 Colour FromWebString(std::string_view text) {
-  return {Channel(text, 1), Channel(text, 3), Channel(text, 5), 1};
+  return {ReadChannel(text, 1), ReadChannel(text, 3), ReadChannel(text, 5), 1};
 }
 
 Colour HexToColor(std::string_view text) {
   std::string digits(text);
   RemoveAll(digits, "0x");
   RemoveAll(digits, "#");
-  return {Channel(digits, 0), Channel(digits, 2), Channel(digits, 4),
-          digits.size() == 8 ? Channel(digits, 6) : 1};
+  return {ReadChannel(digits, 0), ReadChannel(digits, 2), ReadChannel(digits, 4),
+          digits.size() == 8 ? ReadChannel(digits, 6) : 1};
 }
 
 Engine::Vec3 ToHSV(Colour colour) {
-  constexpr float none = 1 / 512.f;
+  constexpr float nearlyZero = 1 / 512.f;  // half a step of an 8-bit channel
   const float value = std::max({colour.r, colour.g, colour.b});
-  if (value <= none) return {0, 0, 0};
+  if (value <= nearlyZero) return {0, 0, 0};
   float r = colour.r / value, g = colour.g / value, b = colour.b / value;
   const float saturation = 1 - std::min({r, g, b});
-  if (saturation <= none) return {0, 0, value};
+  if (saturation <= nearlyZero) return {0, 0, value};
   // Stretches the channels so that the smallest one becomes 0.
   for (float* channel : {&r, &g, &b}) *channel = 1 - (1 - *channel) / saturation;
-  const float hue = r < none ? 180 + (b - g) * 60 : g < none ? 300 + (r - b) * 60 : 60 + (g - r) * 60;
+  // One channel is 0 now, so the hue is near the mix of the others: cyan (180), magenta (300) or yellow (60).
+  const float hue = r < nearlyZero   ? 180 + (b - g) * 60
+                    : g < nearlyZero ? 300 + (r - b) * 60
+                                     : 60 + (g - r) * 60;
   return {hue, saturation, value};
 }
 
 Colour ColorFromHue(float degrees) {
-  const float turned = degrees - std::floor(degrees / 360) * 360;
+  const float hue = degrees - std::floor(degrees / 360) * 360;  // from 0 to 360
   // Each channel is 1 if the hue is at most 60 degrees away from `middle`. It falls to 0 at 120 degrees.
-  auto channel = [turned](float middle) {
-    const float away = std::abs(turned - middle);
-    return std::clamp(2 - std::min(away, 360 - away) / 60, 0.f, 1.f);
+  auto channel = [hue](float middle) {
+    const float difference = std::abs(hue - middle);
+    const float angleBetween = std::min(difference, 360 - difference);
+    return std::clamp(2 - angleBetween / 60, 0.f, 1.f);
   };
   return {channel(0), channel(120), channel(240), 1};
 }
@@ -78,20 +82,21 @@ Colour FromHSV(float hue, float saturation, float value) {
 
 namespace Vexo::Colors {
 
-// Goes through seven mixes of red, green and blue at brightness 255, then again at 128, 64, 192, 32, 96, 160,
-// 224 …
+// Goes through seven mixes of red, green and blue at full brightness, then again at other brightnesses.
 Colour ColourGenerator::NextColour() {
   static constexpr bool mixes[][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0},
                                       {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};
-  constexpr unsigned rounds = 128;
-  const unsigned round = index / 7;
+  constexpr unsigned mixCount = std::size(mixes), rounds = 128;
+  const unsigned round = index / mixCount;
   if (round >= rounds) throw std::out_of_range("There are no more colours left");
   unsigned brightness = 255;
-  if (round > 0) {
-    const int level = std::bit_width(round);
-    brightness = (2 * (round - std::bit_floor(round)) + 1) << (8 - level);
+  if (round > 0) {  // halves the steps again and again: 128, then 64 and 192, then 32, 96, 160 and 224 …
+    const int halvings = std::bit_width(round);
+    const unsigned placeInHalving = round - std::bit_floor(round);
+    brightness = (2 * placeInHalving + 1) << (8 - halvings);
   }
-  const auto& mix = mixes[index++ % 7];
+  const auto& mix = mixes[index % mixCount];
+  ++index;
   const float light = static_cast<float>(brightness) / 255;
   return {mix[0] ? light : 0, mix[1] ? light : 0, mix[2] ? light : 0, 1};
 }

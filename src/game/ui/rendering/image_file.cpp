@@ -26,16 +26,17 @@ bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileName
 }
 
 namespace {
-struct Cleared {
-  int times = 0;
+struct ClearCalls {
+  int count = 0;
 };
 
-Engine::Routine Wait(std::string path, Engine::Answer<Asset<Texture>> onDone, Engine::Answer<> onFailed,
-                     int framesTillTimeout) {
-  const int cleared = Engine::State::Part<Cleared>().times;
+/// Ends without a callback if Clear is called meanwhile.
+Engine::Routine WaitForFile(std::string path, Engine::Answer<Asset<Texture>> onDone,
+                            Engine::Answer<> onFailed, int framesTillTimeout) {
+  const int clearCallsBefore = Engine::State::Part<ClearCalls>().count;
   for (int frames = 0; !Engine::Files::Exists(path) && frames < framesTillTimeout; ++frames) {
     co_await Engine::NextFrame();
-    if (Engine::State::Part<Cleared>().times != cleared) co_return;
+    if (Engine::State::Part<ClearCalls>().count != clearCallsBefore) co_return;
   }
   if (const Asset<Texture> texture = LoadTexture(path))
     onDone(texture);
@@ -47,9 +48,9 @@ Engine::Routine Wait(std::string path, Engine::Answer<Asset<Texture>> onDone, En
 void TryLoadFileAsynchronously(std::string path, Engine::Answer<Asset<Texture>> onDone,
                                Engine::Answer<> onFailed, int framesTillTimeout) {
   ServiceLocator::GetRoutineService()->StartRoutine(
-      Wait(std::move(path), std::move(onDone), std::move(onFailed), framesTillTimeout));
+      WaitForFile(std::move(path), std::move(onDone), std::move(onFailed), framesTillTimeout));
 }
 
-void Clear() { ++Engine::State::Part<Cleared>().times; }
+void Clear() { ++Engine::State::Part<ClearCalls>().count; }
 
 }  // namespace Vexo::IO::FileHelper

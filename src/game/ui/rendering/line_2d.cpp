@@ -5,57 +5,63 @@ namespace Vexo::Line2D {
 using Engine::Vec2, Engine::Vec3;
 ENGINE_REGISTER(Line2DRenderer);
 
-static Vec3 Unit(Vec3 v) {
+/// Returns 0,0,0 for a vector that is too short to have a direction.
+static Vec3 Normalised(Vec3 v) {
   const float length = glm::length(v);
   return length > 1e-5f ? v / length : Vec3(0);
 }
-static Vec3 Across(Vec3 v) { return {-v.y, v.x, v.z}; }
+/// Turns the vector by 90 degrees, so that it points across a line with this direction.
+static Vec3 Across(Vec3 direction) { return {-direction.y, direction.x, direction.z}; }
 static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
+// Computes each point's direction, tangent and normal. Where two pieces meet, the normal is the mitre between
+// them, so that their edges join. After a bend that is too sharp for this, removes all further points.
 void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straightTangent) {
   for (std::size_t i = 0; i < points.size(); ++i) {
-    Line2DPoint& p = points[i];
-    const bool first = i == 0, last = i + 1 == points.size();
-    const Vec3 before = first ? Vec3(0) : points[i - 1].direction;
-    p.direction = last ? before : Unit(points[i + 1].pos - p.pos);
-    if (first || last) {
-      p.tangent = Unit(Across(p.direction));
-      p.normal = p.tangent * p.width;
+    Line2DPoint& point = points[i];
+    const bool isFirst = i == 0, isLast = i + 1 == points.size();
+    const Vec3 previousDirection = isFirst ? Vec3(0) : points[i - 1].direction;
+    point.direction = isLast ? previousDirection : Normalised(points[i + 1].pos - point.pos);
+    if (isFirst || isLast) {
+      point.tangent = Normalised(Across(point.direction));
+      point.normal = point.tangent * point.width;
       continue;
     }
-    p.tangent = straightTangent ? Unit(Across(before + p.direction))
-                                : Unit(Unit(Across(p.direction)) + points[i - 1].tangent);
-    const Vec3 joint = Unit(Across(before + p.direction));
-    const float cosine = glm::dot(joint, before);
+    const Vec3 mitre = Normalised(Across(previousDirection + point.direction));
+    point.tangent =
+        straightTangent ? mitre : Normalised(Normalised(Across(point.direction)) + points[i - 1].tangent);
+    const float cosine = glm::dot(mitre, previousDirection);
     const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
-    const float next = glm::distance(points[i + 1].pos, p.pos);
-    if (sine > 1e-5f && next > std::abs(cosine) * glm::length(joint) * p.width / sine / 2) {
-      p.normal = joint * (p.width / sine);
+    const float nextLength = glm::distance(points[i + 1].pos, point.pos);
+    if (sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2) {
+      point.normal = mitre * (point.width / sine);
       continue;
     }
-    p.direction = Unit(points[i - 1].pos - p.pos);
-    p.normal = Unit(-Across(p.direction)) * p.width;
+    // The bend is too sharp for a mitre, so the line ends here.
+    point.direction = Normalised(points[i - 1].pos - point.pos);
+    point.normal = Normalised(-Across(point.direction)) * point.width;
     points.resize(i + 1);
   }
 }
 
+// Each piece gets four corners. `localSpace` converts points in world space; null leaves them as they are.
 void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
-                                      const Engine::Transform* worldTo) {
+                                      const Engine::Transform* localSpace) {
   vertices.clear();
   triangles.clear();
   rightEdgePointDistances.assign(1, 0);
   leftEdgePointDistances.assign(1, 0);
   for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-    const int corner = static_cast<int>(vertices.size());
-    for (const Line2DPoint* p : {&points[i], &points[i + 1]})
+    const int first = static_cast<int>(vertices.size());
+    for (const Line2DPoint* point : {&points[i], &points[i + 1]})
       for (float side : {0.5f, -0.5f}) {
-        const Vec3 vertex = p->pos + p->normal * (side * widthMultiplier);
-        vertices.push_back(worldTo ? worldTo->PointToLocal(vertex) : vertex);
+        const Vec3 vertex = point->pos + point->normal * (side * widthMultiplier);
+        vertices.push_back(localSpace ? localSpace->PointToLocal(vertex) : vertex);
       }
-    triangles.insert(triangles.end(), {corner, corner + 2, corner + 1, corner + 2, corner + 3, corner + 1});
-    const Vec3* v = &vertices[std::size_t(corner)];
-    rightEdgePointDistances.push_back(rightEdgePointDistances.back() + FlatDistance(v[0], v[2]));
-    leftEdgePointDistances.push_back(leftEdgePointDistances.back() + FlatDistance(v[1], v[3]));
+    triangles.insert(triangles.end(), {first, first + 2, first + 1, first + 2, first + 3, first + 1});
+    const Vec3* corners = &vertices[std::size_t(first)];
+    rightEdgePointDistances.push_back(rightEdgePointDistances.back() + FlatDistance(corners[0], corners[2]));
+    leftEdgePointDistances.push_back(leftEdgePointDistances.back() + FlatDistance(corners[1], corners[3]));
   }
 }
 
@@ -63,19 +69,21 @@ void Line2DMeshBuffer::UpdateUVs(const Look& look) {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
   uvs.clear();
-  float v = look.tilingV;
-  for (std::size_t s = 0; s + 1 < right.size(); ++s) {
-    if (s == 1) v *= right[1] > 0 ? look.uvAdjuster / right[1] * left[1] : 1;
-    uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, v), Vec2(1, v)});
+  float repeats = look.tilingV;
+  for (std::size_t piece = 0; piece + 1 < right.size(); ++piece) {
+    const bool isSecond = piece == 1;  // from here on, all pieces have the same number of repeats
+    if (isSecond && right[1] > 0) repeats *= look.uvAdjuster / right[1] * left[1];
+    uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, repeats), Vec2(1, repeats)});
   }
 }
 
 void Line2DMeshBuffer::UpdateUV2() {
   const auto& left = leftEdgePointDistances;
   uvs2.clear();
-  for (std::size_t s = 0; s + 1 < left.size(); ++s) {
-    const float whole = left.back() > 0 ? left.back() : 1;
-    UpdateUV2(s, left[s] / whole, left[s + 1] / whole, 0, 1);
+  for (std::size_t piece = 0; piece + 1 < left.size(); ++piece) {
+    const float lineLength = left.back() > 0 ? left.back() : 1;
+    UpdateUV2(piece, left[piece] / lineLength, left[piece + 1] / lineLength, /*startValueX=*/0,
+              /*endValueX=*/1);
   }
 }
 
@@ -93,19 +101,19 @@ void Line2DMeshBuffer::UpdateColors() {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
   colors.clear();
-  for (std::size_t s = 0; s + 1 < right.size(); ++s)
-    for (float distance : {right[s], left[s], right[s + 1], left[s + 1]}) {
+  for (std::size_t piece = 0; piece + 1 < right.size(); ++piece)
+    for (float distance : {right[piece], left[piece], right[piece + 1], left[piece + 1]}) {
       const float grey = distance / PhysicalMaxLength;
       colors.push_back({grey, grey, grey, 1});
     }
 }
 
 void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& look,
-                                  const Engine::Transform* worldTo, Channels channels) {
+                                  const Engine::Transform* localSpace, Channels channels) {
   if (points.size() < 2) return;
   if (channels.verts) {
     FindJoints(points, look.useStraightTangent);
-    UpdateVertices(points, look.widthMultiplier, worldTo);
+    UpdateVertices(points, look.widthMultiplier, localSpace);
   }
   if (channels.uvs) UpdateUVs(look);
   if (channels.colors) UpdateColors();
@@ -146,9 +154,9 @@ Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
 }
 
 void Line2DRenderer::Started() {
-  Engine::MeshRenderer& shown = GetMeshRenderer();
-  shown.SetMesh(lineMeshBuffer.Mesh());
-  if (!shown.GetMaterial()) shown.SetMaterial(Engine::Load<Engine::Material>("Line2DRenderer-Default"));
+  Engine::MeshRenderer& renderer = GetMeshRenderer();
+  renderer.SetMesh(lineMeshBuffer.Mesh());
+  if (!renderer.GetMaterial()) renderer.SetMaterial(Engine::Load<Engine::Material>("Line2DRenderer-Default"));
   if (points.empty()) points = {Line2DPoint({0, 1, 0}), Line2DPoint({0, 2, 0})};
   UpdateCompleteLine();
   if (isStatic) SetEnabled(false);

@@ -39,7 +39,7 @@ class Line2DMeshBuffer {
   Line2DMeshBuffer() { mesh->MarkDynamic(); }
 
   /// Does nothing with fewer than two points.
-  void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
+  void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* localSpace,
                   Channels channels);
   /// Sets the second UVs of one piece. Then call UpdateLine to upload them, with `uv2` = false, so that it
   /// doesn't overwrite them.
@@ -53,7 +53,7 @@ class Line2DMeshBuffer {
  private:
   static void FindJoints(std::vector<Line2DPoint>& points, bool straightTangent);
   void UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
-                      const Engine::Transform* worldTo);
+                      const Engine::Transform* localSpace);
   void UpdateUVs(const Look& look);
   void UpdateUV2();
   void UpdateColors();

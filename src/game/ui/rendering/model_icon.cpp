@@ -83,32 +83,35 @@ Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const Mode
   return view;
 }
 
+/// Draws the models with bolder lines, and smooths their edges.
 void DrawModels(const std::vector<Engine::MeshRenderer*>& models, const Engine::View& view,
                 Engine::RenderTarget& target) {
   Engine::DrawList list;
   list.Begin(view, nullptr);
-  std::vector<Engine::Properties> before;
+  std::vector<Engine::Properties> originalOverrides;
   for (Engine::MeshRenderer* model : models) {
-    before.push_back(model->Overrides());
+    originalOverrides.push_back(model->Overrides());
     model->Overrides().Set(Engine::Material::Id("_Line"), iconLine);
     model->MeshRenderer::Draw(list);  // ignores the bones, so the icon shows the rest pose
   }
   list.Finish();
-  const auto sampled = Engine::RenderTarget::Borrow(view.width, view.height, 24, iconSamples);
-  Engine::RenderTarget::Bind(sampled.get());
+  const auto multisampled = Engine::RenderTarget::Borrow(view.width, view.height, 24, iconSamples);
+  Engine::RenderTarget::Bind(multisampled.get());
   Engine::RenderTarget::Clear({0, 0, 0, 0});
   Engine::Paint(list);
-  target.CopyFrom(sampled.get());
-  for (std::size_t i = 0; i < models.size(); ++i) models[i]->Overrides() = before[i];
+  target.CopyFrom(multisampled.get());
+  for (std::size_t i = 0; i < models.size(); ++i) models[i]->Overrides() = originalOverrides[i];
 }
 
+/// Draws the picture as large as the target, with IconContour.
 void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& target) {
   Engine::DrawList list;
   list.Begin(Engine::View::InPixels(target.Width(), target.Height()), nullptr);
   Engine::Vertex* corners =
       list.AddQuads({.material = &Engine::State::Part<IconContour>().material, .texture = &picture}, 1);
   for (int i = 0; i < 4; ++i) {
-    const Engine::Vec2 uv(i & 1, i >> 1);
+    const int x = i & 1, y = i >> 1;  // each 0 or 1
+    const Engine::Vec2 uv(x, y);
     corners[i] = {Engine::Vec3(uv * Engine::Vec2(target.Width(), target.Height()), 0), uv};
   }
   list.Finish();
@@ -119,16 +122,17 @@ void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& targe
 
 }  // namespace
 
+// Renders the picture on the first call. Without graphics, as in tests, the picture stays empty.
 const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
   std::vector<Engine::MeshRenderer*> models{Get<Engine::MeshRenderer>()};
   if (sprite || !ShowsModel(models[0])) return sprite;
   for (const auto& other : with)
     if (ShowsModel(other.Get())) models.push_back(other.Get());
-  Engine::RenderTarget picture(pixels, pixels, 0);
+  Engine::RenderTarget picture(pixels, pixels, /*depthBits=*/0);
   if (Engine::Graphics::Drawing()) {
-    const auto plain = Engine::RenderTarget::Borrow(pixels, pixels, 0);
-    DrawModels(models, ViewOf(models, *this), *plain);
-    DrawWithContour(*plain->AsTexture(), picture);
+    const auto withoutContour = Engine::RenderTarget::Borrow(pixels, pixels, /*depthBits=*/0);
+    DrawModels(models, ViewOf(models, *this), *withoutContour);
+    DrawWithContour(*withoutContour->AsTexture(), picture);
   }
   return sprite = Engine::MakeAsset<Engine::Sprite>(picture.AsTexture());
 }

@@ -9,9 +9,9 @@ ENGINE_REGISTER(Vexo::Billboard, RotateParticles, UvMover);
 void Vexo::Billboard::Update() {
   const Engine::Camera* camera = QIV::ServiceLocator::GetMainCamera();
   if (!camera) return;
-  Engine::Transform& own = GetTransform();
-  own.LookAt(camera->GetTransform().Position(), {0, -1, 0});
-  if (mirrorTransform) own.SetRotation(own.Rotation() * Engine::FromEuler({180, 0, 0}));
+  Engine::Transform& transform = GetTransform();
+  transform.LookAt(camera->GetTransform().Position(), /*up=*/{0, -1, 0});
+  if (mirrorTransform) transform.SetRotation(transform.Rotation() * Engine::FromEuler({180, 0, 0}));
 }
 
 void RotateParticles::Update() {

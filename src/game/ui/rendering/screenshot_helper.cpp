@@ -12,10 +12,10 @@ namespace Files = Vexo::IO::FileHelper;
 Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int height, Engine::Camera& camera,
                                          int depthBits) {
   const auto target = Engine::RenderTarget::Borrow(camera.Width(), camera.Height(), depthBits);
-  Engine::RenderTarget* const before = camera.Target();
+  Engine::RenderTarget* const originalTarget = camera.Target();
   camera.SetTarget(target.get());
   camera.Render();
-  camera.SetTarget(before);
+  camera.SetTarget(originalTarget);
   return target->Read(x, y, width, height);
 }
 
@@ -33,8 +33,8 @@ Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera) {
 bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
                                    int yPixleOffsetFromCenter, int largestSide) {
   const int side = std::min({camera.Width(), camera.Height(), largestSide});
-  const int above = (camera.Height() - side) / 2, below = camera.Height() - side - above;
-  const int offset = std::clamp(yPixleOffsetFromCenter, -above, below);
+  const int marginBelow = (camera.Height() - side) / 2, marginAbove = camera.Height() - side - marginBelow;
+  const int offset = std::clamp(yPixleOffsetFromCenter, -marginBelow, marginAbove);
   return Files::WriteTextureToDiskAsPNG(
       Engine::Texture(GetCurrentlyRenderedScreenCroppedAndCentered(side, side, camera, offset)), path);
 }
@@ -46,7 +46,7 @@ void TakeScreenshot(const std::string& path, Engine::Camera& camera,
   constexpr float pixelsPerUnit = 100;
   Engine::Files::Delete(path);
   TakeSquaredCenteredScreenshot(path, camera, yPixleOffsetFromCenter, largestSide);
-  Engine::Tracked* const asker = onDone.Asker();
+  Engine::Tracked* const asker = onDone.Asker();  // if it is destroyed, nothing is called
   Files::TryLoadFileAsynchronously(path,
                                    {asker,
                                     [onDone](const Engine::Asset<Engine::Texture>& picture) mutable {
@@ -60,14 +60,14 @@ void TakeScreenshot(const std::string& path, Engine::Camera& camera,
 namespace EditorTextureExtension {
 
 namespace {
-/// Moves each pixel to the position that `to` returns.
+/// Returns a picture of this size, with each pixel at the position that `newPosition` returns.
 template <class F>
-Bitmap Moved(const Bitmap& from, int width, int height, F&& to) {
+Bitmap MovePixels(const Bitmap& original, int width, int height, F&& newPosition) {
   Bitmap moved(width, height);
-  for (int y = 0; y < from.height; ++y)
-    for (int x = 0; x < from.width; ++x) {
-      const auto [newX, newY] = to(x, y);
-      moved.At(newX, newY) = from.At(x, y);
+  for (int y = 0; y < original.height; ++y)
+    for (int x = 0; x < original.width; ++x) {
+      const auto [newX, newY] = newPosition(x, y);
+      moved.At(newX, newY) = original.At(x, y);
     }
   return moved;
 }
@@ -77,16 +77,16 @@ Bitmap Rotate(const Bitmap& texture, TextureRotation rotation) {
   const int width = texture.width, height = texture.height;
   switch (rotation) {
     case TextureRotation::cw90Deg:
-      return Moved(texture, height, width, [=](int x, int y) { return std::pair(y, width - 1 - x); });
+      return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(y, width - 1 - x); });
     case TextureRotation::ccw90Deg:
-      return Moved(texture, height, width, [=](int x, int y) { return std::pair(height - 1 - y, x); });
-    default: return Mirror(texture, true, true);
+      return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(height - 1 - y, x); });
+    default: return Mirror(texture, /*xAxis=*/true, /*yAxis=*/true);
   }
 }
 
 Bitmap Mirror(const Bitmap& texture, bool xAxis, bool yAxis) {
   const int width = texture.width, height = texture.height;
-  return Moved(texture, width, height, [=](int x, int y) {
+  return MovePixels(texture, width, height, [=](int x, int y) {
     return std::pair(xAxis ? width - 1 - x : x, yAxis ? height - 1 - y : y);
   });
 }

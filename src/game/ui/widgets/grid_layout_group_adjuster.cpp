@@ -15,11 +15,11 @@ void GridLayoutGroupAdjuster::Describe(Engine::Description<GridLayoutGroupAdjust
 void GridLayoutGroupAdjuster::Started() {
   const Engine::Vec2 cell = reference->Cell(), spacing = reference->Spacing();
   const auto count = static_cast<float>(elementAmountX), gaps = count - 1;
-  const float free = targetRectTransform->Width() - count * cell.x - gaps * spacing.x;
+  const float unusedWidth = targetRectTransform->Width() - count * cell.x - gaps * spacing.x;
   if (useFullWidthBySpacing) {
-    if (gaps > 0) reference->SetSpacing({spacing.x + free / gaps, spacing.y});
+    if (gaps > 0) reference->SetSpacing({spacing.x + unusedWidth / gaps, spacing.y});
   } else if (useFullWidthBySize) {
-    const float width = cell.x + free / count;
+    const float width = cell.x + unusedWidth / count;
     reference->SetCell({width, keepSizeRatio ? cell.y * width / cell.x : cell.y});
   }
 }

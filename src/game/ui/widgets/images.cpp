@@ -9,16 +9,17 @@ void Images::Describe(Engine::Description<Images>& d) {
 }
 
 void Images::Add(std::string_view name, int amount) {
-  const auto named =
-      std::find_if(sprites.begin(), sprites.end(), [name](auto& s) { return s.first == name; });
-  if (named == sprites.end()) return;
-  for (; amount > 0; --amount) GetFreeImage()->SetSprite(named->second);
+  const auto found = std::find_if(sprites.begin(), sprites.end(),
+                                  [name](auto& namedSprite) { return namedSprite.first == name; });
+  if (found == sprites.end()) return;
+  for (; amount > 0; --amount) GetFreeImage()->SetSprite(found->second);
 }
 
 void Images::Clear() {
   for (auto& image : images) image->SetSprite(nullptr);
 }
 
+// Returns the first image without a sprite or, if the row is full, its first image. Also adjusts the spacing.
 Engine::Image* Images::GetFreeImage() {
   const auto free =
       std::find_if(images.begin(), images.end(), [](auto& image) { return !image->HasSprite(); });

@@ -19,8 +19,8 @@ void MultiAreaProgressBar::Describe(Engine::Description<MultiAreaProgressBar>& d
 }
 
 void MultiAreaProgressBar::Created() {
-  const Engine::SceneObject* beside = Object().Parent() ? Object().Parent() : &Object();
-  particles = beside->GetBelow<Engine::ParticleSystem>();
+  const Engine::SceneObject* holder = Object().Parent() ? Object().Parent() : &Object();
+  particles = holder->GetBelow<Engine::ParticleSystem>();
 }
 
 void MultiAreaProgressBar::Started() {
@@ -48,65 +48,72 @@ int MultiAreaProgressBar::UpdateBar(int value, bool showAnimation, bool add) {
 
 void MultiAreaProgressBar::Update() {
   if (!needsUpdate) return;
-  if (rest > 0)
-    rest -= Time::DeltaTime();
+  if (pauseLeft > 0)
+    pauseLeft -= Time::DeltaTime();
   else
     CheckForProgressBarUpdate();
 }
 
+// Moves the bar by one frame towards its target, and reports areas that have become full.
 void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   currentPointValue = std::min(currentPointValue, targetPointValue);  // a falling bar isn't animated
   const int area = FullAreas(currentPointValue);
   if (area == Count()) {
     currentPointValue = targetPointValue;
-    Show(area - 1, 1);
+    ShowFilled(area - 1, /*fraction=*/1);
     needsUpdate = false;
     if (particles) particles->Stop();
-    Reach(area);
+    ReportFullAreas(area);
     return;
   }
-  if (lastStep >= 0 && lastStep < area && Reach(area)) rest = timeInBetweenNewSteps;
+  const bool hasEnteredNewArea = lastStep >= 0 && lastStep < area;
+  if (hasEnteredNewArea && ReportFullAreas(area)) pauseLeft = timeInBetweenNewSteps;
   lastStep = area;
 
-  const float part = PartOf(area, currentPointValue) + Time::DeltaTime() * std::abs(speedMultiplier);
+  const float fraction =
+      FilledFraction(area, currentPointValue) + Time::DeltaTime() * std::abs(speedMultiplier);
   currentPointValue =
-      Engine::Lerp(StartOf(area), progressBarSteps[static_cast<std::size_t>(area)].step, part);
-  if (currentPointValue < targetPointValue) return Show(area, part);
+      Engine::Lerp(StartPoints(area), progressBarSteps[static_cast<std::size_t>(area)].step, fraction);
+  if (currentPointValue < targetPointValue) return ShowFilled(area, fraction);
 
   currentPointValue = targetPointValue;
-  const int reached = FullAreas(targetPointValue);
-  if (reached < Count()) Show(reached, PartOf(reached, targetPointValue));
-  needsUpdate = reached != area;  // the next update reports the new area
+  const int targetArea = FullAreas(targetPointValue);
+  if (targetArea < Count()) ShowFilled(targetArea, FilledFraction(targetArea, targetPointValue));
+  needsUpdate = targetArea != area;  // the next update reports the new area
   if (!needsUpdate && particles) particles->Stop();
 }
 
-bool MultiAreaProgressBar::Reach(int areas) {
-  if (std::exchange(lastEventStep, areas) == areas) return false;
+bool MultiAreaProgressBar::ReportFullAreas(int areas) {
+  if (areas == lastEventStep) return false;
+  lastEventStep = areas;
   OnReachedNewArea.CallListeners(areas);
   return true;
 }
 
 int MultiAreaProgressBar::FullAreas(float points) const {
-  const auto open = std::find_if(progressBarSteps.begin(), progressBarSteps.end(),
-                                 [points](auto& area) { return points < area.step; });
-  return static_cast<int>(open - progressBarSteps.begin());
+  const auto firstNotFull = std::find_if(progressBarSteps.begin(), progressBarSteps.end(),
+                                         [points](auto& area) { return points < area.step; });
+  return static_cast<int>(firstNotFull - progressBarSteps.begin());
 }
 
-float MultiAreaProgressBar::StartOf(int area) const {
+float MultiAreaProgressBar::StartPoints(int area) const {
   return area > 0 ? progressBarSteps[static_cast<std::size_t>(area - 1)].step : 0;
 }
 
-float MultiAreaProgressBar::PartOf(int area, float points) const {
-  const float start = StartOf(area), length = progressBarSteps[static_cast<std::size_t>(area)].step - start;
+float MultiAreaProgressBar::FilledFraction(int area, float points) const {
+  const float start = StartPoints(area),
+              length = progressBarSteps[static_cast<std::size_t>(area)].step - start;
   return std::clamp((points - start) / length, 0.f, 1.f);
 }
 
-void MultiAreaProgressBar::Show(int area, float part) {
-  float value = 0;
-  for (int i = 0; i < area; ++i) value += progressBarSteps[static_cast<std::size_t>(i)].targetPercentageInBar;
+// Fills all areas before this one, and a fraction of this one.
+void MultiAreaProgressBar::ShowFilled(int area, float fraction) {
+  float startInBar = 0;
+  for (int i = 0; i < area; ++i)
+    startInBar += progressBarSteps[static_cast<std::size_t>(i)].targetPercentageInBar;
   const auto& shown = progressBarSteps[static_cast<std::size_t>(area)];
-  const float filled = shown.areaCurvature.Empty() ? part : shown.areaCurvature.At(part);
-  slider->Set(value + filled * shown.targetPercentageInBar);
+  const float filled = shown.areaCurvature.Empty() ? fraction : shown.areaCurvature.At(fraction);
+  slider->Set(startInBar + filled * shown.targetPercentageInBar);
   if (particles) particles->SetRate(filled * sparksOfAFullArea);
 }
 

@@ -47,13 +47,13 @@ class MultiAreaProgressBar : public SceneBehaviour {
  private:
   /// The number of areas that are full at this number of points.
   int FullAreas(float points) const;
-  float StartOf(int area) const;
+  float StartPoints(int area) const;
   /// The filled fraction of an area.
-  float PartOf(int area, float points) const;
+  float FilledFraction(int area, float points) const;
   void CheckForProgressBarUpdate();
   /// Calls OnReachedNewArea, unless `areas` is the same as in the last call. Returns whether it was called.
-  bool Reach(int areas);
-  void Show(int area, float part);
+  bool ReportFullAreas(int areas);
+  void ShowFilled(int area, float fraction);
 
   std::vector<MultiAreaProgressBarStep> progressBarSteps;
   Engine::Ref<Engine::Slider> slider;
@@ -61,7 +61,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   float timeInBetweenNewSteps = 1;  // seconds for which the bar pauses at a new area
   float speedMultiplier = 1;        // how many areas the bar fills in a second
 
-  float targetPointValue = 0, currentPointValue = 0, rest = 0;
+  float targetPointValue = 0, currentPointValue = 0, pauseLeft = 0;
   // The number of full areas at the last update, and in the last call of OnReachedNewArea. -1: none yet.
   int lastStep = -1, lastEventStep = -1;
   bool needsUpdate = false;

@@ -31,6 +31,7 @@ void UIMarketingHider::Created() {
   CurrentHidingLevel().Get(this, Engine::Listen<&UIMarketingHider::SwitchHiding>(this));
 }
 
+// Hides or shows the image and the text, by their colours.
 void UIMarketingHider::SwitchHiding(HidingLevel level) {
   if (levelAtWhichToHide == HidingLevel::NoHiding) return;
   constexpr Engine::Colour invisible{0, 0, 0, 0};
