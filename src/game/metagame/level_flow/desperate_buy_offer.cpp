@@ -51,6 +51,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
+  // An earlier purchase was confirmed too late, so this continue is free.
   if (PaidContinue::UseUp()) return GiveBubbles();
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
@@ -72,23 +73,24 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
 /// Whether a win no longer counts: the event has ended, or another device has won this challenge level.
 bool DesperateBuyOffer::HasNothingToWin() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
-  const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(mode);
-  return !next || (mode == GameplayMode::DailyChallenge && next->LevelId() != levelId);
+  const Engine::Asset<LevelData> levelToWin = LevelPlay::Current().GetCurrentLevelData(mode);
+  return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
 }
 
+/// Called when the player accepts the offer. Buys the bubbles if the player can pay.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::UseUp()) {
+  if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
   }
   if (const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID))
     PurchaseFlow::CheckItemPurchase(
-        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, [] {});
+        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, /*onOffline=*/[] {});
 }
 
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
-  ++declines;
+  ++declineCount;
   screen.Close();
   level->OnCanceledDesperateBuy().CallListeners();
 }
@@ -100,23 +102,25 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
   ConfirmDesparatBuy(nullptr);
 }
 
+/// `screen` is the dialog with the offer; null for developers, who buy without one.
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item || (screen && !screen->InitializedOrOpen())) return;  // the player has declined the offer
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
+  // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
-  const auto bought = [this, purchase, price, declinesThen = declines] {
-    if (declines == declinesThen)
+  const auto onBought = [this, purchase, price, declinesAtPurchase = declineCount] {
+    if (declineCount == declinesAtPurchase)
       GiveBubbles();
     else
       PaidContinue::SaveForLater();
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };
-  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(bought), purchase->WhenRefused());
+  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(onBought), purchase->WhenRefused());
 }
 
 void DesperateBuyOffer::GiveBubbles() {

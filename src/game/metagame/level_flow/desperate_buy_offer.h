@@ -31,7 +31,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   Engine::Ref<IDesperateBuyCallback> level;
   int levelId = 0;
   bool currentlyCheating = false;
-  int declines = 0;
+  int declineCount = 0;
 };
 
 }  // namespace QIV::Gameplay

@@ -34,12 +34,12 @@ namespace Loca = Loc::ScriptLocalization;
 ENGINE_REGISTER(PreGameUI);
 
 namespace {
-constexpr int lastLevelToStartAtOnce = 4;  // counted from 0
+constexpr int lastLevelToStartImmediately = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
 /// Calls `play` if the player has a life. Otherwise, opens the out-of-lives dialog, and calls `play` only if
 /// the player gets new lives there.
-void WithALife(std::function<void()> play) {
+void CallIfPlayerHasLife(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
     if (MayPlayAfter(action)) play();
   });
@@ -74,9 +74,9 @@ const std::string& PreGameUI::GetCurrentGameModeDescription(bool forSwipe, Gamep
 // ---- showing and closing
 
 void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mode) {
-  if (waitsForLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
+  if (isLevelLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
-  startingGameplay = waitsForLoading = false;
+  isStartingGameplay = isLevelLoading = false;
   const bool retry = reason == PreGameUIState::Retry;
   if (!retry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
   gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
@@ -114,7 +114,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   Show();
   const bool standard = gameplayMode == GameplayMode::Standard;  // event levels start no tutorials
   FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
-  if (user.CurrentLevel <= lastLevelToStartAtOnce) return StartGameplay(/*immediately=*/true);
+  if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
@@ -123,10 +123,11 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 void PreGameUI::InitializeOnce(IGameService& game) {
   if (gameService) return;
   gameService = &game;
+  // Draws both numbers now and after each change.
   UserService::Instance().Gems.Get(this, Listen<&PreGameUI::DrawGems>(this));
   LivesService::Instance().Lives.Get(this, Listen<&PreGameUI::DrawLives>(this));
-  for (const auto& slot : pregameBoosterChooseButtons)
-    slot->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
+  for (const auto& button : pregameBoosterChooseButtons)
+    button->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
 }
 
 void PreGameUI::ShowPanelOf(PreGameUIState reason) {
@@ -188,10 +189,10 @@ void PreGameUI::OpenLives() {
 // ---- starting
 
 void PreGameUI::StartLevel() {
-  if (startingGameplay) return;
+  if (isStartingGameplay) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   if (gameplayMode == GameplayMode::DailyChallenge) return StartWithBoosts();
-  WithALife([this] {
+  CallIfPlayerHasLife([this] {
     const auto start = [this] { StartWithBoosts(); };
     if (!gameService->StartedGameplayFromCollectionUI() ||
         !IEventScreens::Get().ShowCollectionIntroduction(start))
@@ -205,13 +206,16 @@ void PreGameUI::RestartLevel() {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
+/// Starts the level with the selected boosts. If the event's next level has changed, closes the screen
+/// instead.
 void PreGameUI::StartWithBoosts() {
-  if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
-  if (HasEventMovedOn()) {
-    const bool overNothing =
+  if (isStartingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
+  if (IsShownLevelOutdated()) {
+    const bool isOnlyScreenOpen =
         !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
     Close();
-    if (overNothing) gameService->StartMetagame(false);
+    // Otherwise, the player would see an empty screen.
+    if (isOnlyScreenOpen) gameService->StartMetagame(/*levelWon=*/false);
     return;
   }
   SelectPreGameBoosts();
@@ -219,14 +223,16 @@ void PreGameUI::StartWithBoosts() {
 }
 
 /// Whether the event has ended, or its next level has changed, while this screen was open.
-bool PreGameUI::HasEventMovedOn() const {
+bool PreGameUI::IsShownLevelOutdated() const {
   if (gameplayMode == GameplayMode::Standard) return false;
   const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
   return !next || next->LevelId() != shownLevelId;
 }
 
+/// After a lost level, restarts that level. Otherwise, loads the next one. With `immediately`, this screen
+/// disappears without its closing animation.
 void PreGameUI::StartGameplay(bool immediately) {
-  startingGameplay = true;
+  isStartingGameplay = true;
   const bool retry = std::exchange(shownAfterRetry, false);
   if (immediately)
     InstantClose();
@@ -236,7 +242,7 @@ void PreGameUI::StartGameplay(bool immediately) {
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
-  waitsForLoading = true;
+  isLevelLoading = true;
   gameService->StartGameplay([this] { OnStartGameplay(); },
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have opened in the meantime
@@ -249,45 +255,48 @@ void PreGameUI::StartGameplay(bool immediately) {
                              gameplayMode);
 }
 
+/// Called when the level has started.
 void PreGameUI::OnStartGameplay() {
-  waitsForLoading = false;
+  isLevelLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // If the player hasn't used the reward of the last ad, the next standard level gets it. Event levels don't.
+  // A player who left the last level without using the ad's free power-up gets it again in the next standard
+  // level.
   IGameplayService& session = *gameService->Gameplay();
-  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
-  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
+  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
   if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
-    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::BringAdReward>(this));
+    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
 
 // ---- the ad after a lost level
 
+/// Shows the button that offers an ad, or the time until the next ad, or neither.
 void PreGameUI::UpdateButtonSetup() {
   const auto& ads = *ServiceLocator::GetAdService();
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
-  const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
-  const bool offered = offline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
-  const int cooldown = ads.GetAdCooldown(AdId::LevelFailed);
+  const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
+  const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
+  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);
   if (!InitializedOrOpen() && Open()) return;  // the screen is closing, so leave its buttons as they are
-  adButton->SetActive(offered);
-  adText->SetActive(offered);
-  noAdButton->SetActive(!offered && cooldown >= 0);
+  adButton->SetActive(isAdOffered);
+  adText->SetActive(isAdOffered);
+  noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
   if (noAdButton->ActiveSelf())
     line.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
-        .Append(TimeHelper::FormatDuration(cooldown))
+        .Append(TimeHelper::FormatDuration(secondsToNextAd))
         .Draw(*noAdAvailableText);
 }
 
 void PreGameUI::WatchAd() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  WithALife([this] { PlayAd(); });
+  CallIfPlayerHasLife([this] { PlayAd(); });
 }
 
 void PreGameUI::PlayAd() {
-  if (startingGameplay || !InitializedOrOpen()) return;
+  if (isStartingGameplay || !InitializedOrOpen()) return;
   auto& ads = *ServiceLocator::GetAdService();
   if (ads.IsAdAvailable(AdId::LevelFailed)) {
-    if (std::exchange(playsAd, true)) return;
+    if (std::exchange(isAdPlaying, true)) return;
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
@@ -297,7 +306,7 @@ void PreGameUI::PlayAd() {
 }
 
 void PreGameUI::StopListeningToAd() {
-  playsAd = false;
+  isAdPlaying = false;
   auto& ads = *ServiceLocator::GetAdService();
   ads.OnAdFailed.DeregisterListener(Listen<&PreGameUI::AdFailed>(this));
   ads.OnAdClosed.DeregisterListener(Listen<&PreGameUI::AdClosed>(this));
@@ -309,10 +318,11 @@ void PreGameUI::AdFailed() {
   adButtonGroup->SetActive(false);
 }
 
+/// Called when the player has watched the ad. Starts the level, in which GrantAdReward gives the reward.
 void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
-  modeOfAd = gameplayMode;
+  modeOfLostLevel = gameplayMode;
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
@@ -325,24 +335,27 @@ void PreGameUI::GrantAdReward() {
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
   // In an event's level, the player gets the reward only if the ad was shown after a level of the same kind
   // of event.
-  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfAd) return;
+  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfLostLevel) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);
-  BringAdReward();
+  GivePowerUpOfAd();
   ServiceLocator::GetAdService()->AdRewarded(AdId::LevelFailed);
   DataCortexTrackingService::Instance().SendLevelFailEvent("ad_view", "granted_yes");
 }
 
-void PreGameUI::BringAdReward() {
+/// Gives the ad's free power-up. If the player then leaves before the first shot, the next standard level
+/// calls this again.
+void PreGameUI::GivePowerUpOfAd() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
-  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
-  session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
-  const auto* entry = ServiceLocator::GetAdService()->GetAdConfigEntry(
+  session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
+  const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
       [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
+  // PowerUpUI then arms the power-up, as if it came with a continue offer.
   session.OnSuccessfulDesperateBuy().CallListeners(
-      {.powerUp = entry ? entry->rewardItemType : ItemType::Undefined});
+      {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
 }
 
 void PreGameUI::ForgetAdReward() {
