@@ -228,7 +228,8 @@ void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,
 
 void GameService::StartMetagame(bool levelWon) {
   levelFinishedEventNeedsFiring = levelWon;
-  LoadingScreen::Show([this] { onMetagameStarted.CallListeners(); }, -1);
+  constexpr int untilHidden = -1;  // the loading screen stays until the island has loaded
+  LoadingScreen::Show([this] { onMetagameStarted.CallListeners(); }, untilHidden);
 }
 
 }  // namespace QIV

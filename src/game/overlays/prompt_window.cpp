@@ -75,7 +75,8 @@ void PromptWindow::Show(const Prompts::Shown& shown) {
   shownRevision = shown.revision;
   const Prompt& prompt = shown.prompt;
   ShowUnlessEmpty(title.Get(), prompt.title);
-  if (!title && headline && !prompt.title.empty()) {
+  const bool isTitleInHeadline = !title && headline && !prompt.title.empty();
+  if (isTitleInHeadline) {
     headline->SetKey({});  // removes the translated text that the window shows by default
     headline->Set(prompt.title);
   }

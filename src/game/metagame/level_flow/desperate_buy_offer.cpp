@@ -105,7 +105,8 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 /// `screen` is the dialog with the offer; null for developers, who buy without one.
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  if (!item || (screen && !screen->InitializedOrOpen())) return;  // the player has declined the offer
+  const bool hasDeclined = screen && !screen->InitializedOrOpen();
+  if (!item || hasDeclined) return;
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
@@ -113,7 +114,8 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
   const auto onBought = [this, purchase, price, declinesAtPurchase = declineCount] {
-    if (declineCount == declinesAtPurchase)
+    const bool hasDeclinedSince = declineCount != declinesAtPurchase;
+    if (!hasDeclinedSince)
       GiveBubbles();
     else
       PaidContinue::SaveForLater();

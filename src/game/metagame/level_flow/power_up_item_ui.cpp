@@ -41,12 +41,13 @@ void PowerUpItemUI::SetTutorialUses(int uses) {
 void PowerUpItemUI::UpdateRemainingUses() {
   if (!powerUp) return;
   const bool isFree = supply == Supply::Tutorial;
+  const bool isUnlimited = isFree && !tutorialUses;
   const int uses = isFree ? tutorialUses.value_or(0) : std::max(RemainingUses(), 0);
   const bool isOnPanel = place == Place::Panel;
   const bool mayShowUses = !isOnPanel || showsUsesOnPanel;
   remainingUsesStringBuilder.Overwrite(uses).Draw(*remainingUses);
   remainingUsesBackground->SetActive(supply != Supply::Locked && uses > 0 && mayShowUses);
-  infinitySymbol->SetActive(isFree && !tutorialUses && mayShowUses);
+  infinitySymbol->SetActive(isUnlimited && mayShowUses);
   plusIcon->SetActive(supply == Supply::Inventory && uses == 0 && !isOnPanel);
   lockImage->SetActive(supply == Supply::Locked && !isOnPanel);
 }

@@ -238,8 +238,8 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
-  abortUIContainer->SetActive(request.canBePutBack && (armedSource != Source::Tutorial ||
-                                                       freeFTUEUses < amountOfFreeFTUEItemsToGrant));
+  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeFTUEUses >= amountOfFreeFTUEItemsToGrant;
+  abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {

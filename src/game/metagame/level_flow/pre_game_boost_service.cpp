@@ -70,7 +70,9 @@ void PreGameBoostService::ConsumePreGameBoosts() {
   std::vector<ItemVO*> usedItems;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
     const FTUEStep step = TutorialStepOf(boost.contentType);
-    if (tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step)) continue;
+    const bool isFree =
+        tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step);
+    if (isFree) continue;
     if (GetCount(boost.contentType) > 0)
       usedItems.push_back(InventoryService::Instance().GetItem(boost.contentType));
     service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);

@@ -112,8 +112,8 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   game.Input()->Pause(this, {.gestures = true});
   Show();
-  const bool standard = gameplayMode == GameplayMode::Standard;  // event levels start no tutorials
-  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
+  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;  // -1: none
+  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, levelForTutorials);
   if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
@@ -277,7 +277,8 @@ void PreGameUI::UpdateButtonSetup() {
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);
-  if (!InitializedOrOpen() && Open()) return;  // the screen is closing, so leave its buttons as they are
+  const bool isClosing = Open() && !InitializedOrOpen();
+  if (isClosing) return;  // the buttons would change while the player still sees them
   adButton->SetActive(isAdOffered);
   adText->SetActive(isAdOffered);
   noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
