@@ -71,7 +71,10 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   root->SetActive(true);
   camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
   LookFrom(Resting());
+  ListUpgrades();
+}
 
+void IslandShow::ListUpgrades() {
   const auto addMinorsAfter = [&](const std::string& major) {
     for (const auto& minor : data->IslandUpgrade().Minor)
       if (minor.DependsOn == major) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));

@@ -45,6 +45,9 @@ class ShootingRange : public Behaviour {
     Vec2 restPosition;
     float grownFraction = 1;  // less while the bubble grows back
   };
+  void MakeRack();
+  void MakeShot();
+  void MakeAimDots();
   SceneObject& Make(const char* name, Vec2 at, int layer);
   Body& MakeBubble(Vec2 at, std::size_t colour);
   void MakeWall(Vec2 at, Vec2 size);
@@ -81,6 +84,14 @@ void ShootingRange::Created() {
   // Falling bubbles pass through the rack and the shot.
   for (const int layer : {rackLayer, fallingLayer}) Layers::SetCollide(layer, rackLayer, false);
   Layers::SetCollide(shotLayer, fallingLayer, false);
+  MakeRack();
+  for (const float side : {-1.f, 1.f}) MakeWall({side * (wallDistance + 1), 0}, {2, 60});
+  MakeWall({0, topRowHeight + 2}, {30, 2});
+  MakeShot();
+  MakeAimDots();
+}
+
+void ShootingRange::MakeRack() {
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
       const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * columnSpacing,
@@ -89,9 +100,9 @@ void ShootingRange::Created() {
       rack.push_back({&MakeBubble(restPosition, colour), restPosition});
       GrowBack(rack.back());
     }
-  for (const float side : {-1.f, 1.f}) MakeWall({side * (wallDistance + 1), 0}, {2, 60});
-  MakeWall({0, topRowHeight + 2}, {30, 2});
+}
 
+void ShootingRange::MakeShot() {
   shot = &MakeBubble(muzzle, 0);
   shot->Object().SetLayer(shotLayer);
   shot->Get<Collider>()->SetRadius(shotRadius);
@@ -102,7 +113,10 @@ void ShootingRange::Created() {
   auto& detectorCollider = detector.Add<Collider>();
   detectorCollider.SetTrigger(true);
   detectorCollider.SetRadius(bubbleRadius * 0.9f);
+}
 
+/// Each dot has two parts: a glow, and a core in front of it.
+void ShootingRange::MakeAimDots() {
   for (int i = 0; i < dotCount; ++i) {
     SceneObject& dot = Make("Dot", muzzle, 0);
     aimDots.push_back(&dot.GetTransform());
