@@ -53,6 +53,12 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
   // An earlier purchase was confirmed too late, so this continue is free.
   if (PaidContinue::UseUp()) return GiveBubbles();
+  ShowDialog(offer, bubbles, *item, collectiblesLeft);
+}
+
+/// Shows the offer in the daily challenge's own dialog, or in the dialog that sells all items.
+void DesperateBuyOffer::ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item,
+                                   int collectiblesLeft) {
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
   if (offer.mode == GameplayMode::DailyChallenge &&
@@ -66,7 +72,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   screen.SetOverlayEffect(Vexo::UIOverlayEffect::BlackFade);
   const bool showsObjective = !settings.useTimerForDesperateBuy && !objective.empty();
   screen.ShowDesperateBuyPurchase(Text::DBHeader(), showsObjective ? objective : Text::DBDefault(), objective,
-                                  bubbles, confirm, *item, GameData::Instance().DesperateBuyIcon(), cancel,
+                                  bubbles, confirm, item, GameData::Instance().DesperateBuyIcon(), cancel,
                                   levelId);
 }
 

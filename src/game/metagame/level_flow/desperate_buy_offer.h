@@ -23,6 +23,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   void DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId);
 
  private:
+  void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
   bool HasNothingToWin() const;
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
   void GiveBubbles();
