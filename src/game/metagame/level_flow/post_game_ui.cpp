@@ -56,15 +56,7 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
-  // won level.
-  const bool isNumbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
-  const std::string levelText = isNumbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
-  std::string headingText(heading.ToString());
-  // Without a number, the heading has two spaces in a row.
-  if (const std::size_t gap = headingText.find("  "); gap != headingText.npos) headingText.erase(gap, 1);
-  headingWin->Set(headingText);
+  DrawHeading();
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));  // a won level has reached its target
@@ -87,6 +79,19 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   shownScore = -1;  // forces a redraw
   secondsCounted = 0;
   DrawScore(0);
+}
+
+/// Shows "Level 12 completed" or, after an event level, the same text without a number.
+void PostGameUI::DrawHeading() {
+  // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
+  // won level.
+  const bool isNumbered = gameService->Gameplay()->GameplayMode() == GameplayMode::Standard;
+  const std::string levelText = isNumbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
+  std::string headingText(heading.ToString());
+  // Without a number, the heading has two spaces in a row.
+  if (const std::size_t gap = headingText.find("  "); gap != headingText.npos) headingText.erase(gap, 1);
+  headingWin->Set(headingText);
 }
 
 void PostGameUI::DrawScore(int points) {

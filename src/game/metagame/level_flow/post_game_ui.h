@@ -30,6 +30,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   void Closed() override;
 
  private:
+  void DrawHeading();
   void DrawScore(int points);
   void StartMetagame();
 
