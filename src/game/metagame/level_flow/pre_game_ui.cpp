@@ -92,13 +92,27 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   EndClosing();
   shownAfterRetry = retry;
   shownLevelId = levelData->LevelId();
-  UserService& user = UserService::Instance();
   ShowPanelOf(reason);
+  DrawLevel(*levelData);
+  game.Input()->Pause(this, {.gestures = true});
+  Show();
+  UserService& user = UserService::Instance();
+  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;  // -1: none
+  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, levelForTutorials);
+  if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
+  if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
+    user.NotificationStatusTracked = true;
+}
+
+/// Shows the level's number, goal, boosts and ad, in the look of its game mode.
+void PreGameUI::DrawLevel(const LevelData& levelData) {
+  const UserService& user = UserService::Instance();
   headerBanner->Object().SetActive(false);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
-  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData.LevelId()),
                                                                gameplayMode);
-  goal->SetSprite(gameModeConfiguration->PictureOf(levelData->GameMode(), &levelData->RackData()));
+  goal->SetSprite(gameModeConfiguration->PictureOf(levelData.GameMode(), &levelData.RackData()));
   if (levelObjective) levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/false);
   adButtonGroup->SetActive(true);
@@ -106,18 +120,9 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   DrawLifeTimer();
   collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
-  if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
+  if (gameplayMode == GameplayMode::CollectionEvent && gameService->StartedGameplayFromCollectionUI() &&
       CollectionEventService::Instance().IsAllowedToPlay())
-    collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
-
-  game.Input()->Pause(this, {.gestures = true});
-  Show();
-  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;  // -1: none
-  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, levelForTutorials);
-  if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
-  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
-  if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;
+    collectionEventUI->Show(levelData.LevelId(), gameplayMode, goal->Sprite());
 }
 
 void PreGameUI::InitializeOnce(IGameService& game) {
@@ -243,15 +248,14 @@ void PreGameUI::StartGameplay(bool immediately) {
     return OnStartGameplay();
   }
   isLevelLoading = true;
-  gameService->StartGameplay([this] { OnStartGameplay(); },
-                             [this] {
-                               ClosePopupsAbove(this);  // a notice may have opened in the meantime
-                               if (Open()) InstantClose();
-                               // Closes the last level's HUD and all popups now, while the loading screen
-                               // covers them.
-                               if (!gameService->IsMetagameActive())
-                                 gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
-                             },
+  const auto whileCovered = [this] {
+    ClosePopupsAbove(this);  // a notice may have opened in the meantime
+    if (Open()) InstantClose();
+    // Closes the last level's HUD and all popups now, while the loading screen covers them.
+    if (!gameService->IsMetagameActive())
+      gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
+  };
+  gameService->StartGameplay(/*onDoneStarting=*/[this] { OnStartGameplay(); }, /*onDoneLoading=*/whileCovered,
                              gameplayMode);
 }
 

@@ -16,6 +16,10 @@
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/string_builder.h"
 
+namespace QIV::Gameplay {
+class LevelData;
+}
+
 namespace QIV::Gameplay::UI {
 
 /// A boost on the pre-game screen. A tap selects a boost that the player owns, and offers any other for sale.
@@ -93,6 +97,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   void InitializeOnce(IGameService& game);
   void ShowPanelOf(PreGameUIState reason);
+  void DrawLevel(const LevelData& levelData);
   void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
   void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
