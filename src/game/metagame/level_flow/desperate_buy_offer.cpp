@@ -40,8 +40,8 @@ std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int col
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   level = &offer.answer;
   levelId = offer.level.LevelId();
-  currentlyCheating = offer.cheated;
-  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();
+  currentlyCheating = offer.cheated;  // a purchase is then not reported
+  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {

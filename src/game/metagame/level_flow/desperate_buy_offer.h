@@ -16,6 +16,8 @@ class DesperateBuyOffer : public Engine::Tracked {
   /// items are left, or returns an empty text.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
 
+  /// Offers more bubbles to a player who has shot all. `collectiblesLeft` counts the event's items on the
+  /// rack.
   void Show(const ContinueOffer& offer, int collectiblesLeft);
   void ConfirmDesparatBuy(Vexo::UIContainer* screen);
   void CancelDesparatBuy(Vexo::UIContainer& screen);

@@ -145,9 +145,9 @@ void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
   if (animator) animator->Set(Metagame::AnimationParameterExtension::ToGCFreeString(parameter), value);
 }
 
-/// Called when a shot and all its effects are over. The pet cheers if the shot was good.
+/// Called when a turn is over. The pet cheers if the shot was good.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  StartPendingRest();
+  StartPendingRest();  // after the first turn, the pet's reward counts as used
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())

@@ -98,29 +98,33 @@ void LevelPlay::Initialize(IGameService& gameService) {
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
+  // The option --level can also name a level that isn't in the standard list, such as an event level.
   if (const int numberToTry = Engine::State::Part<LevelToBeginWith>().number;
       numberToTry > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry))
-    // A level that isn't in the standard list, such as an event level.
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(numberToTry));
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
 
+/// Returns the next level, with the changes that tuning and experiments make to its number of shots. Contains
+/// no level if the event is over.
 Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
-  const bool standard = mode == GameplayMode::Standard;
-  Gameplay::LevelSetup setup{.level = standard ? GetCurrentLevelData(mode) : nullptr};
-  if (!standard && eventLevels) setup = eventLevels->LevelToPlay(mode);
+  const bool isStandard = mode == GameplayMode::Standard;
+  Gameplay::LevelSetup setup{.level = isStandard ? GetCurrentLevelData(mode) : nullptr};
+  if (!isStandard && eventLevels) setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
-  setup.number = standard ? UserService::Instance().CurrentLevel + 1 : 0;
-  setup.tunedHopperSize = standard ? TunedHopperSize(id) : 0;
+  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;
+  setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = UserService::Instance().IsHardLevel(id);
   setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
   return setup;
 }
 
+/// Takes a life, reports the start, and prepares the pet and the power-up bar.
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
+  // Analytics events are sent after the level.
   DataCortexSendEventService::Instance().SetEventSendingPaused(true);
   ReturnLifeIfLeftEarly();  // from the previous level, if the app was killed during it
   tookLife = start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives();
@@ -131,7 +135,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn
-  Pet().Clear();
+  Pet().Clear();  // of the last level; this one may have another backdrop, with a pet of its own
   const auto* backdrop = session->ActiveEnvironment();
   petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
   powerUpUI->Initialize(*game, *session, start.restart);
@@ -189,6 +193,7 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
   LevelReports::SendLevelEnd(report);
 }
 
+/// Gives the player what a win earns, and saves it.
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch batch;  // until its end: one write for the rewards and the next level
   if (result.mode == GameplayMode::Standard)
@@ -202,6 +207,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   UserService::Instance().SaveUserData();
 }
 
+/// Opens the screen after a level, and returns it.
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     ++UserService::Instance().LostLevels;
@@ -234,6 +240,7 @@ int LevelPlay::HopperBonus(int levelId) const {
   return bonus;
 }
 
+/// Grants the rewards, unlocks the next level, and returns the life.
 void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   UserService& user = UserService::Instance();
   const RewardData& rewardData = *ServiceLocator::GetBackendService()->GetRewardData();
@@ -243,6 +250,7 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   const std::vector<Reward>& rewards =
       result.level.Rewards().empty() ? rewardData.DefaultLevelReward() : result.level.Rewards();
   const int bonusCoins = BonusCoins(rewardData, result.finalScore);
+  // For the island, which shows these rewards after the level.
   CurrentPostGameReward() = {.rewards = rewards, .bonusCoins = bonusCoins > 0 ? bonusCoins : -1};  // -1: none
   for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);

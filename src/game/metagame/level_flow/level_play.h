@@ -58,6 +58,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   void ReturnLifeIfLeftEarly();
 
   // ---- ILevelHost
+
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;
   void LevelBegan(const Gameplay::LevelStart& start) override;
   Gameplay::ITutorialsInLevel* Tutorials() const override;

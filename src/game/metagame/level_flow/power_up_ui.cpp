@@ -139,6 +139,7 @@ void PowerUpUI::LevelEnded(bool) {
   waitingGifts.clear();
 }
 
+/// Resets and hides the bar, as when the player leaves the level.
 void PowerUpUI::Clear() {
   isPaused = true;
   panelIsOpen = panelHasClosed = showsSpecialPower = false;
@@ -181,6 +182,7 @@ bool PowerUpUI::CanArm() const {
          level->Rack().IsReadyForNextMove();
 }
 
+/// Arms the power-up. If the player has none left, offers to buy some.
 void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
   if (!CanArm()) return;
   if (button->CurrentSupply() == PowerUpItemUI::Supply::Tutorial)
@@ -247,7 +249,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   panelIsOpen = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {
-    if (IsPowerUpBarUnlocked()) powerUpItemContainer->Fire("out");
+    if (IsPowerUpBarUnlocked()) powerUpItemContainer->Fire("out");  // hides the bar
     return;
   }
   const ItemType type = activeButton->PowerUp()->ItemType();
@@ -329,6 +331,7 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
                                                           ItemTypeStringExtension::ToPlayfabString(type));
 }
 
+/// Buys the power-up, and then arms it if the player is still in the same level.
 void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
   const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
   DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage, itemId);

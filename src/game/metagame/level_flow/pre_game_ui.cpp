@@ -77,8 +77,8 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   if (isLevelLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
   isStartingGameplay = isLevelLoading = false;
-  const bool retry = reason == PreGameUIState::Retry;
-  if (!retry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
+  const bool isRetry = reason == PreGameUIState::Retry;
+  if (!isRetry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
   gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
                  : reason == PreGameUIState::DailyChallengeStandard ? GameplayMode::DailyChallenge
                                                                     : mode;
@@ -89,8 +89,8 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
     return;
   }
 
-  EndClosing();
-  shownAfterRetry = retry;
+  EndClosing();  // the screen may still be closing
+  shownAfterRetry = isRetry;
   shownLevelId = levelData->LevelId();
   ShowPanelOf(reason);
   DrawLevel(*levelData);
@@ -159,6 +159,7 @@ void PreGameUI::CloseClicked() {
   Close();
 }
 
+/// After a lost level, closing this screen also leaves the level.
 void PreGameUI::Close() {
   const bool leavesLostLevel = std::exchange(shownAfterRetry, false);
   UIContainer::Close();
@@ -193,6 +194,8 @@ void PreGameUI::OpenLives() {
 
 // ---- starting
 
+/// Called by the play button. Starts the level if the player has a life, which a daily challenge doesn't
+/// need. In a collection event, an introduction may come first.
 void PreGameUI::StartLevel() {
   if (isStartingGameplay) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
@@ -238,12 +241,12 @@ bool PreGameUI::IsShownLevelOutdated() const {
 /// disappears without its closing animation.
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
-  const bool retry = std::exchange(shownAfterRetry, false);
+  const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
   if (immediately)
     InstantClose();
-  else if (retry)
+  else if (isRetry)
     Close();
-  if (retry) {
+  if (isRetry) {
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
@@ -297,6 +300,7 @@ void PreGameUI::WatchAd() {
   CallIfPlayerHasLife([this] { PlayAd(); });
 }
 
+/// Plays the ad. If none has loaded, hides the ad button or, offline, shows a notice.
 void PreGameUI::PlayAd() {
   if (isStartingGameplay || !InitializedOrOpen()) return;
   auto& ads = *ServiceLocator::GetAdService();

@@ -72,6 +72,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;
+  /// Opens the screen for the next level of `mode`, or for the lost level if the reason is Retry. Opens
+  /// nothing if the level's event is over.
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
   void Update() override;
@@ -82,6 +84,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void ForgetAdReward();
 
   // ---- buttons
+
   void StartLevel();
   void RestartLevel();
   void WatchAd();
@@ -103,6 +106,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void DrawLifeTimer();
 
   // boosts (these functions are in pre_game_ui_boosts.cpp)
+
   void InitPreGameBoostHighlightButtons(bool keepHighlight);
   void OfferBoost(PreGameBoostButton* button);
   void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Vexo::UIContainer& dialog);
@@ -110,12 +114,14 @@ class PreGameUI : public QIV::UI::UIContainer {
   void SelectPreGameBoosts();
 
   // starting the level
+
   void StartWithBoosts();
   bool IsShownLevelOutdated() const;
   void StartGameplay(bool immediately);
   void OnStartGameplay();
 
   // the ad after a lost level
+
   void UpdateButtonSetup();
   void PlayAd();
   void StopListeningToAd();

@@ -36,7 +36,7 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  // More shots are never selected for the player.
+  // The boost with more shots is never selected for the player.
   const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
   return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
 }
@@ -147,6 +147,7 @@ void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContain
       /*buyAsBundle=*/true);
 }
 
+/// Called when the player has bought a boost: selects it, and reports the purchase.
 void PreGameUI::SelectBoughtBoost(const UserService::PreGameBoost& offer) {
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(

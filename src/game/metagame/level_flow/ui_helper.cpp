@@ -55,7 +55,8 @@ void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
     return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();
-  dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), {}, {},
+  dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), /*confirm=*/{},
+              /*cancel=*/{},
               /*confirmOnly=*/true);
   dialog.OnClosed.RegisterOnce([game = Engine::Ref<IGameService>(&game), levelWon](Vexo::UIContainer*) {
     if (game) game->StartMetagame(levelWon);
