@@ -16,7 +16,7 @@ namespace QIV::Gameplay::BubbleComponents {
 ENGINE_REGISTER(BubbleComponentCollectibleBubble, FoundCollectible);
 
 namespace {
-constexpr Engine::Vec2 wordsSize{2.5f, 0.7f};  // in the longest translation
+constexpr Engine::Vec2 wordsSize{3.1f, 0.7f};  // in German, whose words are the longest
 }
 
 bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
