@@ -41,8 +41,8 @@ void IslandService::FeedPets() {
     if (point->Pet() && point->Pet()->PetId() != threatened) candidates.push_back(point.Get());
   if (candidates.empty()) return;
 
-  PetSpawnPoint& chosen = *candidates[static_cast<std::size_t>(
-      Engine::Random::Visuals().Int(0, static_cast<int>(candidates.size())))];
+  const int chosenIndex = Engine::Random::Visuals().Int(0, static_cast<int>(candidates.size()));
+  PetSpawnPoint& chosen = *candidates[static_cast<std::size_t>(chosenIndex)];
   if (!chosen.CameraTarget().AnimateIn(feedingFlight, Listen<&IslandService::OnFeedingFlightState>(this)))
     return;
   petFeedingSpawnPoint = &chosen;

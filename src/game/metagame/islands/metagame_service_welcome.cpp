@@ -210,7 +210,8 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
 
 /// Shows the release notes. Beginners skip those of the current version.
 void MetagameService::ShowWhatsNew() {
-  if (Player().CurrentLevel + 1 >= GameConfig::Config().WhatsNewMinLevel)
+  const int levelNumber = Player().CurrentLevel + 1;  // counted from 1
+  if (levelNumber >= GameConfig::Config().WhatsNewMinLevel)
     return Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
       if (self) self->ContinueWelcomeChain(nullptr);
     });
