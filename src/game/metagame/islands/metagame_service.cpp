@@ -216,6 +216,8 @@ void MetagameService::EndIntroZoom() {
 
 UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 
+/// Opens the screen from which the player starts a level. If the player has won all standard levels, opens
+/// the end-of-content screen instead.
 void MetagameService::StartLevel(PreGameUIState state) {
   const bool isEventLevel =
       state == PreGameUIState::DailyChallengeStandard || state == PreGameUIState::CollectionEventStandard;

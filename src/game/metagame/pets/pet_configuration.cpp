@@ -120,7 +120,7 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
                                : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
     }
     PetEntryLine pet;
-    pet.level = table.unlockedAt;
+    pet.level = table.unlockedAt;  // unless the pet's own line says otherwise
     Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);
     PetConfig entry{.name = pet.name,
                     .graphicsTemplate = pet.hasModel ? Engine::Template<Engine::SceneObject>::Load(

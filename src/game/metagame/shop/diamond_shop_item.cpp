@@ -70,6 +70,7 @@ void DiamondShopItem::UpdateCollectibles() {
     collectibleItemAmountText->SetEdge(*edge);
 }
 
+/// Shows a banner such as "Most popular", and the discount, if the offer has them.
 void DiamondShopItem::UpdateBanner() {
   const std::string& id = shopItemVO.bannerId;
   const bool known = id == bannerIdBestValue || id == bannerIdMostPopular;
@@ -108,6 +109,7 @@ void DiamondShopItem::TapCard() {
   priceHint->Fire("Show");
 }
 
+/// Counts down the seconds until the free gems are available again.
 void DiamondShopItem::Update() {
   if (shopItemVO.countdown.count() <= 0) return;
   sinceCountdownStep += Vexo::Time::UI::DeltaTime();
