@@ -88,7 +88,7 @@ std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 c
       for (IntVector2 inner : innerRing)
         for (IntVector2 outer : Neighbours(inner)) addOnce(outer);
   } else if (shape == TrianglePointyTop || shape == TriangleFlatTop) {
-    neededFields = 2;
+    neededFields = 2;  // in the row above or below
     const int otherRow = center.y + (shape == TriangleFlatTop ? -1 : 1);
     for (IntVector2 field : Neighbours(center))
       if (field.y == otherRow) addOnce(field);
@@ -96,7 +96,6 @@ std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 c
   return fields.size() == neededFields ? std::optional(std::move(fields)) : std::nullopt;
 }
 
-/// Counts the bubbles that aren't connected to the top row or an anchor.
 int HangingRack::CountLooseBubbles() const {
   std::vector<bool> isHeld(content.size());
   auto holdWithAllConnected = [&](IntVector2 start) {
@@ -131,7 +130,6 @@ std::string HangingRack::NameOf(IntVector2 field) const {
          std::to_string(field.x) + ", row " + std::to_string(field.y);
 }
 
-/// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
 std::vector<std::string> HangingRack::MisplacedBubbles() const {
   std::vector<std::string> mistakes;
   std::vector<bool> isTaken(content.size());  // by a larger bubble in another field
