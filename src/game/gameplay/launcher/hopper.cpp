@@ -306,13 +306,15 @@ void Hopper::CountDownHopperCountForLevelEnd() {
 void Hopper::Update() {
   if (currentState == State::LerpingAdditionalBubbles) SpawnAdditionalBubbles();
 
+  // The text shows how many bubbles were added, for example "+5".
   const float fractionOfTextTime = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
-  if (currentState == State::LerpingAdditionalBubbles) return;
-  // The player sees the new number for a moment before the level goes on.
+
+  // The player sees the text for a moment before the level goes on.
   const bool wasTextSeen = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
-  if (!wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
+  const bool areBubblesFlying = currentState == State::LerpingAdditionalBubbles;
+  if (areBubblesFlying || !wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }

@@ -476,9 +476,9 @@ void Launcher::FollowEarlyFinger() {
   if (!Initialized() || touches.empty()) return;
   const Vec3 at = *TouchedPoint();
   if (touches[0].phase == Engine::Touch::Phase::Began) NoteNewFinger(at);
-  if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsCoveredByScreen() ||
-      TutorialBlocksTouches())
-    return touch.ForgetEarlyFinger();
+  const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
+                         IsCoveredByScreen() || TutorialBlocksTouches();
+  if (mayNotAim) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
   const Answer answer = touch.FollowEarlyFinger(at, isLifted, launcherIsReady);

@@ -35,9 +35,8 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
-    // Listens to the number of the turn, so that the colours are checked after each turn.
-    gameplayService->CurrentTurn().Get(
-        this, Engine::Listen<&LauncherBubbleHolder::ReplaceBubblesOfMissingColors>(this));
+    gameplayService->CurrentTurn().Get(this,
+                                       Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
   slots[0].ShowVisuals(true);
@@ -182,7 +181,7 @@ void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
       RefillSlots(startingFromSlot + 1);  // the slot behind has just lost its bubble
     }
   }
-  ReplaceBubblesOfMissingColors(/*turn=*/0);
+  ReplaceBubblesOfMissingColors();
 }
 
 /// Gets a bubble from the hopper for an empty slot.
@@ -197,8 +196,8 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   OnBubblePlaced.CallListeners();
 }
 
-/// Replaces waiting bubbles whose colour has left the rack. Also called after each turn.
-void LauncherBubbleHolder::ReplaceBubblesOfMissingColors(int) {
+/// Replaces waiting bubbles whose colour has left the rack.
+void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
   if (currentState == States::DequeuingAllForLevelEnd) return;
   for (LauncherBubbleSlot& slot : Slots()) {
     ILaunchableBubble* old = slot.Bubble();
@@ -278,10 +277,12 @@ void LauncherBubbleHolder::ShowOnlyFirstSlot() {
 /// Moves the slots if their layout changes. Two and three slots have the same layout, four have another one.
 void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   const bool isWide = currentlyDisplayedAmountOfSlots == 4;
-  if (slotAmount < 4 && !isWide)
+  const bool becomesWide = slotAmount == 4 && !isWide;
+  const bool becomesNarrow = slotAmount < 4 && isWide;
+  if (becomesWide || becomesNarrow)
+    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/becomesWide));
+  else if (slotAmount < 4)
     currentlyDisplayedAmountOfSlots = slotAmount;
-  else if (slotAmount < 4 || (slotAmount == 4 && !isWide))
-    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/slotAmount == 4));
 }
 
 Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount,
@@ -315,11 +316,12 @@ void LauncherBubbleHolder::RefillAfterTurn() {
   if (rackEvents && !rackEvents->IsReadyForNextMove()) return;
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
-  const bool isCharging = charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging();
+  // After a sacrifice, the next bubble is loaded before the charge arrives.
+  const bool waitsForCharge = charger && !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
   // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
   const bool waitsForSpecialPower =
       charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
-  if (isCharging || waitsForSpecialPower) return;
+  if (waitsForCharge || waitsForSpecialPower) return;
   specialPowerIsInHopper = false;
   RefillSlots();
 }

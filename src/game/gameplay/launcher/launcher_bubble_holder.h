@@ -76,7 +76,8 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
   void FillSlot(LauncherBubbleSlot& slot);
-  void ReplaceBubblesOfMissingColors(int turn);
+  void ReplaceBubblesOfMissingColors();
+  void CheckColorsAfterTurn(int /*turn*/) { ReplaceBubblesOfMissingColors(); }
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
   void UpdateSeenBubbles();

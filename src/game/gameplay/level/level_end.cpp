@@ -69,7 +69,8 @@ void GameplayService::DesperateBuy() {
   if (state != States::Playing) return;
   // During the delay, the player may have shot a special bubble, or a boost may have added bubbles.
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
-  if (!launcher->IsEmpty()) {
+  const bool hasBubblesAgain = !launcher->IsEmpty();
+  if (hasBubblesAgain) {
     if (!launcher->ActiveBubble()) launcher->Refresh();
     return;
   }

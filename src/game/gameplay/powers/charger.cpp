@@ -178,7 +178,8 @@ void Charger::Charge(int amount) {
   chargeAmount = std::clamp(chargeAmount + amount, 0, fullChargeAmount);
   if (!wasFull && Charged()) {
     fullyChargedPFX->Play();
-    specialBubbleImage->SetActive(!gameplayService->Launcher()->ContainsSpecialBubble());
+    const bool isPowerUpLoaded = gameplayService->Launcher()->ContainsSpecialBubble();
+    specialBubbleImage->SetActive(!isPowerUpLoaded);
     currentState = States::JustToppedUp;
   }
   OnGotCharged.CallListeners();
