@@ -12,38 +12,42 @@ namespace {
 
 /// Lists a text's placeholders, such as "{0} {1}", or returns "none". Empty if the text has a stray brace.
 std::string Placeholders(std::string_view text) {
-  std::set<std::string_view> found;
-  for (std::size_t at = 0; (at = text.find_first_of("{}", at)) != text.npos;) {
-    const std::size_t end = text.find_first_not_of("0123456789", at + 1),
-                      close = text.find_first_of("{}", at + 1);
-    if (text[at] == '}' || end == at + 1 || close == text.npos || text[close] != '}') return {};
-    if (end != close && text[end] != ':') return {};
-    found.insert(text.substr(at + 1, end - at - 1));
-    at = close + 1;
+  std::set<std::string_view> numbers;
+  for (std::size_t brace = 0; (brace = text.find_first_of("{}", brace)) != text.npos;) {
+    // Valid placeholders are {0} and, with a format, {0:…}.
+    const std::size_t afterNumber = text.find_first_not_of("0123456789", brace + 1),
+                      nextBrace = text.find_first_of("{}", brace + 1);
+    if (text[brace] == '}' || afterNumber == brace + 1 || nextBrace == text.npos || text[nextBrace] != '}')
+      return {};
+    if (afterNumber != nextBrace && text[afterNumber] != ':') return {};
+    numbers.insert(text.substr(brace + 1, afterNumber - brace - 1));
+    brace = nextBrace + 1;
   }
-  std::string all;
-  for (const std::string_view number : found)
-    all.append(all.empty() ? "" : " ").append("{").append(number).append("}");
-  return all.empty() ? "none" : all;
+  std::string list;
+  for (const std::string_view number : numbers)
+    list.append(list.empty() ? "" : " ").append("{").append(number).append("}");
+  return list.empty() ? "none" : list;
 }
 
+/// Compares the texts of a term, which are in the columns after its key.
 void CheckRow(const std::vector<std::string>& languages, const std::vector<std::string>& row,
-              const ContentCheck::Tell& say) {
-  if (row.size() > languages.size()) say("more texts than languages");
+              const ContentCheck::Tell& report) {
+  if (row.size() > languages.size()) report("more texts than languages");
   for (std::size_t i = 1; i < languages.size(); ++i) {
     if (i >= row.size() || row[i].empty()) {
-      say(row[0] + " has no text in " + languages[i]);
+      report(row[0] + " has no text in " + languages[i]);
       continue;
     }
     const std::string placeholders = Placeholders(row[i]), first = Placeholders(row[1]);
     if (placeholders.empty())
-      say(row[0] + " has a stray brace in " + languages[i]);
+      report(row[0] + " has a stray brace in " + languages[i]);
     else if (!row[1].empty() && !first.empty() && placeholders != first)
-      say(row[0] + " has the placeholders " + placeholders + " in " + languages[i] + ", but " + first +
-          " in " + languages[1]);
+      report(row[0] + " has the placeholders " + placeholders + " in " + languages[i] + ", but " + first +
+             " in " + languages[1]);
   }
 }
 
+/// Reports the mistakes in a table of terms. Returns false for any other file.
 bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   if (!file.path.starts_with("Localization/") || file.Extension() != "csv") return false;
   CsvRows rows(file.Text());
@@ -52,12 +56,12 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   rows.Next(languages);
   while (rows.Next(row)) {
     if (row[0].empty()) continue;
-    const auto say = [&](const std::string& what) {
+    const auto report = [&](const std::string& what) {
       tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
     if (const auto [first, isNew] = keys.emplace(row[0], rows.Line()); !isNew)
-      say("duplicate term \"" + row[0] + "\", already in line " + std::to_string(first->second));
-    CheckRow(languages, row, say);
+      report("duplicate term \"" + row[0] + "\", already in line " + std::to_string(first->second));
+    CheckRow(languages, row, report);
   }
   return true;
 }
