@@ -49,6 +49,15 @@ double Microseconds(int times, F&& call) {
   return best;
 }
 
+template <class F>
+double Milliseconds(int times, F&& call) {
+  return Microseconds(times, call) / 1e3;
+}
+template <class F>
+double Seconds(int times, F&& call) {
+  return Microseconds(times, call) / 1e6;
+}
+
 /// Heap allocations of one call, after a warm-up.
 template <class F>
 double Allocations(int times, F&& call) {

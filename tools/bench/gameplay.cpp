@@ -47,9 +47,9 @@ class RobotOnLevel3 {
 const Bench::Figure shotsFigure("30 turns: time to compute them", "ms", Bench::AtMost(1000), [] {
   RobotOnLevel3 robot;
   robot.StartLevel();
-  return Bench::Microseconds(
-             1, [&] { robot.StartLevel(), robot.Shoot(15), robot.StartLevel(), robot.Shoot(15); }) /
-         1000;
+  return Bench::Milliseconds(1, [&] {
+    for (int level = 0; level < 2; ++level) robot.StartLevel(), robot.Shoot(15);
+  });
 });
 
 /// Lets the robot play every level three times, with the random seeds that the level's file lists. Returns

@@ -65,12 +65,10 @@ double LargestIncreaseByThreat(F&& measure) {
 }
 
 double FrameMilliseconds(Engine::TestWorld& world) {
-  return Bench::Microseconds(1,
-                             [&] {
-                               world.Step();
-                               Graphics::Wait();
-                             }) /
-         1000;
+  return Bench::Milliseconds(1, [&] {
+    world.Step();
+    Graphics::Wait();
+  });
 }
 
 double MegabytesInUse() {
@@ -106,52 +104,67 @@ double MegabytesOfLargestBundle() {
   return largest;
 }
 
-struct Packing {
-  double coldSeconds, megabytes, againSeconds;
-};
-
-/// Packs a copy of the content that leaves out sounds, fonts, and pictures other than postcards.
-Packing PackModels() {
-  const Engine::TemporaryFolder temporary;
-  const fs::path folder = temporary.Path();
+/// Copies the content, but leaves out sounds, fonts, and pictures other than postcards.
+void CopyModels(const fs::path& folder) {
   for (const auto& entry : fs::recursive_directory_iterator("content")) {
     const std::string name = entry.path().generic_string();
-    const bool other = name.ends_with(".svg") || name.ends_with(".music") || name.ends_with(".sounds") ||
-                       name.ends_with("/fonts.tree") || name.ends_with("/pictures.tree");
-    if (!entry.is_regular_file() || (other && name.find("/postcards/") == name.npos)) continue;
+    const bool isPostcard = name.find("/postcards/") != name.npos;
+    const bool isForModels = !name.ends_with(".svg") && !name.ends_with(".music") &&
+                             !name.ends_with(".sounds") && !name.ends_with("/fonts.tree") &&
+                             !name.ends_with("/pictures.tree");
+    if (!entry.is_regular_file() || !(isForModels || isPostcard)) continue;
     fs::create_directories((folder / name).parent_path());
     fs::copy_file(name, folder / name);
   }
-  const auto pack = [&] {
-    const auto packer = fs::read_symlink("/proc/self/exe").replace_filename("pack");
-    if (std::system(("cd '" + folder.string() + "' && '" + packer.string() + "' > /dev/null").c_str()) != 0)
-      throw std::runtime_error("the models can't be packed in " + folder.string());
-  };
-  const auto childSeconds = [] {
-    rusage use{};
-    getrusage(RUSAGE_CHILDREN, &use);
-    return double(use.ru_utime.tv_sec + use.ru_stime.tv_sec) +
-           double(use.ru_utime.tv_usec + use.ru_stime.tv_usec) / 1e6;
-  };
-  Packing packing{-childSeconds(), 0, 0};
-  pack();
-  packing.coldSeconds += childSeconds();
-  for (const auto& file : fs::directory_iterator(folder / "assets/android"))
-    if (const auto bundle = Engine::BundleFile::Open(file.path().string()))
-      for (const Engine::BundleEntry& entry : bundle->Entries())
-        if (entry.kind == Engine::AssetKind::Mesh) packing.megabytes += double(entry.data.size()) / 1e6;
-  packing.againSeconds =
-      Bench::Microseconds(1,
-                          [&] {
-                            // Add a part to the last upgrade, so that this upgrade must be packed again.
-                            std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app)
-                                << "  Stone\n";
-                            pack();
-                          }) /
-      1e6;
-  return packing;
 }
 
+void Pack(const fs::path& folder) {
+  const auto packer = fs::read_symlink("/proc/self/exe").replace_filename("pack");
+  if (std::system(("cd '" + folder.string() + "' && '" + packer.string() + "' > /dev/null").c_str()) != 0)
+    throw std::runtime_error("the models can't be packed in " + folder.string());
+}
+
+/// The processor time of all child processes that have ended.
+double ProcessorSecondsOfChildren() {
+  rusage use{};
+  getrusage(RUSAGE_CHILDREN, &use);
+  return double(use.ru_utime.tv_sec + use.ru_stime.tv_sec) +
+         double(use.ru_utime.tv_usec + use.ru_stime.tv_usec) / 1e6;
+}
+
+double MegabytesOfMeshes(const fs::path& bundleFolder) {
+  double megabytes = 0;
+  for (const auto& file : fs::directory_iterator(bundleFolder))
+    if (const auto bundle = Engine::BundleFile::Open(file.path().string()))
+      for (const Engine::BundleEntry& entry : bundle->Entries())
+        if (entry.kind == Engine::AssetKind::Mesh) megabytes += double(entry.data.size()) / 1e6;
+  return megabytes;
+}
+
+struct Packing {
+  double processorSeconds;      // to pack all models without a cache
+  double megabytes;             // of all packed models
+  double secondsForOneUpgrade;  // to pack again after a change of one upgrade
+};
+
+/// Packs a copy of the models, changes an upgrade, and packs again.
+Packing PackModels() {
+  const Engine::TemporaryFolder temporary;
+  const fs::path folder = temporary.Path();
+  CopyModels(folder);
+  const double processorSecondsBefore = ProcessorSecondsOfChildren();
+  Pack(folder);
+  const double processorSeconds = ProcessorSecondsOfChildren() - processorSecondsBefore;
+  const double megabytes = MegabytesOfMeshes(folder / "assets/android");
+  const double secondsForOneUpgrade = Bench::Seconds(1, [&] {
+    // Add a part to the last upgrade, so that this upgrade must be packed again.
+    std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app) << "  Stone\n";
+    Pack(folder);
+  });
+  return {processorSeconds, megabytes, secondsForOneUpgrade};
+}
+
+/// Packs the models only once, for all figures that need it.
 const Packing& Packed() {
   static const Packing packing = PackModels();
   return packing;
@@ -159,9 +172,10 @@ const Packing& Packed() {
 
 const Bench::Figure figures[] = {
     {"models: packing all of them without cache", "CPU s", Bench::AtMost(120),
-     [] { return Packed().coldSeconds; }},
+     [] { return Packed().processorSeconds; }},
     {"models: size of all of them", "MB", Bench::AtMost(120), [] { return Packed().megabytes; }},
-    {"models: packing one changed upgrade", "s", Bench::AtMost(3), [] { return Packed().againSeconds; }},
+    {"models: packing one changed upgrade", "s", Bench::AtMost(3),
+     [] { return Packed().secondsForOneUpgrade; }},
     {"island: size of the largest bundle", "MB", Bench::AtMost(8), MegabytesOfLargestBundle},
     {"island: memory with all upgrades", "MB", Bench::AtMost(140), MegabytesOfIsland},
     {"island with 16 pets: triangles except outlines", "", Bench::AtMost(200'000),

@@ -14,7 +14,7 @@ double SecondsToPackAgain() {
     if (std::system(command.c_str()) != 0) throw std::runtime_error("the content can't be packed");
   };
   pack();  // so that nothing is left to pack
-  return Bench::Microseconds(1, pack) / 1e6;
+  return Bench::Seconds(1, pack);
 }
 
 const Bench::Figure again("packing unchanged content", "s", Bench::AtMost(1), SecondsToPackAgain);

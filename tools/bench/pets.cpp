@@ -36,13 +36,11 @@ double LargestOfAnyPet(F&& measure) {
 
 /// Returns how many milliseconds it takes to read the pets' templates and make the pools.
 double MillisecondsToMakePools() {
-  return Bench::Microseconds(1,
-                             [] {
-                               const Engine::State state;
-                               const auto pets = OpenPets();
-                               NewPetPools().Initialize(pets);
-                             }) /
-         1000;
+  return Bench::Milliseconds(1, [] {
+    const Engine::State state;
+    const auto pets = OpenPets();
+    NewPetPools().Initialize(pets);
+  });
 }
 
 /// Returns how many meshes of any one pet are on the GPU although no pet has been shown yet.

@@ -31,12 +31,10 @@ const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25), [] {
 
 const Bench::Figure picture("full level: frame drawn in software", "ms", Bench::AtMost(20), [] {
   return MeasureFullLevel([](TestWorld& world) {
-    return Bench::Microseconds(10,
-                               [&] {
-                                 world.Step();
-                                 Graphics::Wait();
-                               }) /
-           1000;
+    return Bench::Milliseconds(10, [&] {
+      world.Step();
+      Graphics::Wait();
+    });
   });
 });
 
