@@ -32,10 +32,12 @@ bool WriteTable(const Table& table);
 
 struct Range {
   int least, most;
-  int LeastWithHardestSeed() const { return least / 3; }
 };
 /// The percentage of games that the robot should win on a level.
 Range TargetWinRate(int level);
+/// The percentage of games that the robot must win with each random seed of the level.
+inline int LeastWinRateOfSeed(int level) { return TargetWinRate(level).least / 3; }
+/// How many shots a level may give.
 inline constexpr Range allowedShots{14, 26};
 
 /// Says if the level gives too few or too many shots, or is slow to end. Returns an empty text if all is

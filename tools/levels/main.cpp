@@ -113,7 +113,7 @@ static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySe
   int newestSeed = highestSeed;
   std::string keptSeeds, newSeeds;
   for (const auto& [seed, games] : bySeed)
-    if (PercentWonWith(games, shots) >= TargetWinRate(level).LeastWithHardestSeed())
+    if (PercentWonWith(games, shots) >= LeastWinRateOfSeed(level))
       keptSeeds += ' ' + std::to_string(seed);
     else
       newSeeds += ' ' + std::to_string(++newestSeed);
@@ -139,7 +139,7 @@ static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int 
 static std::string DescribeWinRateFault(int level, const Figures& figures) {
   const char* fault = figures.percentWon < TargetWinRate(level).least  ? "too hard"
                       : figures.percentWon > TargetWinRate(level).most ? "too easy"
-                      : figures.percentWonWithHardestSeed < TargetWinRate(level).LeastWithHardestSeed()
+                      : figures.percentWonWithHardestSeed < LeastWinRateOfSeed(level)
                           ? "too hard with one seed"
                           : nullptr;
   return fault ? std::string(fault) + ": run ./dev levels --level " + std::to_string(level) + " --tune" : "";
@@ -177,12 +177,13 @@ static int ReportSimilarLevels(const std::map<int, LevelFile>& levels) {
   for (const auto& [level, file] : levels) {
     const auto& levelData = levelsSoFar[level] = LevelData::Read(file.text, file.path).release();
     for (const auto& [earlierNumber, earlierLevel] : levelsSoFar)
-      if (earlierNumber != level &&
-          PercentAlike(levelData->RackData().Content(), earlierLevel->RackData().Content()) > maxPercentAlike)
+      if (earlierNumber != level && PercentAlike(levelData->RackData().Content(),
+                                                 earlierLevel->RackData().Content()) > maxPercentAlike) {
         std::fprintf(
             stderr, "levels %d and %d are too similar: more than %d %% of their filled fields are the same\n",
-            earlierNumber, level, maxPercentAlike),
-            ++faultCount;
+            earlierNumber, level, maxPercentAlike);
+        ++faultCount;
+      }
   }
   return faultCount;
 }
@@ -200,7 +201,9 @@ static int ReportLengthFaults(const std::map<int, LevelFile>& levels, const Tabl
     if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
     ++levelsChecked;
     const std::string fault = DescribeLengthFaults(figures);
-    if (!fault.empty()) faults += "level " + std::to_string(level) + fault + '\n', ++faultyLevels;
+    if (fault.empty()) continue;
+    faults += "level " + std::to_string(level) + fault + '\n';
+    ++faultyLevels;
   }
   const int allowed = levelsChecked / levelsPerAllowedFault;
   if (faultyLevels <= allowed) return 0;
@@ -209,25 +212,77 @@ static int ReportLengthFaults(const std::map<int, LevelFile>& levels, const Tabl
   return faultyLevels - allowed;
 }
 
+/// Prints the levels whose row in the table is missing, out of date or shows a wrong win rate. Returns how
+/// many there are.
+static int ReportTableFaults(const std::map<int, LevelFile>& levels, const Table& table) {
+  int faultCount = 0;
+  const auto report = [&](int level, const std::string& fault) {
+    std::fprintf(stderr, "level %d %s\n", level, fault.c_str());
+    ++faultCount;
+  };
+  for (const auto& [level, file] : levels) {
+    const auto row = table.find(level);
+    if (row == table.end() || row->second.checksum != Figures::ChecksumOf(file.text))
+      report(level, "has changed: run ./dev levels to measure it again");
+  }
+  for (const auto& [level, figures] : table) {
+    const std::string fault = DescribeWinRateFault(level, figures);
+    if (!levels.contains(level))
+      report(level, "was deleted: run ./dev levels to update the table");
+    else if (!fault.empty())
+      report(level, "is " + fault);
+  }
+  return faultCount;
+}
+
 /// Returns the exit code of `--check`: 1 if there is a fault.
 static int CheckTableAndLevels(const Table& table) {
   const Engine::TestWorld world;
   Engine::OpenContent();
   const auto levels = AllLevels();
-  int faultCount =
-      ReportSimilarLevels(levels) + ReportUselessFirstShots(levels) + ReportLengthFaults(levels, table);
-  for (const auto& [level, file] : levels)
-    if (const auto row = table.find(level);
-        row == table.end() || row->second.checksum != Figures::ChecksumOf(file.text))
-      std::fprintf(stderr, "level %d has changed: run ./dev levels to measure it again\n", level),
-          ++faultCount;
-  for (const auto& [level, figures] : table)
-    if (!levels.contains(level))
-      std::fprintf(stderr, "level %d was deleted: run ./dev levels to update the table\n", level),
-          ++faultCount;
-    else if (const std::string fault = DescribeWinRateFault(level, figures); !fault.empty())
-      std::fprintf(stderr, "level %d is %s\n", level, fault.c_str()), ++faultCount;
-  return faultCount > 0;
+  const int faultCount = ReportSimilarLevels(levels) + ReportUselessFirstShots(levels) +
+                         ReportLengthFaults(levels, table) + ReportTableFaults(levels, table);
+  return faultCount > 0 ? 1 : 0;
+}
+
+/// Lets a robot play the level. If `tune` is true, also corrects the shots and the seeds in the level's file.
+static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
+  Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
+  Figures figures;
+  const GamesBySeed bySeed =
+      tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
+  const Games games = AllSeeds(bySeed);
+  figures.idea = file.Idea();
+  figures.checksum = Figures::ChecksumOf(file.text);
+  figures.shots = ReadNumberOfShots(file);
+  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;
+  figures.percentWon = PercentWonWith(games, figures.shots);
+  figures.percentWonWithHardestSeed = 100;
+  for (const auto& [seed, gamesOfSeed] : bySeed)
+    figures.percentWonWithHardestSeed =
+        std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
+  figures.percentGoneEarly = static_cast<int>(std::lround(100 * Average(games, &GameResult::goneEarly)));
+  // Round as WriteTable does, so that a later --check finds the same faults.
+  const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
+  figures.endingShots = roundToTenths(Average(games, &GameResult::endings));
+  figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
+  return figures;
+}
+
+static void PrintHead() {
+  std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
+              "ending", "idle", "turn");
+}
+
+static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figures& figures) {
+  std::string faults = HasBoss(file) ? "" : DescribeLengthFaults(figures);
+  if (const std::string fault = DescribeWinRateFault(level, figures); !fault.empty())
+    faults += (faults.empty() ? " " : "; ") + fault;
+  std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
+              figures.shotsNeeded, figures.percentWon, figures.percentWonWithHardestSeed,
+              figures.percentGoneEarly, figures.endingShots, figures.longestIdle, figures.secondsPerShot,
+              faults.c_str());
+  std::fflush(stdout);
 }
 
 }  // namespace Levels
@@ -264,44 +319,19 @@ int main(int count, char** words) {
     if (only && !AllLevels().contains(only))
       throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
-    std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
-                "ending", "idle", "turn");
+    PrintHead();
     for (auto& [level, file] : AllLevels()) {
       if (level < from || level > to) continue;
-      Figures figures;
-      if (const auto rowBefore = tableBefore.find(level); rowBefore != tableBefore.end())
-        figures = rowBefore->second;
-      const bool isDue = figures.checksum != Figures::ChecksumOf(file.text) ||
-                         (tune && !DescribeWinRateFault(level, figures).empty());
-      if (only ? level != only : !all && !isDue) continue;
+      const auto rowBefore = tableBefore.find(level);
+      const bool hasRow = rowBefore != tableBefore.end();
+      const bool hasChanged = !hasRow || rowBefore->second.checksum != Figures::ChecksumOf(file.text);
+      const bool needsTuning = tune && hasRow && !DescribeWinRateFault(level, rowBefore->second).empty();
+      const bool isChosen = only ? level == only : all || hasChanged || needsTuning;
+      if (!isChosen) continue;
       Engine::TestWorld world;  // a new one for each level: earlier games have no effect
       Engine::OpenContent();
-      Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
-      const GamesBySeed bySeed =
-          tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
-      const Games games = AllSeeds(bySeed);
-      figures.idea = file.Idea();
-      figures.checksum = Figures::ChecksumOf(file.text);
-      figures.shots = ReadNumberOfShots(file);
-      figures.shotsNeeded = games[games.size() / 2].shotsNeeded;
-      figures.percentWon = PercentWonWith(games, figures.shots);
-      figures.percentWonWithHardestSeed = 100;
-      for (const auto& [seed, gamesOfSeed] : bySeed)
-        figures.percentWonWithHardestSeed =
-            std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
-      figures.percentGoneEarly = static_cast<int>(std::lround(100 * Average(games, &GameResult::goneEarly)));
-      // Round as WriteTable does, so that a later --check finds the same faults.
-      const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
-      figures.endingShots = roundToTenths(Average(games, &GameResult::endings));
-      figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
-      std::string faults = HasBoss(file) ? "" : DescribeLengthFaults(figures);
-      if (const std::string fault = DescribeWinRateFault(level, figures); !fault.empty())
-        faults += (faults.empty() ? " " : "; ") + fault;
-      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
-                  figures.shotsNeeded, figures.percentWon, figures.percentWonWithHardestSeed,
-                  figures.percentGoneEarly, figures.endingShots, figures.longestIdle, figures.secondsPerShot,
-                  faults.c_str());
-      std::fflush(stdout);
+      const Figures figures = MeasureLevel(level, file, runs, tune);
+      PrintFiguresAndFaults(level, file, figures);
       UpdateTable({{level, figures}});
     }
     UpdateTable({});

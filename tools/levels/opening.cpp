@@ -39,13 +39,14 @@ int ReportUselessFirstShots(const std::map<int, LevelFile>& levels) {
     int usefulAngles = 0;
     for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees) {
       const RackHexField* landing = player.TraceShot(float(degrees)).field;
-      usefulAngles += landing && std::ranges::any_of(HexOrientation::AllDirections, [&](auto direction) {
-                        return ReactsToShot(landing->Neighbour(direction));
-                      });
+      const auto touchesUsefulBubble = [&](auto direction) {
+        return ReactsToShot(landing->Neighbour(direction));
+      };
+      if (landing && std::ranges::any_of(HexOrientation::AllDirections, touchesUsefulBubble)) ++usefulAngles;
     }
-    if (usefulAngles < minUsefulAngles)
-      std::fprintf(stderr, "level %d: too few first shots can reach a bubble that pops or breaks\n", level),
-          ++faultyLevels;
+    if (usefulAngles >= minUsefulAngles) return;
+    std::fprintf(stderr, "level %d: too few first shots can reach a bubble that pops or breaks\n", level);
+    ++faultyLevels;
   });
   return faultyLevels;
 }
