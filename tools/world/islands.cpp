@@ -73,14 +73,17 @@ void DrawIslands(Engine::TestWorld&, const Request& request) {
     IslandShow show(data);
     std::vector<Bitmap> sides;
     for (const bool built : {true, false}) {
-      show.SetBuilt(built ? static_cast<int>(show.Upgrades().size()) : 0);
+      if (built)
+        ShowAllUpgrades(show);
+      else
+        show.SetBuilt(0);
       RunFor(1);
       IslandShow::Orbit orbit = show.Resting();
       for (int side = 0; side < 4; ++side, orbit.turn += 90)
         sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
     }
     request.Save(data->SceneName() + "-sides", ArrangeInGrid(sides, /*columns=*/4));
-    show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+    ShowAllUpgrades(show);
     RunFor(0.05);
     PrintTriangleCounts(show);
     show.AddPets(show.Places().size());
@@ -119,7 +122,7 @@ void DrawPlans(Engine::TestWorld& world, const Request& request) {
   for (const auto& data : IslandShow::All()) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
-    show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+    ShowAllUpgrades(show);
     MarkThreats(show, world);
     show.AddPets(show.Places().size());
     show.Root().Find("Visuals/Far")->SetActive(false);
@@ -166,15 +169,17 @@ void DrawOutlines(Engine::TestWorld&, const Request& request) {
   std::vector<Bitmap> outlines;
   for (const auto& data : IslandShow::All()) {
     IslandShow show(data);
-    show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+    ShowAllUpgrades(show);
     RunFor(0.1);
     for (const char* background : {"Visuals/Sky", "Visuals/Far", "Visuals/Life"})
       show.Root().Find(background)->SetActive(false);
     std::vector<Engine::Drawable*> drawables;
     show.Root().GetAllBelow(drawables);
     for (Engine::Drawable* drawable : drawables) {
-      auto* model = dynamic_cast<Engine::MeshRenderer*>(drawable);
-      model ? model->SetColour({0, 0, 0, 1}) : drawable->SetEnabled(false);
+      if (auto* model = dynamic_cast<Engine::MeshRenderer*>(drawable))
+        model->SetColour({0, 0, 0, 1});
+      else
+        drawable->SetEnabled(false);
     }
     show.Camera().SetClears(Engine::Camera::Clear::ColourAndDepth, Engine::Colour::Hex(0xfbe8cc));
     outlines.push_back(

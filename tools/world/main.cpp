@@ -16,8 +16,10 @@ int main(int count, char** words) {
       Engine::Takes("--only", "NAME", "draws only this island and its pets", request.only),
       Engine::Takes("--sheets", "KIND", "draws only one kind of picture:" + kindNames, requestedKind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
-  if (request.folder.empty() ||
-      (kindNames + ' ').find(requestedKind.empty() ? "" : ' ' + requestedKind + ' ') == std::string::npos) {
+  const bool isKnownKind =
+      requestedKind.empty() ||
+      std::ranges::count(WorldTool::SheetKind::All(), requestedKind, &WorldTool::SheetKind::name) > 0;
+  if (request.folder.empty() || !isKnownKind) {
     std::fprintf(stderr, "--picture FOLDER is required, and --sheets must be one of:%s\n", kindNames.c_str());
     return 2;
   }

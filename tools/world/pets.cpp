@@ -15,7 +15,7 @@ using QIV::Metagame::AnimationParameter;
 using PetId = QIV::PetConfiguration::PetId;
 namespace Parameters = QIV::Metagame::AnimationParameterExtension;
 
-const std::map<int, std::string> familyNames{{8, "KettleCove"}, {2, "Mistwood"},        {1, "LanternBay"},
+const std::map<int, std::string> islandNames{{8, "KettleCove"}, {2, "Mistwood"},        {1, "LanternBay"},
                                              {7, "Hushpeak"},   {9, "CloverSteps"},     {10, "Nightmarket"},
                                              {11, "Snorewell"}, {12, "WhistlingSands"}, {13, "Emberfield"},
                                              {14, "Moonmill"},  {15, "LastLantern"}};
@@ -50,36 +50,46 @@ class PetStudio {
   Engine::Camera& camera;
 };
 
-/// Draws sheets of all pets of an island: as on screens (pets-ISLAND.png), as a dark shape in the pet shop
-/// (pets-ISLAND-shadow.png), and small from two sides (pets-ISLAND-small.png).
+struct PetPictures {
+  std::vector<Bitmap> onScreens;
+  std::vector<Bitmap> locked;  // dark, as in the list of pets
+  std::vector<Bitmap> small;   // from above, and from two sides
+};
+
+void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
+  PetGraphicsTemplate& pet = studio.Spawn(id);
+  world.Step();
+  for (const float side : {20.f, 140.f}) {
+    studio.Aim({33, side, 0}, 2.75f);
+    pictures.small.push_back(Photograph(studio.camera, 165, 200));
+  }
+
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, /*sortingLayerId=*/0, /*sortingOrder=*/0);
+  world.Step();
+  studio.Aim({7, 12, 0}, 2.6f);
+  pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
+
+  pet.Inject({});
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
+                          QIV::PetShadowing::LockedShadowing);
+  world.Play(0.05);
+  studio.Aim({4, 0, 0}, 2.75f);
+  pictures.locked.push_back(Photograph(studio.camera, 220, 280));
+  pet.Despawn();
+}
+
+/// Draws three sheets with the pets of each island: pets-ISLAND.png, pets-ISLAND-shadow.png (as locked pets)
+/// and pets-ISLAND-small.png.
 void DrawPets(Engine::TestWorld& world, const Request& request) {
   PetStudio studio(world);
-  for (const auto& [island, name] : familyNames) {
+  for (const auto& [island, name] : islandNames) {
     if (!request.Includes(name)) continue;
-    std::vector<Bitmap> shownInScreens, locked, smallFromTwoSides;
-    for (const auto& [id, config] : studio.pools.Configuration().Config()) {
-      if (config.islandId != island) continue;
-      PetGraphicsTemplate& pet = studio.Spawn(id);
-      world.Step();
-      for (const float side : {20.f, 140.f}) {
-        studio.Aim({33, side, 0}, 2.75f);
-        smallFromTwoSides.push_back(Photograph(studio.camera, 165, 200));
-      }
-      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, 0, 0);
-      world.Step();
-      studio.Aim({7, 12, 0}, 2.6f);
-      shownInScreens.push_back(Photograph(studio.camera, 330, 420));
-      pet.Inject({});
-      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, 0, 0, {},
-                              QIV::PetShadowing::LockedShadowing);
-      world.Play(0.05);
-      studio.Aim({4, 0, 0}, 2.75f);
-      locked.push_back(Photograph(studio.camera, 220, 280));
-      pet.Despawn();
-    }
-    request.Save("pets-" + name, ArrangeInGrid(shownInScreens, petsPerRow));
-    request.Save("pets-" + name + "-shadow", ArrangeInGrid(locked, petsPerRow));
-    request.Save("pets-" + name + "-small", ArrangeInGrid(smallFromTwoSides, 2 * petsPerRow));
+    PetPictures pictures;
+    for (const auto& [id, config] : studio.pools.Configuration().Config())
+      if (config.islandId == island) PhotographPet(world, studio, id, pictures);
+    request.Save("pets-" + name, ArrangeInGrid(pictures.onScreens, petsPerRow));
+    request.Save("pets-" + name + "-shadow", ArrangeInGrid(pictures.locked, petsPerRow));
+    request.Save("pets-" + name + "-small", ArrangeInGrid(pictures.small, 2 * petsPerRow));
   }
 }
 
@@ -139,7 +149,7 @@ void DrawMotions(Engine::TestWorld& world, const Request& request) {
   std::map<QIV::PetAnimalType, PetId> onePetOfEachAnimal;
   std::vector<PetId> pets;
   for (const auto& [id, config] : studio.pools.Configuration().Config())
-    if (request.Includes(familyNames.at(config.islandId)))
+    if (request.Includes(islandNames.at(config.islandId)))
       onePetOfEachAnimal.try_emplace(config.animalType, id), pets.push_back(id);
   if (pets.empty()) return;
   std::size_t nextPet = 0;

@@ -34,6 +34,8 @@ Bitmap Photograph(Engine::Camera& camera, int width, int height) {
   return target->Read(0, 0, width, height);
 }
 
+void ShowAllUpgrades(IslandShow& show) { show.SetBuilt(static_cast<int>(show.Upgrades().size())); }
+
 void RunFor(double seconds) {
   for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
 }

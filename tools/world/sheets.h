@@ -36,6 +36,9 @@ struct SheetKind {
 /// Returns a picture of what the camera sees now, in any size.
 Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
 
+/// Shows the island with all its upgrades built.
+void ShowAllUpgrades(Gallery::IslandShow& show);
+
 /// Runs frames without drawing them.
 void RunFor(double seconds);
 

@@ -14,7 +14,7 @@ constexpr double secondsToArrive = 3.2;
 constexpr int threatWidth = 480, threatHeight = 600, filmWidth = 200, filmHeight = 250, filmPictures = 8;
 
 void ShowUpgradesAndPets(IslandShow& island) {
-  island.SetBuilt(static_cast<int>(island.Upgrades().size()));
+  ShowAllUpgrades(island);
   island.AddPets(island.Places().size());
 }
 
