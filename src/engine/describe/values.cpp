@@ -41,14 +41,19 @@ void Detail::ThrowNotStorable(std::string_view type) {
   throw std::logic_error(std::string(type) + " can't be stored as JSON");
 }
 
-/// Reads #RRGGBB or #RRGGBBAA.
-void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
+std::optional<Colour> ColourFromHex(std::string_view text) {
+  const bool hasAlpha = text.size() == 9;
+  if (!text.starts_with('#') || (text.size() != 7 && !hasAlpha)) return {};
   std::uint32_t bits = 0;
-  auto [end, error] = std::from_chars(text.data() + !text.empty(), text.data() + text.size(), bits, 16);
-  const bool isHexNumber = error == std::errc() && end == text.data() + text.size() && text[0] == '#';
-  if (!isHexNumber || (text.size() != 7 && text.size() != 9))
-    c.Fail("expected a colour such as #RRGGBB or #RRGGBBAA, got \"" + std::string(text) + '"');
-  to = text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
+  const char* const end = text.data() + text.size();
+  if (std::from_chars(text.data() + 1, end, bits, 16).ptr != end) return {};
+  return hasAlpha ? Colour::Hex(bits >> 8, float(bits & 0xff) / 255) : Colour::Hex(bits);
+}
+
+void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
+  const std::optional<Colour> colour = ColourFromHex(text);
+  if (!colour) c.Fail("expected a colour such as #RRGGBB or #RRGGBBAA, got \"" + std::string(text) + '"');
+  to = *colour;
 }
 
 /// Reads the keys of a curve, such as "0:0 0.2:1". A key is time:value or time:value:tangentIn:tangentOut.

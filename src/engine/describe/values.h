@@ -86,6 +86,8 @@ void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
   (next(parts), ...);
 }
 
+/// Returns the colour #RRGGBB or #RRGGBBAA, or null for any other text.
+std::optional<Colour> ColourFromHex(std::string_view text);
 void ReadColour(Colour& to, std::string_view text, const ReadContext& c);
 void ReadCurve(Curve& to, std::string_view text, const ReadContext& c);
 

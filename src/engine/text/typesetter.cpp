@@ -1,7 +1,6 @@
 #include "engine/text/typesetter.h"
 
-#include <charconv>
-
+#include "engine/describe/values.h"
 #include "engine/text/characters.h"
 
 namespace Engine {
@@ -14,14 +13,6 @@ constexpr bool BreaksAfter(char32_t c) {
   return c == '-' || c == 0x2013 || c == 0x2014 || c >= firstIdeograph;
 }
 constexpr bool IsDigit(char32_t c) { return c >= '0' && c <= '9'; }
-
-std::optional<Colour> ReadHexColour(std::string_view text) {
-  std::uint32_t bits = 0;
-  if (text.size() != 7 && text.size() != 9) return {};
-  auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), bits, 16);
-  if (text[0] != '#' || error != std::errc() || end != text.data() + text.size()) return {};
-  return text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
-}
 
 }  // namespace
 
@@ -65,7 +56,7 @@ bool Typesetter::ApplyTag(std::string_view& text) {
   const std::string_view tag = text.substr(1, end - 1);
   constexpr std::string_view colour = "color=", sprite = "sprite name=";
   if (tag.starts_with(colour)) {
-    const auto newColour = ReadHexColour(tag.substr(colour.size()));
+    const auto newColour = ColourFromHex(tag.substr(colour.size()));
     if (!newColour) return false;
     openColours.push_back(*newColour);
   } else if (tag == "br") {
@@ -88,16 +79,21 @@ bool Typesetter::ApplyTag(std::string_view& text) {
   return true;
 }
 
-void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
-  style = newStyle;
-  const Font& font = *style.font;
+/// Removes the previous text.
+void Typesetter::Clear() {
   letterCount = firstOfLine = 0;
   lines.clear();
   openColours.clear();
-  lineHeight = font.Header().lineHeight * style.size * style.lineSpacing;
   nextX = lineWidth = 0;
   lastBreak = {};
-  const PackedGlyph* previous = nullptr;
+}
+
+void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
+  Clear();
+  style = newStyle;
+  const Font& font = *style.font;
+  lineHeight = font.Header().lineHeight * style.size * style.lineSpacing;
+  const PackedGlyph* previous = nullptr;  // null if the next letter has no kerning
   while (!text.empty()) {
     if (style.rich && text[0] == '<' && ApplyTag(text)) {
       previous = nullptr;

@@ -49,6 +49,7 @@ class Typesetter {
     float nextX = 0;             // where this letter starts
     float lineWidth = 0;         // of the line that ends here, without the blank at its end
   };
+  void Clear();
   TextLetter& AddLetter(float advance);
   bool ApplyTag(std::string_view& text);
   void EndLine(const Break& lineBreak);
