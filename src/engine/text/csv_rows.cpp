@@ -14,8 +14,9 @@ bool CsvRows::Next(std::vector<std::string>& fields) {
   fields.clear();
   if (rest.empty()) return false;
   line = nextLine;
+  const char separator = fieldEnds[0];
   do fields.push_back(TakeField());
-  while (SkipIfNext(fieldEnds[0]));  // the separator, so that another field follows
+  while (SkipIfNext(separator));
   SkipIfNext('\r');
   if (SkipIfNext('\n')) ++nextLine;
   return true;

@@ -37,12 +37,17 @@ struct Table {
     ILayout::MarkChanged();  // labels may be longer now
   }
   void Import(std::string_view csv);
-  void LoadTermsAndLanguage();
+  void LoadTerms();
+  void ChooseFirstLanguage();
 };
 
 Table& LoadedTable() {
   Table& table = State::Part<Table>();
-  if (!std::exchange(table.isLoaded, true)) table.LoadTermsAndLanguage();
+  if (!table.isLoaded) {
+    table.isLoaded = true;
+    table.LoadTerms();
+    table.ChooseFirstLanguage();
+  }
   return table;
 }
 
@@ -65,19 +70,20 @@ void Table::Import(std::string_view csv) {
   HandleChange();
 }
 
-/// Reads the tables of all open bundles. Then chooses the language that the player has stored, or else that
-/// of the device, or else the first one.
-void Table::LoadTermsAndLanguage() {
+/// Reads the tables of all open bundles.
+void Table::LoadTerms() {
   for (auto& bundle : Assets::Bundles())
     for (const BundleEntry& entry : bundle->File().Entries())
       if (entry.path.starts_with("Localization/") && entry.Extension() == "csv") Import(entry.Text());
-  const std::string storedLanguage = Settings::Text(languageKey), deviceLanguage = Device::Language();
-  const bool isStored = IndexOf(storedLanguage) < languages.size();
-  currentLanguage = isStored                                     ? IndexOf(storedLanguage)
-                    : IndexOf(deviceLanguage) < languages.size() ? IndexOf(deviceLanguage)
-                                                                 : 0;
-  code = isStored ? Settings::Text(codeKey) : Device::Locale();
-  std::replace(code.begin(), code.end(), '_', '-');  // some devices write en_US instead of en-US
+}
+
+/// Chooses the language that the player has stored, or else that of the device, or else the first one.
+void Table::ChooseFirstLanguage() {
+  const std::size_t stored = IndexOf(Settings::Text(languageKey)), ofDevice = IndexOf(Device::Language());
+  const bool hasStored = stored < languages.size(), hasOfDevice = ofDevice < languages.size();
+  currentLanguage = hasStored ? stored : hasOfDevice ? ofDevice : 0;
+  code = hasStored ? Settings::Text(codeKey) : Device::Locale();
+  std::replace(code.begin(), code.end(), '_', '-');  // the device writes en_US instead of en-US
 }
 
 }  // namespace

@@ -10,18 +10,25 @@ namespace Engine {
 
 namespace {
 
+/// Returns the number of the placeholder at the start of the text: "0" for "{0}", and also for "{0:…}" with a
+/// format. Empty if the text doesn't start with a placeholder.
+std::string_view NumberOfPlaceholder(std::string_view text) {
+  const std::size_t afterNumber = text.find_first_not_of("0123456789", 1);
+  const std::size_t nextBrace = text.find_first_of("{}", 1);
+  const bool isClosed = nextBrace != text.npos && text[nextBrace] == '}';
+  if (!text.starts_with('{') || !isClosed) return {};
+  if (afterNumber != nextBrace && text[afterNumber] != ':') return {};
+  return text.substr(1, afterNumber - 1);
+}
+
 /// Lists a text's placeholders, such as "{0} {1}", or returns "none". Empty if the text has a stray brace.
 std::string Placeholders(std::string_view text) {
   std::set<std::string_view> numbers;
-  for (std::size_t brace = 0; (brace = text.find_first_of("{}", brace)) != text.npos;) {
-    // Valid placeholders are {0} and, with a format, {0:…}.
-    const std::size_t afterNumber = text.find_first_not_of("0123456789", brace + 1),
-                      nextBrace = text.find_first_of("{}", brace + 1);
-    if (text[brace] == '}' || afterNumber == brace + 1 || nextBrace == text.npos || text[nextBrace] != '}')
-      return {};
-    if (afterNumber != nextBrace && text[afterNumber] != ':') return {};
-    numbers.insert(text.substr(brace + 1, afterNumber - brace - 1));
-    brace = nextBrace + 1;
+  for (std::size_t i = text.find_first_of("{}"); i != text.npos; i = text.find_first_of("{}", i)) {
+    const std::string_view number = NumberOfPlaceholder(text.substr(i));
+    if (number.empty()) return {};
+    numbers.insert(number);
+    i = text.find('}', i) + 1;
   }
   std::string list;
   for (const std::string_view number : numbers)
