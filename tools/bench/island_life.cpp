@@ -130,7 +130,7 @@ struct Census {
   double islands = 0, objects = 0, listeners = 0, megabytes = 0;
 };
 
-/// `listeners` only counts those of event lists that outlive an island or a level.
+/// Counts what exists now. `listeners` only counts those of event lists that outlive an island or a level.
 Census TakeCensus() {
   Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
   Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
@@ -155,7 +155,7 @@ Census TakeCensus() {
 }
 
 /// Measures what stays in memory after 50 trips between islands and 300 short levels. The first visit to each
-/// island and level doesn't count.
+/// island and level doesn't count. `islands` isn't the growth, but how many are in memory at the end.
 const Census& GrowthAfterManyVisits() {
   static const Census growth = [] {
     constexpr int differentPlaces = 3, trips = 50, levels = 300;

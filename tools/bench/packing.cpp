@@ -6,7 +6,8 @@
 
 namespace {
 
-/// Returns how many seconds it takes to pack unchanged content, as ./play does before it starts the game.
+/// Returns how many seconds `pack` takes for unchanged content. ./play runs it before each game. With
+/// --check, it leaves the game's bundles as they are.
 double SecondsToPackAgain() {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
   const std::string command = "'" + packer.string() + "' --check > /dev/null";

@@ -97,7 +97,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   const auto distanceFromTarget = [&](int shots) {
     return std::abs(2 * PercentWonWith(games, shots) - target.least - target.most);
   };
-  int shots = 3;
+  int shots = 3;  // the fewest that a level may get
   for (int candidate = shots; candidate <= maxShots; ++candidate)
     if (distanceFromTarget(candidate) < distanceFromTarget(shots)) shots = candidate;
   constexpr int shotsOfFirstLevel = 20;  // enough for players who aim only where the tutorial points
@@ -128,7 +128,7 @@ static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int 
   constexpr int maxRounds = 20;
   GamesBySeed bySeed;
   for (int round = 1;; ++round) {
-    bySeed = PlayLevel(game, file, runs, figures, bySeed);
+    bySeed = PlayLevel(game, file, runs, figures, bySeed);  // after the first round, only plays new seeds
     TuneShots(file, level, AllSeeds(bySeed));
     if (round == maxRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
   }

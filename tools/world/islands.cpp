@@ -131,7 +131,7 @@ void DrawPlans(Engine::TestWorld& world, const Request& request) {
     show.Camera().SetFieldOfView(glm::degrees(2 * std::atan(halfHeight / distance)));
     show.LookFrom({.pitch = 89.9f, .distance = distance});
     request.Save(data->SceneName() + "-plan",
-                 ArrangeInGrid({Photograph(show.Camera(), size, size), front}, 2));
+                 ArrangeInGrid({Photograph(show.Camera(), size, size), front}, /*columns=*/2));
   }
 }
 
@@ -149,7 +149,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
         sheet.push_back(PhotographIsland(show, orbit, closeSize, closeSize, visibleFraction));
     };
     show.BuildNext();
-    addPictures(show.FrontViewOf(*show.Upgrades()[1]), 0.45f, 12);
+    addPictures(show.FrontViewOf(*show.Upgrades()[1]), /*visibleFraction=*/0.45f, /*pictures=*/12);
     show.AddPets(1);
     for (const auto& [path, trigger] :
          {std::pair{"Visuals/Places/Place1", "spawn_pet"}, {"Visuals/Chest", "Open"}}) {
@@ -158,7 +158,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
       addPictures({.around = object.GetTransform().Position() + Engine::Vec3(0, 0.6f, 0),
                    .pitch = 40,
                    .distance = 20},
-                  0.22f, 6);
+                  /*visibleFraction=*/0.22f, /*pictures=*/6);
     }
     request.Save(data->SceneName() + "-building", ArrangeInGrid(sheet, /*columns=*/6));
   }

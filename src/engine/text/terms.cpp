@@ -55,17 +55,17 @@ void Table::Import(std::string_view csv) {
   CsvRows rows(csv);
   std::vector<std::string> fields;
   if (!rows.Next(fields)) return;
-  std::vector<std::size_t> columns;
+  std::vector<std::size_t> languageIndices;  // for each column after the key, the index of its language
   for (std::size_t i = 1; i < fields.size(); ++i) {
-    columns.push_back(IndexOf(fields[i]));
-    if (columns.back() == languages.size()) languages.push_back(fields[i]);
+    languageIndices.push_back(IndexOf(fields[i]));
+    if (languageIndices.back() == languages.size()) languages.push_back(fields[i]);
   }
   while (rows.Next(fields)) {
     if (fields[0].empty()) continue;
     auto& texts = terms[fields[0]];
     texts.resize(languages.size());
-    for (std::size_t i = 0; i < columns.size(); ++i)
-      texts[columns[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
+    for (std::size_t i = 0; i < languageIndices.size(); ++i)
+      texts[languageIndices[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
   }
   HandleChange();
 }

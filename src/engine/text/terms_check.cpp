@@ -59,15 +59,15 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   if (!file.path.starts_with("Localization/") || file.Extension() != "csv") return false;
   CsvRows rows(file.Text());
   std::vector<std::string> languages, row;
-  std::map<std::string, int> keys;
+  std::map<std::string, int> linesByKey;
   rows.Next(languages);
   while (rows.Next(row)) {
     if (row[0].empty()) continue;
     const auto report = [&](const std::string& what) {
       tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
-    if (const auto [first, isNew] = keys.emplace(row[0], rows.Line()); !isNew)
-      report("duplicate term \"" + row[0] + "\", already in line " + std::to_string(first->second));
+    if (const auto [firstUse, isNew] = linesByKey.emplace(row[0], rows.Line()); !isNew)
+      report("duplicate term \"" + row[0] + "\", already in line " + std::to_string(firstUse->second));
     CheckRow(languages, row, report);
   }
   return true;

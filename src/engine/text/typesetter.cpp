@@ -107,6 +107,7 @@ void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
     }
     if (c == '\r') continue;
     const PackedGlyph& glyph = font.GlyphFor(c == '\t' ? U' ' : c);
+    // With evenDigits, all digits are as wide as the widest one, and have no kerning.
     const bool usesDigitWidth = style.evenDigits && IsDigit(c);
     if (previous && !usesDigitWidth) nextX += font.Kerning(*previous, c) * style.size;
     previous = usesDigitWidth ? nullptr : &glyph;
@@ -117,7 +118,8 @@ void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
     }
     TextLetter& letter = AddLetter((usesDigitWidth ? font.DigitWidth() : glyph.advance) * style.size);
     letter.glyph = &glyph;
-    if (usesDigitWidth) letter.pen.x += (font.DigitWidth() - glyph.advance) / 2 * style.size;
+    if (usesDigitWidth)  // centre the digit
+      letter.pen.x += (font.DigitWidth() - glyph.advance) / 2 * style.size;
     if (BreaksAfter(c)) lastBreak = {letterCount, nextX, lineWidth};
   }
   lines.push_back({letterCount, lineWidth});
