@@ -180,7 +180,8 @@ static int ReportSimilarLevels(const std::map<int, LevelFile>& levels) {
       if (earlierNumber != level && PercentAlike(levelData->RackData().Content(),
                                                  earlierLevel->RackData().Content()) > maxPercentAlike) {
         std::fprintf(
-            stderr, "levels %d and %d are too similar: more than %d %% of their filled fields are the same\n",
+            stderr,
+            "levels %d and %d have too similar outlines: they share more than %d %% of their filled fields\n",
             earlierNumber, level, maxPercentAlike);
         ++faultCount;
       }

@@ -45,7 +45,11 @@ int ReportUselessFirstShots(const std::map<int, LevelFile>& levels) {
       if (landing && std::ranges::any_of(HexOrientation::AllDirections, touchesUsefulBubble)) ++usefulAngles;
     }
     if (usefulAngles >= minUsefulAngles) return;
-    std::fprintf(stderr, "level %d: too few first shots can reach a bubble that pops or breaks\n", level);
+    std::fprintf(
+        stderr,
+        "level %d: only %d of %d first shots touch a bubble other than a stone or an animal, expected "
+        "at least %d\n",
+        level, usefulAngles, 2 * widestAngle + 1, minUsefulAngles);
     ++faultyLevels;
   });
   return faultyLevels;

@@ -64,7 +64,7 @@ void PetUIDisplay::ToggleShadowing(PetShadowing shadowing) {
 /// Shows, grows, shrinks or animates the model, depending on `currentState`.
 void PetUIDisplay::LateUpdate() {
   if (currentState == State::ScalingPetUpDelayed && delayFor3DPets.Ended()) SpawnModel();
-  if (!petTemplateInstance) {
+  if (!petTemplateInstance) {  // there is nothing to scale
     if (currentState == State::ScalingPetUp || currentState == State::ScalingPetDown)
       currentState = State::IdlyDisplaying;
     return;
@@ -164,6 +164,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   holder.SetRotation(petHolder->GetTransform().Rotation());
   Engine::Transform& model = petTemplateInstance->GetTransform();
   model.SetRotation(base.Rotation());
+  // Tilts the holder only now, so that the model tilts with it.
   holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 
   // With perspective, a closer pet would look larger.
