@@ -45,6 +45,7 @@ int RandomGiftCount() {
 
 // ---- Spawn points
 
+/// Upgrades bring places for pets, which can be used once the upgrade is built.
 void IslandService::AddSpawnPointsOfBuiltUpgrades() {
   const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
   if (!built) return;

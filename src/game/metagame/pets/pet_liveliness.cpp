@@ -67,7 +67,7 @@ void PetLiveliness::LateUpdate() {
   areBonesChanged = true;
   const float seconds = Engine::Frame::Delta();
   time += seconds;
-  if (animator->State().tag == "still") {
+  if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
     height = {bonePoses[Root].position.y, 0};
     KeepUpright(Held, ArmR, 0);
     KeepUpright(Paw, Arm, 0);

@@ -117,6 +117,7 @@ void PetUIDisplay::SpawnModel() {
   idleTimer.Watch(animator.State());
 }
 
+/// Returns the model to its pool, in the state in which other users of the pool expect it.
 void PetUIDisplay::DespawnModel() {
   if (petTemplateInstance) {
     petTemplateInstance->Object().SetLayerWithAllBelow(0);
