@@ -37,14 +37,14 @@ class IgnoredClipEvents : public Engine::Behaviour {
 /// Removes the behaviours that would need the game's services.
 void KeepLooksAlone(Engine::SceneObject& root) {
   std::vector<Engine::Behaviour*> all;
-  root.GetAllBelow(all, true);
+  root.FindAllInSubtree(all, true);
   for (Engine::Behaviour* behaviour : all)
     if (!IsOneOf<Engine::Drawable, Engine::Animator, Engine::Motion, Engine::Dimmer, Engine::Highlight,
                  Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
                  QIV::UI::ModelIcon>(behaviour))
       Engine::Destroy(behaviour);
   std::vector<Engine::Animator*> animators;
-  root.GetAllBelow(animators, true);
+  root.FindAllInSubtree(animators, true);
   for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
@@ -64,7 +64,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
                               {.parent = parent, .inactive = true});
   std::vector<QIV::Metagame::CameraTarget*> targets;
-  root->GetAllBelow(targets, true);
+  root->FindAllInSubtree(targets, true);
   for (const auto* target : targets) cameraDistances[target->Object().Parent()] = target->DistanceOverride();
   KeepLooksAlone(*root);
   root->SetActive(true);
@@ -121,7 +121,7 @@ void IslandShow::BuildNext() {
   if (built == static_cast<int>(upgrades.size())) return;
   auto& animator = *upgrades[static_cast<std::size_t>(built++)]->Get<Engine::Animator>();
   animator.SetEnabled(true);
-  animator.Fire("Upgrade");
+  animator.SetTrigger("Upgrade");
 }
 
 IslandShow::Orbit IslandShow::Resting() const {

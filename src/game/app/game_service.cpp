@@ -45,9 +45,7 @@ void GameService::Describe(Engine::Description<GameService>& d) {
       .Fields<&GameService::tutorials>();
 }
 
-EventList<>& GameService::OnFinishedInitialization() {
-  return Engine::State::Part<Finished>().initialization;
-}
+EventList<>& GameService::OnFinishedInitialization() { return Engine::State::Get<Finished>().initialization; }
 Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::GetInputService(); }
 
 Metagame::IMetagameService* GameService::Metagame() const { return ServiceLocator::GetMetagameService(); }

@@ -23,12 +23,12 @@ struct StartScreenState {
 };
 }  // namespace
 
-bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenState>().inStartScreen; }
+bool StartScreenUI::InStartScreen() { return Engine::State::Get<StartScreenState>().inStartScreen; }
 
 void StartScreenUI::Show(IGameService& game) {
   gameService = &game;
   FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::StartScreenReached);
-  Engine::State::Part<StartScreenState>().inStartScreen = true;
+  Engine::State::Get<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   const bool byItself =
       backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
@@ -62,11 +62,11 @@ void StartScreenUI::FacebookConnect() {
     Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
   };
   Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); }, afterLinking,
-                                                   Vexo::LoadingScreen::Wait(secondsToConnect));
+                                                   Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void StartScreenUI::Closed() {
-  Engine::State::Part<StartScreenState>().inStartScreen = false;
+  Engine::State::Get<StartScreenState>().inStartScreen = false;
   UIContainer::Closed();
 }
 

@@ -42,7 +42,7 @@ void SettingsUI::Describe(Engine::Description<SettingsUI>& d) {
                   &S::OpenToS, &S::OpenPrivacyPolicy>();
 }
 
-EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<LanguageChanged>().listeners; }
+EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Get<LanguageChanged>().listeners; }
 
 void SettingsUI::Show(IGameService& game, bool inLevel) {
   gameService = &game;
@@ -117,7 +117,7 @@ void SettingsUI::FacebookLoginLogout() {
     return UserService::Instance().LogoutFromFacebook(
         Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
   Close();
-  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
+  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void SettingsUI::OnFAQTapped() {

@@ -96,7 +96,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
 /// Sends the event to each trigger only once, and then disables the trigger.
 void ColorTintApplierView::SendPointerEnter() {
   std::vector<Engine::EventTrigger*> triggers;
-  Object().GetAllBelow(triggers);
+  Object().FindAllInSubtree(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
     if (trigger->IsEnabled()) trigger->Send(Engine::EventTrigger::Kind::Enter);
     trigger->SetEnabled(false);
@@ -148,13 +148,14 @@ void ColorTintApplierView::EndPress() {
 
 Engine::Colour ColorTintApplierView::ColorAt(int index) const {
   return Object()
-      .GetAbove<QIV::Metagame::IIslandService>()
+      .FindInSelfOrAncestors<QIV::Metagame::IIslandService>()
       ->ColorsForItemCustomisation()[static_cast<std::size_t>(index)];
 }
 
 bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed,
                                                  ColorPickerDialogMode mode) {
-  const auto colors = Object().GetAbove<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
+  const auto colors =
+      Object().FindInSelfOrAncestors<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
   if (colors.empty()) return false;
   const Engine::Ref<ColorTintApplierView> self(this);  // the dialog outlives the island
   const auto preview = [self](int index) {
@@ -180,7 +181,7 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
 
 void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
   currentTintColorIndex = index;
-  const int island = Object().GetAbove<QIV::Metagame::IIslandService>()->IslandData()->Index();
+  const int island = Object().FindInSelfOrAncestors<QIV::Metagame::IIslandService>()->IslandData()->Index();
   service::IslandUpgradeService::Instance().Model().SetCustomColorForUpgrade(
       island, islandUpgrade->IslandUpgradeId(), index);
   QIV::Backend::UserService::Instance().SaveUserData();

@@ -27,8 +27,8 @@ void IslandUpgrade::InstantUpgrade() {
 }
 
 void IslandUpgrade::ProcessCustomColors() {
-  colorTintView = add->GetBelow<ColorTintApplierView>();
-  if (colorTintView) colorTintView->ApplySavedColor(*Object().GetAbove<IIslandService>());
+  colorTintView = add->FindInSubtree<ColorTintApplierView>();
+  if (colorTintView) colorTintView->ApplySavedColor(*Object().FindInSelfOrAncestors<IIslandService>());
 }
 
 void IslandUpgrade::Upgrade() {
@@ -36,14 +36,14 @@ void IslandUpgrade::Upgrade() {
                                Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this)))
     return InstantUpgrade();
   playing = true;
-  Object().GetAbove<IIslandService>()->KeepViewClear(true);
+  Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
   ProcessCustomColors();
 }
 
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
   using Steps = FTUE::DurationExtensions;
-  IIslandService& island = *Object().GetAbove<IIslandService>();
+  IIslandService& island = *Object().FindInSelfOrAncestors<IIslandService>();
   switch (state) {
     case CameraService::State::AnimatingIn: break;
     case CameraService::State::OnTarget: building = StartRoutine(CameraStateOnTarget()); break;
@@ -65,7 +65,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
 Engine::Routine IslandUpgrade::CameraStateOnTarget() {
   constexpr double secondsToLeaveIdle = 5;
   Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
-  animator->Fire(UpgradeAnimationTrigger);
+  animator->SetTrigger(UpgradeAnimationTrigger);
   if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
 
   const double latest = Vexo::Time::Now() + secondsToLeaveIdle;

@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 
 namespace {
 
-bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   constexpr std::string_view category = "\nFTUEStep/";
   if (!file.path.starts_with("Localization/islands/")) return false;
   const std::string_view terms = file.Text();
@@ -16,8 +16,8 @@ bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentChec
     const std::string_view key = terms.substr(at + category.size());
     const std::string_view step = key.substr(0, key.find(','));
     if (!Engine::NamesOf<FTUE::FTUEStep>::Value(step))
-      tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
-           std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
+      report(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
+             std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
   }
   return false;
 }

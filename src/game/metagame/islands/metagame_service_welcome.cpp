@@ -180,7 +180,7 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 void MetagameService::ClaimPendingReward() {
   if (std::exchange(claimingReward, true)) return;
   const auto end = [self = Engine::Ref<MetagameService>(this),
-                    wait = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
+                    wait = Vexo::LoadingScreen::HoldSpinner(secondsToClaimReward)](const RewardVO* claimed) {
     if (!self) return;
     self->claimingReward = false;
     if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });

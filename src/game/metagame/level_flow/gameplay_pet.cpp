@@ -133,7 +133,7 @@ void GameplayPet::RestAfterReward() {
 // ---- motions
 
 void GameplayPet::TriggerAnimation(AnimationParameter trigger) {
-  if (animator) animator->Fire(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
+  if (animator) animator->SetTrigger(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
 }
 
 void GameplayPet::TriggerAnimation(AnimationParameter parameter, bool value) {

@@ -72,30 +72,30 @@ void LevelPlay::Describe(Engine::Description<LevelPlay>& d) {
 
 LevelPlay& LevelPlay::Current() { return *ServiceLocator::GetLevelPlay(); }
 
-void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
-bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
+void LevelPlay::BeginWith(int level) { Engine::State::Get<LevelToBeginWith>().number = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Get<LevelToBeginWith>().number > 0; }
 Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
-  return Engine::State::Part<Gameplay::PostGameReward>();
+  return Engine::State::Get<Gameplay::PostGameReward>();
 }
 
 void LevelPlay::Initialize(IGameService& root) {
   game = &root;
   ServiceLocator::SetLevelPlay(this);
   if (HasLevelToBeginWith())
-    UserService::Instance().ToNextLevel(Engine::State::Part<LevelToBeginWith>().number - 1);
+    UserService::Instance().ToNextLevel(Engine::State::Get<LevelToBeginWith>().number - 1);
   auto& hud = root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ObjectiveUIClosed>(this));
   session->CurrentTurn().Get(this, Listen<&LevelPlay::TurnChanged>(this));
-  powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(true);
+  powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(true);
   preGameBoosts.Inject(root);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
-  if (const int tried = Engine::State::Part<LevelToBeginWith>().number;
+  if (const int tried = Engine::State::Get<LevelToBeginWith>().number;
       tried > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(tried))
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(tried));  // an event or test level
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();

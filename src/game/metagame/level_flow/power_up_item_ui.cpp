@@ -54,7 +54,7 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
   showsUsesOnPanel = showUses;
   UpdateRemainingUses();
   DisableButton();
-  powerUpAnimator->Fire("info_selected_in");
+  powerUpAnimator->SetTrigger("info_selected_in");
   if (!originalPosition) originalPosition = GetTransform().LocalPosition();
   move.Stop();
   move = Engine::Tween::MoveLocal(Object(), infoIconPosition->GetTransform().LocalPosition(),
@@ -64,7 +64,7 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
 void PowerUpItemUI::HideFromPowerUpInfo() {
   place = Place::Away;
   DisableButton();
-  powerUpAnimator->Fire("info_unselected_in");
+  powerUpAnimator->SetTrigger("info_unselected_in");
 }
 
 void PowerUpItemUI::ReturnFromPowerUpInfo() {
@@ -72,7 +72,7 @@ void PowerUpItemUI::ReturnFromPowerUpInfo() {
   if (from == Place::Bar) return;
   UpdateRemainingUses();
   EnableButton();
-  powerUpAnimator->Fire(from == Place::Panel ? "info_selected_out" : "info_unselected_out");
+  powerUpAnimator->SetTrigger(from == Place::Panel ? "info_selected_out" : "info_unselected_out");
   if (from != Place::Panel) return;
   move.Stop();
   move = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);

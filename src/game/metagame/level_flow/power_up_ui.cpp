@@ -78,7 +78,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   RegisterForGood(game, session);
   Clear();
   Object().SetActive(true);
-  if (!PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
+  if (!PowerUpBarIsKnown()) powerUpItemContainer->SetTrigger("out");
   pause = false;
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
@@ -95,7 +95,7 @@ void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
   const std::size_t powerUps = session.PowerUps().PowerUps().size();
   Engine::Require(powerUpItemUIList.size() >= powerUps, "each power-up needs a button");
   for (; powerUpItemUIList.size() > powerUps; powerUpItemUIList.pop_back()) {
-    Engine::Log::Warning(powerUpItemUIList.back()->Where() + " has no power-up");
+    Engine::Log::Warning(powerUpItemUIList.back()->LogName() + " has no power-up");
     powerUpItemUIList.back()->Object().SetActive(false);
   }
   gameService = &game;
@@ -237,7 +237,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   panelIsOpen = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {
-    if (PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
+    if (PowerUpBarIsKnown()) powerUpItemContainer->SetTrigger("out");
     return;
   }
   const ItemType type = activeButton->PowerUp()->ItemType();
@@ -249,7 +249,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
     else
       button->HideFromPowerUpInfo();
   }
-  powerUpItemContainer->Fire("info_in");
+  powerUpItemContainer->SetTrigger("info_in");
 }
 
 void PowerUpUI::Abort() {
@@ -285,7 +285,7 @@ void PowerUpUI::HidePowerUpInfo() {
   if (!std::exchange(panelIsOpen, false)) return;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
-  powerUpItemContainer->Fire(!PowerUpBarIsKnown() ? "out" : wasSpecialPower ? "in" : "info_out");
+  powerUpItemContainer->SetTrigger(!PowerUpBarIsKnown() ? "out" : wasSpecialPower ? "in" : "info_out");
   panelHasClosed = true;
   OnInformationUIGotHidden.CallListeners();
 }

@@ -89,7 +89,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
     return;
   }
 
-  EndClosing();
+  FinishClosingNow();
   shownAfterRetry = retry;
   shownLevelId = levelData->LevelId();
   UserService& user = UserService::Instance();
@@ -291,7 +291,7 @@ void PreGameUI::PlayAd() {
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else if (PurchaseFlow::CheckOnline()) {
+  } else if (PurchaseFlow::RequireLogin()) {
     adButtonGroup->SetActive(false);  // no ad has loaded
   }
 }

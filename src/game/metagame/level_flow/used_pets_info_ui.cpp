@@ -27,7 +27,7 @@ void UsedPetsInfoUI::Show() {
 /// The "UIClosed" animation ends by calling CloseWhenUncovered.
 void UsedPetsInfoUI::Leave() {
   timeTillAutoDisappearance.Reset(false);
-  animator->Fire("UIClosed");
+  animator->SetTrigger("UIClosed");
 }
 
 void UsedPetsInfoUI::Update() {

@@ -33,7 +33,7 @@ struct PetEntryLine {
 
 /// Checks that each pet has the same name in `file` as in terms.csv. Also checks that each island has exactly
 /// one place for each of its pets that isn't Mythic.
-bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
   const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
@@ -43,19 +43,20 @@ bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::
     const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
     if (pet.name == name) continue;
     const std::string_view before = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
-    tell(std::string(file.source) + ':' + std::to_string(std::ranges::count(before, '\n') + 2) + ": " + key +
-         (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
-                       : " needs name=" + name + ", as in terms.csv"));
+    report(std::string(file.source) + ':' + std::to_string(std::ranges::count(before, '\n') + 2) + ": " +
+           key +
+           (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
+                         : " needs name=" + name + ", as in terms.csv"));
   }
   for (const auto& island : all->islands) {
     const auto forSale = std::ranges::count_if(pets->Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
     });
     if (forSale != island->TotalSpawnPoints())
-      tell(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
-           std::to_string(forSale) + " pets that are not Mythic, but " +
-           std::to_string(island->TotalSpawnPoints()) +
-           " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
+      report(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
+             std::to_string(forSale) + " pets that are not Mythic, but " +
+             std::to_string(island->TotalSpawnPoints()) +
+             " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
   }
   return true;
 }

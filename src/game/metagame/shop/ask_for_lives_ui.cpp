@@ -53,7 +53,7 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
     CreateImages();
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
-  if (PurchaseFlow::CheckOnline()) ShowWhatHelps(autoAskForLives);
+  if (PurchaseFlow::RequireLogin()) ShowWhatHelps(autoAskForLives);
 }
 
 void AskForLivesUI::ShowWhatHelps(bool autoAskForLives) {
@@ -142,11 +142,11 @@ void AskForLivesUI::ConnectToFacebook() {
   constexpr float secondsToConnect = 60;
   if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
   if (InitializedOrOpen()) Close();
-  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
+  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void AskForLivesUI::AcceptLives() {
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   // By now the lives may be full, or another device may have accepted the friends' lives.
   if (LivesService::Instance().IsAtMaxLives() || !LivesWait())
     return ShowWhatHelps(/*autoAskForLives=*/false);

@@ -53,7 +53,7 @@ int ConvertCoinsUI::CalculateGemCosts(int missing) {
 }
 
 void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function<void()> done) {
-  EndClosing();
+  FinishClosingNow();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   ShowCost();
@@ -85,7 +85,7 @@ void ConvertCoinsUI::ShowCost() {
 
 void ConvertCoinsUI::ShowCloseButtons(bool visible) {
   std::vector<Engine::Button*> buttons;
-  Object().GetAllBelow(buttons, true);
+  Object().FindAllInSubtree(buttons, true);
   for (Engine::Button* button : buttons)
     if (button->Object().Name() == CLOSE_BUTTON_NAME) button->Object().SetActive(visible);
   mayDecline = visible;
@@ -94,7 +94,7 @@ void ConvertCoinsUI::ShowCloseButtons(bool visible) {
 void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
-  if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
+  if (!PurchaseFlow::RequireLogin()) return ShowCloseButtons(true);
   const UserService& user = UserService::Instance();
   // The player may have earned the missing coins on another device.
   if (user.Coins.Value() >= coinPrice) return Converted(showings);

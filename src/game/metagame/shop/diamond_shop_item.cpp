@@ -97,7 +97,7 @@ void DiamondShopItem::DrawCountdown() {
 void DiamondShopItem::TapCard() {
   if (IsFree(shopItemVO) && button->Interactable()) return Choose();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  priceHint->Fire("Show");
+  priceHint->SetTrigger("Show");
 }
 
 void DiamondShopItem::Update() {
