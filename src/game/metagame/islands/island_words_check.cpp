@@ -8,7 +8,8 @@ namespace QIV::Metagame {
 
 namespace {
 
-bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
+/// Reports each term "FTUEStep/<step>" in an island's texts for which the code has no such tutorial step.
+bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   constexpr std::string_view category = "\nFTUEStep/";
   if (!file.path.starts_with("Localization/islands/")) return false;
   const std::string_view terms = file.Text();
@@ -16,10 +17,10 @@ bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentChec
     const std::string_view key = terms.substr(at + category.size());
     const std::string_view step = key.substr(0, key.find(','));
     if (!Engine::NamesOf<FTUE::FTUEStep>::Value(step))
-      report(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
-             std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
+      tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
+           std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
   }
-  return false;
+  return false;  // another check tests the file's format
 }
 
 const Engine::ContentCheck islandWordsCheck(&CheckIslandWords);

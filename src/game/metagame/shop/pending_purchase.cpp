@@ -37,11 +37,11 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   if (options.dialog)
     options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);
-  purchase->wait = LoadingScreen::HoldSpinner(options.spinnerSeconds);
+  purchase->spinner = LoadingScreen::HoldSpinner(options.spinnerSeconds);
   return purchase;
 }
 
-bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsSpinnerHeld(wait); }
+bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsSpinnerHeld(spinner); }
 
 void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
 
