@@ -21,7 +21,7 @@ class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnabl
   void Reskin(CollectionEventThemeId themeId) override;
 
  private:
-  void Toggle(bool shown);
+  void ShowEventContent(bool isShown);
   Engine::SceneObject& Screen() const {
     return Object().FindInSelfOrAncestors<Vexo::UIContainer>()->Object();
   }
@@ -50,5 +50,5 @@ class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> coinContainer;
   Engine::Ref<Engine::Text> scoreText, coinAmountText, itemAmountText, headerText;
 
-  Vexo::GCFree::Strings::StringBuilder amount{6};
+  Vexo::GCFree::Strings::StringBuilder digits{6};
 };
