@@ -27,7 +27,7 @@ bool DrawLevels(const std::string& file, int from, int to) {
   if (count == 0) return false;
   Engine::Bitmap sheet((width + gap) * std::min(count, columns) - gap, (shownHeight + gap) * rows - gap);
 
-  auto& number = *world.Place(numberLabel).GetBelow<Engine::Text>();
+  auto& number = *world.Place(numberLabel).FindInSubtree<Engine::Text>();
   int index = 0;
   ForEachLevelStart(levels, [&](int level, const QIV::Debug::RobotPlayer&) {
     number.Set(std::to_string(level));

@@ -36,7 +36,7 @@ Bitmap PhotographIcons(IslandShow& show, Engine::TestWorld& world) {
   RunFor(0.05);
   std::vector<Bitmap> icons;
   for (const Engine::SceneObject* upgrade : show.Upgrades()) {
-    iconRenderer.SetSprite(upgrade->GetBelow<QIV::UI::ModelIcon>(/*inactiveToo=*/true)->Sprite());
+    iconRenderer.SetSprite(upgrade->FindInSubtree<QIV::UI::ModelIcon>(/*inactiveToo=*/true)->Sprite());
     icons.push_back(Photograph(camera, iconSize, iconSize));
   }
   iconRenderer.SetSprite(show.Data().Sprite());
@@ -51,7 +51,7 @@ Bitmap PhotographIcons(IslandShow& show, Engine::TestWorld& world) {
 /// Prints how many triangles the island has, and how many each of its meshes has.
 void PrintTriangleCounts(IslandShow& show) {
   std::vector<Engine::MeshRenderer*> renderers;
-  show.Root().GetAllBelow(renderers);
+  show.Root().FindAllInSubtree(renderers);
   int total = 0;
   std::string countOfEachModel;
   for (const Engine::MeshRenderer* renderer : renderers) {
@@ -154,7 +154,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
     for (const auto& [path, trigger] :
          {std::pair{"Visuals/Places/Place1", "spawn_pet"}, {"Visuals/Chest", "Open"}}) {
       const Engine::SceneObject& object = *show.Root().Find(path);
-      object.Get<Engine::Animator>()->Fire(trigger);
+      object.Get<Engine::Animator>()->SetTrigger(trigger);
       addPictures({.around = object.GetTransform().Position() + Engine::Vec3(0, 0.6f, 0),
                    .pitch = 40,
                    .distance = 20},
@@ -174,7 +174,7 @@ void DrawOutlines(Engine::TestWorld&, const Request& request) {
     for (const char* background : {"Visuals/Sky", "Visuals/Far", "Visuals/Life"})
       show.Root().Find(background)->SetActive(false);
     std::vector<Engine::Drawable*> drawables;
-    show.Root().GetAllBelow(drawables);
+    show.Root().FindAllInSubtree(drawables);
     for (Engine::Drawable* drawable : drawables) {
       if (auto* model = dynamic_cast<Engine::MeshRenderer*>(drawable))
         model->SetColour({0, 0, 0, 1});

@@ -66,7 +66,7 @@ class FieldReader {
 
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
     for (auto& pair : pairs)
-      Mistakes::Try([&] {
+      Mistakes::Collect([&] {
         if (pair.key.empty())
           tree.Fail(line,
                     "expected a field and its value, as in size=3, got \"" + std::string(pair.value) + '"');
@@ -79,7 +79,7 @@ class FieldReader {
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
-        Mistakes::Try([&] { ReadBehind(FindNewField(line.head, line.number), line); });
+        Mistakes::Collect([&] { ReadBehind(FindNewField(line.head, line.number), line); });
       }
     }
   }

@@ -38,7 +38,7 @@ const PackedGlyph& Font::GlyphFor(char32_t character) const {
   if (reportedCharacters.insert(character).second) {
     char code[16];
     std::snprintf(code, sizeof code, "U+%04X", static_cast<unsigned>(character));
-    Log::Warning(Where() + " has no glyph for " + code);
+    Log::Warning(LogName() + " has no glyph for " + code);
   }
   return font.Glyphs()[0];  // the box
 }

@@ -42,7 +42,7 @@ struct Table {
 };
 
 Table& LoadedTable() {
-  Table& table = State::Part<Table>();
+  Table& table = State::Get<Table>();
   if (!table.isLoaded) {
     table.isLoaded = true;
     table.LoadTerms();

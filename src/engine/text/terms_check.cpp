@@ -38,7 +38,7 @@ std::string Placeholders(std::string_view text) {
 
 /// Compares the texts of a term, which are in the columns after its key.
 void CheckRow(const std::vector<std::string>& languages, const std::vector<std::string>& row,
-              const ContentCheck::Tell& report) {
+              const ContentCheck::Report& report) {
   if (row.size() > languages.size()) report("more texts than languages");
   for (std::size_t i = 1; i < languages.size(); ++i) {
     if (i >= row.size() || row[i].empty()) {
@@ -55,7 +55,7 @@ void CheckRow(const std::vector<std::string>& languages, const std::vector<std::
 }
 
 /// Reports the mistakes in a table of terms. Returns false for any other file.
-bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
+bool CheckTerms(const BundleEntry& file, const ContentCheck::Report& report) {
   if (!file.path.starts_with("Localization/") || file.Extension() != "csv") return false;
   CsvRows rows(file.Text());
   std::vector<std::string> languages, row;
@@ -63,12 +63,12 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   rows.Next(languages);
   while (rows.Next(row)) {
     if (row[0].empty()) continue;
-    const auto report = [&](const std::string& what) {
-      tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
+    const auto reportInRow = [&](const std::string& what) {
+      report(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
     if (const auto [firstUse, isNew] = linesByKey.emplace(row[0], rows.Line()); !isNew)
-      report("duplicate term \"" + row[0] + "\", already in line " + std::to_string(firstUse->second));
-    CheckRow(languages, row, report);
+      reportInRow("duplicate term \"" + row[0] + "\", already in line " + std::to_string(firstUse->second));
+    CheckRow(languages, row, reportInRow);
   }
   return true;
 }
