@@ -12,8 +12,9 @@
 namespace QIV {
 
 Engine::Option LevelTrial::Option() {
-  return {"--level", "NUMBER", "starts this level with the developers' tools, and saves nothing",
-          [this](const std::string& number) { Engine::Takes("", "", "", level.emplace()).take(number); }};
+  return {
+      "--level", "NUMBER", "starts this level with the developers' tools, and saves nothing",
+      [this](const std::string& number) { Engine::MakeOption("", "", "", level.emplace()).take(number); }};
 }
 
 void LevelTrial::Begin() const {

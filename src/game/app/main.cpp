@@ -15,8 +15,8 @@ int main(int count, char** words) {
        .icon = "start/icon",
        .firstScene = "PreBoot",
        .options = {trial.Option(),
-                   Engine::Takes("--backend", "ADDRESS",
-                                 "uses the backend that ./dev backend runs at this address", backend)},
+                   Engine::MakeOption("--backend", "ADDRESS",
+                                      "uses the backend that ./dev backend runs at this address", backend)},
        .isTrial = [&trial] { return trial.Wanted(); },
        .beforeFirstScene = begin},
       count, words);

@@ -110,7 +110,7 @@ void PreBootstrap::TakeRemoteConfig(const Engine::HttpReply& reply) {
 
 void PreBootstrap::CleanUp() {
   CancelCalls();
-  configRequest.GiveUp();
+  configRequest.Cancel();
 }
 
 void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
