@@ -230,7 +230,8 @@ void ObjectViewer::ShowLog() {
     ImGui::PopID();
     ImGui::PopStyleColor();
   }
-  if (ImGui::GetScrollY() >= ImGui::GetScrollMaxY()) ImGui::SetScrollHereY(1);
+  const bool isAtEnd = ImGui::GetScrollY() >= ImGui::GetScrollMaxY();
+  if (isAtEnd) ImGui::SetScrollHereY(1);  // follows new lines
   ImGui::EndChild();
 }
 

@@ -27,8 +27,10 @@ struct ScriptWait {
 std::optional<Vec2> FindTargetAtRest(const std::string& name) {
   auto& wait = State::Part<ScriptWait>();
   const auto target = TapTargets::Find(name);
-  const auto lastPixel = std::exchange(wait.lastPixel, target ? std::optional(target->pixel) : std::nullopt);
-  if (target && lastPixel && glm::distance(*lastPixel, target->pixel) < 1) {
+  const std::optional<Vec2> lastPixel = wait.lastPixel;
+  wait.lastPixel = target ? std::optional(target->pixel) : std::nullopt;
+  const bool standsStill = target && lastPixel && glm::distance(*lastPixel, target->pixel) < 1;
+  if (standsStill) {
     wait = {};
     return target->pixel;
   }

@@ -61,10 +61,12 @@ std::optional<Vec2> FindPixelInWorld(const SceneObject& object, Vec3 middle) {
   const Camera* camera = Camera::Main();
   if (!camera || !camera->ShownLayers().Has(object.Layer())) return {};
   const Vec3 pixel = camera->WorldToScreen(middle);
-  if (pixel.z <= 0 || !IsOnScreen(Vec2(pixel))) return {};
+  const bool isBehindCamera = pixel.z <= 0;
+  if (isBehindCamera || !IsOnScreen(Vec2(pixel))) return {};
   std::vector<UIHit> hits;
   UIEvents::HitsAt(Vec2(pixel), hits);
-  return hits.empty() || hits[0].object.Get() == &object ? std::optional(Vec2(pixel)) : std::nullopt;
+  const bool isFree = hits.empty() || hits[0].object.Get() == &object;
+  return isFree ? std::optional(Vec2(pixel)) : std::nullopt;
 }
 
 /// Returns where to tap the object: a volume (the tappable shape of a model), a control or a collider. Empty

@@ -40,7 +40,9 @@ void AudioDevice::Step() {
   if (!Open()) DiscardMix();
   if (Clock::RealSeconds() < nextCheck) return;
   nextCheck = Clock::RealSeconds() + secondsBetweenChecks;
-  if (opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+  const bool isOpening =
+      opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  if (isOpening) return;
   if (SDL_GetAudioDeviceStatus(id) != SDL_AUDIO_STOPPED) {  // the device works
     secondsBetweenChecks = shortestWait;
     return;

@@ -120,11 +120,9 @@ void Inputs::MoveMouseFingers(const InputEvent& event) {
   if (event.which == 0 && event.kind == Kind::MouseUp) isLeftButtonDown = false;
   hasMirrorFinger = isLeftButtonDown && isCtrlDown;
   auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
-    if (wasDown || isDown)
-      pendingEvents.push_back({!wasDown ? Kind::TouchDown
-                               : isDown ? Kind::TouchMove
-                                        : Kind::TouchUp,
-                               finger, position});
+    if (!wasDown && !isDown) return;
+    const Kind kind = !wasDown ? Kind::TouchDown : isDown ? Kind::TouchMove : Kind::TouchUp;
+    pendingEvents.push_back({kind, finger, position});
   };
   reportFinger(wasLeftButtonDown, isLeftButtonDown, mouseFinger, mousePixel);
   reportFinger(hadMirrorFinger, hasMirrorFinger, mirrorFinger,
