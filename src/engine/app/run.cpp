@@ -99,24 +99,25 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-std::string crashExplanation;  // what ExplainCrashAndExit prints
+std::string crashMessage;  // what ReportCrashAndExit prints
 
-/// Called if a template crashes when it is shown alone. Tells the developer that it needs the running game.
-void ExplainCrashAndExit(int) {
-  std::fputs(crashExplanation.c_str(), stderr);
+/// Called if a template or scene crashes that is shown without the rest of the game.
+void ReportCrashAndExit(int) {
+  std::fputs(crashMessage.c_str(), stderr);
   std::_Exit(1);
 }
 
 /// Shows the scene or template at this path. For a template, it also creates a camera.
 void ShowAlone(const std::string& path) {
-  crashExplanation =
-      '"' + path + "\" can't be shown alone, as it needs the running game. --debug shows where it crashed\n";
-  if (!App::DebugBuild()) std::signal(SIGSEGV, ExplainCrashAndExit);
+  crashMessage = '"' + path + "\" crashed. It may need the running game. --debug shows where it crashed\n";
+  if (!App::DebugBuild()) std::signal(SIGSEGV, ReportCrashAndExit);
   const auto objectTemplate = Load<ObjectTree>(path);
-  const auto hasScene = [&path](const auto& bundle) { return bundle->Text(path) != nullptr; };
-  if (!objectTemplate && std::ranges::none_of(Assets::Bundles(), hasScene))
-    throw std::runtime_error("there is no template or scene \"" + path + '"');
-  if (!objectTemplate) return LoadScene(path);
+  if (!objectTemplate) {
+    LoadScene(path);
+    StepScenes();  // loads it now, so that mistakes are found
+    if (World::Current().FindScene(path)) return;
+    throw std::runtime_error('"' + path + "\" isn't a template or scene, or has mistakes");
+  }
   SceneObject& cameraObject = World::Current().Make("Camera");
   cameraObject.SetTag(Camera::mainTag);
   cameraObject.Add<Camera>().SetHalfHeight(9.6f);
