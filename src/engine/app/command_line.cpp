@@ -1,5 +1,6 @@
 #include "engine/app/command_line.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstdlib>
@@ -42,29 +43,27 @@ Option MakeOption(std::string name, std::string help, bool& to) {
 
 bool ReadCommandLine(const std::vector<Option>& options, int argumentCount, const char* const* arguments) {
   for (int i = 1; i < argumentCount; ++i) {
-    const std::string_view name = arguments[i];
+    const std::string name = arguments[i];
     if (name == "--help") {
       PrintHelp(options, arguments[0], stdout);
       std::exit(0);
     }
-    std::string mistake = "unknown option";
-    for (const Option& option : options) {
-      if (option.name != arguments[i]) continue;
-      mistake.clear();
-      if (!option.value.empty() && ++i == argumentCount) {
-        mistake = "missing value";
-        --i;
-        break;
-      }
+    const auto option = std::ranges::find(options, name, &Option::name);
+    const bool takesValue = option != options.end() && !option->value.empty();
+    std::string mistake;
+    if (option == options.end()) {
+      mistake = "unknown option";
+    } else if (takesValue && i + 1 == argumentCount) {
+      mistake = "missing value";
+    } else {
       try {
-        option.take(option.value.empty() ? "" : arguments[i]);
-      } catch (const std::exception& e) {
-        mistake = e.what();
+        option->take(takesValue ? arguments[++i] : "");
+      } catch (const std::exception& error) {
+        mistake = error.what();
       }
-      break;
     }
     if (mistake.empty()) continue;
-    std::fprintf(stderr, "%s: %s\n", name.data(), mistake.c_str());
+    std::fprintf(stderr, "%s: %s\n", name.c_str(), mistake.c_str());
     PrintHelp(options, arguments[0], stderr);
     return false;
   }

@@ -58,6 +58,39 @@ void ReadLayerNames(const Bundle& game) {
     ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
 }
 
+/// Opens the bundles in `folder`, and returns those that CheckContent must check. The others are only opened
+/// because `toolsBundle` uses their assets.
+std::vector<Bundle*> OpenBundlesToCheck(const std::string& folder, const std::string& toolsBundle,
+                                        const ContentCheck::Tell& addMistake) {
+  std::vector<Bundle*> bundlesToCheck;
+  for (const auto& [name, file] : FindBundleFiles(folder)) {
+    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
+    const bool isOfTool = std::ranges::count(tools, name) > 0;
+    const bool mustCheck = toolsBundle.empty() ? isAlwaysOpen || !isOfTool : name == toolsBundle;
+    if (!isAlwaysOpen && !mustCheck) continue;
+    std::string mistake;
+    auto opened = BundleFile::Open(file, &mistake);
+    if (!opened) {
+      addMistake(mistake);
+      continue;
+    }
+    Bundle& bundle = Assets::Add(name, std::move(opened));
+    if (mustCheck) bundlesToCheck.push_back(&bundle);
+  }
+  return bundlesToCheck;
+}
+
+/// Returns graphics if the bundles have shaders, as only the GPU's driver can check these.
+std::unique_ptr<OffscreenGraphics> StartGraphicsForShaders(const std::vector<Bundle*>& bundles) {
+  if (!std::ranges::any_of(bundles, HasShaders)) return nullptr;
+  try {
+    return std::make_unique<OffscreenGraphics>(1, 1);
+  } catch (const std::runtime_error& error) {  // some drivers can't draw without a window
+    std::fprintf(stderr, "can't check the shaders: %s\n", error.what());
+    return nullptr;
+  }
+}
+
 }  // namespace
 
 void OpenContent(const std::string& toolsBundle) {
@@ -100,39 +133,19 @@ void CheckOpenContent() {
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
-  if (!std::ranges::all_of(packedFolders,
-                           [&](auto subfolder) { return fs::is_directory(fs::path(folder) / subfolder); })) {
+  if (!std::ranges::all_of(packedFolders, [&](const char* subfolder) {
+        return fs::is_directory(fs::path(folder) / subfolder);
+      })) {
     std::fprintf(stderr, "%s: no packed content in this folder. ./dev pack makes it\n", folder.c_str());
     return false;
   }
-  const auto files = FindBundleFiles(folder);
-  const auto isTool = [](std::string_view name) {
-    return std::count(std::begin(tools), std::end(tools), name) > 0;
-  };
   std::set<std::string> mistakes;
   const auto addMistake = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
-  std::vector<Bundle*> bundles;
-  for (const auto& [name, file] : files) {
-    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
-    if (!isAlwaysOpen && name != toolsBundle && (isTool(name) || !toolsBundle.empty())) continue;
-    std::string mistake;
-    auto opened = BundleFile::Open(file, &mistake);
-    if (!opened) {
-      addMistake(mistake);
-      continue;
-    }
-    Bundle& bundle = Assets::Add(name, std::move(opened));
-    if (toolsBundle.empty() || name == toolsBundle) bundles.push_back(&bundle);
-  }
+  const std::vector<Bundle*> bundles = OpenBundlesToCheck(folder, toolsBundle, addMistake);
   try {
     for (const auto& bundle : Assets::Bundles()) ReadLayerNames(*bundle);
-  } catch (const ContentError&) {}            // ContentCheck::Run reports such mistakes
-  std::optional<OffscreenGraphics> graphics;  // only the GPU's driver can check shaders
-  try {
-    if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) graphics.emplace(1, 1);
-  } catch (const std::runtime_error& mistake) {  // some drivers can't draw without a window
-    std::fprintf(stderr, "can't check the shaders: %s\n", mistake.what());
-  }
+  } catch (const ContentError&) {}  // ContentCheck::Run reports such mistakes
+  const auto graphics = StartGraphicsForShaders(bundles);
   const auto& languages = Terms::Languages();
   if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, addMistake);

@@ -65,7 +65,10 @@ bool ObjectViewer::HandleEvent(const SDL_Event& event) {
   }
 }
 
-bool ObjectViewer::ShouldRunFrame() { return !open || !gamePaused || std::exchange(runOneFrame, false); }
+bool ObjectViewer::ShouldRunFrame() {
+  if (!open || !gamePaused) return true;
+  return std::exchange(runOneFrame, false);
+}
 
 void ObjectViewer::Draw() {
   if (!open) return;
@@ -180,14 +183,25 @@ void ObjectViewer::ShowAnimator(Animator& animator) {
   if (animator.Ready()) ImGui::Text("state %s", std::string(animator.State().name).c_str());
   for (const Machine::Parameter& parameter : animator.Parameters()) {
     const char* name = parameter.name.c_str();
-    if (parameter.kind == Machine::Kind::Trigger) {
-      if (ImGui::SmallButton(name)) animator.Fire(parameter.id);
-    } else if (bool on = animator.Get<bool>(parameter.id); parameter.kind == Machine::Kind::Bool) {
-      if (ImGui::Checkbox(name, &on)) animator.Set(parameter.id, on);
-    } else if (int whole = animator.Get<int>(parameter.id); parameter.kind == Machine::Kind::Int) {
-      if (ImGui::InputInt(name, &whole)) animator.Set(parameter.id, whole);
-    } else if (float number = animator.Get<float>(parameter.id); ImGui::DragFloat(name, &number, 0.01f)) {
-      animator.Set(parameter.id, number);
+    switch (parameter.kind) {
+      case Machine::Kind::Trigger:
+        if (ImGui::SmallButton(name)) animator.Fire(parameter.id);
+        break;
+      case Machine::Kind::Bool: {
+        bool value = animator.Get<bool>(parameter.id);
+        if (ImGui::Checkbox(name, &value)) animator.Set(parameter.id, value);
+        break;
+      }
+      case Machine::Kind::Int: {
+        int value = animator.Get<int>(parameter.id);
+        if (ImGui::InputInt(name, &value)) animator.Set(parameter.id, value);
+        break;
+      }
+      case Machine::Kind::Float: {
+        float value = animator.Get<float>(parameter.id);
+        if (ImGui::DragFloat(name, &value, /*v_speed=*/0.01f)) animator.Set(parameter.id, value);
+        break;
+      }
     }
   }
 }

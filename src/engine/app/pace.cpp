@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <thread>
-#include <utility>
 
 namespace Engine {
 
@@ -24,7 +23,8 @@ double Pace::Wait(int framesPerSecond) {
   if (const auto now = Clock::now(); nextFrameDue + frameInterval < now) nextFrameDue = now;
   std::this_thread::sleep_until(nextFrameDue);
   const auto now = Clock::now();
-  const std::chrono::duration<double> passed = now - std::exchange(lastFrame, now);
+  const std::chrono::duration<double> passed = now - lastFrame;
+  lastFrame = now;
   return RoundFrameTime(passed.count());
 }
 

@@ -251,53 +251,70 @@ void Session::Play() {
 }
 
 void Session::PlayFrames() {
-  int frames = 0;
-  while (!App::AskedToQuit() && !endSignalled && (!options.frames || frames < options.frames)) {
+  int framesRun = 0;
+  const auto mustEnd = [&] {
+    return App::AskedToQuit() || endSignalled || (options.frames && framesRun >= options.frames);
+  };
+  while (!mustEnd()) {
     if (window) window->TakeEvents();
     if (App::Paused()) {
       pace.Restart();
       continue;
     }
     const double frameTime = WaitForNextFrame();
-    if (window && window->Viewer() && !window->Viewer()->ShouldRunFrame()) {
-      Input::Step();
+    const bool isHeldByViewer = window && window->Viewer() && !window->Viewer()->ShouldRunFrame();
+    if (isHeldByViewer) {
+      Input::Step();  // for TakeDevelopersKeys
       Stage::DrawFrame();
     } else {
-      if (program.beforeFrame) program.beforeFrame();
-      if (App::AskedToQuit() && program.beforeFrame) break;
+      if (program.beforeFrame) {
+        program.beforeFrame();
+        if (App::AskedToQuit()) break;
+      }
       StepFrame(frameTime);
-      ++frames;
+      ++framesRun;
     }
     if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
   }
 }
 
-int RunOnce(const Program& program, int argumentCount, const char* const* arguments) {
-  const State state;  // holds all data of the engine, so a restart begins anew
-  Options options;
+/// Sets the options from the command line. Returns false after printing what is wrong with it.
+bool ReadOptions(Options& options, const Program& program, int argumentCount, const char* const* arguments) {
   std::vector<Option> list = options.List();
   list.insert(list.end(), program.options.begin(), program.options.end());
-  if (!ReadCommandLine(list, argumentCount, arguments)) return 2;
+  if (!ReadCommandLine(list, argumentCount, arguments)) return false;
   if (options.headless && (options.offscreen || !options.shot.empty())) {
     std::fputs("--headless can't be combined with --shot or --offscreen\n", stderr);
-    return 2;
+    return false;
   }
   if (!options.shot.empty()) {
     options.offscreen = true;
     if (!options.frames) options.frames = 90;  // enough for all screens to open
   }
+  return true;
+}
+
+void SetSignalHandlers(const Options& options) {
+  std::signal(SIGINT, EndAfterSignal);
+  std::signal(SIGTERM, EndAfterSignal);
+  if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // so that a closed log pipe doesn't end the game
+  std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
+}
+
+/// Runs the program until it ends or must restart. Returns the exit code, or restartExitCode.
+int RunOnce(const Program& program, int argumentCount, const char* const* arguments) {
+  const State state;  // holds all data of the engine, so a restart begins anew
+  Options options;
+  if (!ReadOptions(options, program, argumentCount, arguments)) return 2;
   ReportCrashes();
   try {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
-    std::signal(SIGINT, EndAfterSignal);
-    std::signal(SIGTERM, EndAfterSignal);
-    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // so that a closed log pipe doesn't end the game
-    std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
+    SetSignalHandlers(options);
     Session(program, options).Play();
     // Without a window, no player is told that a save has failed, so the exit code reports it.
-    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();
-    return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
+    const bool hasLostDataUnseen = !options.Windowed() && Files::HasFailedToSave();
+    return App::ExitCode() == 0 && hasLostDataUnseen ? 1 : App::ExitCode();
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

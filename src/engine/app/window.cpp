@@ -67,6 +67,27 @@ void SetIcon(SDL_Window* window, const Bitmap& icon) {
   SDL_FreeSurface(surface);
 }
 
+struct WindowPlacement {
+  int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
+  int width = 0, height = 0;
+};
+
+/// Returns the place and size of an upright window that fits the desktop.
+WindowPlacement FitToDesktop() {
+  SDL_Rect freeArea{0, 0, designWidth, designHeight};
+  const bool isDesktopKnown = SDL_GetDisplayUsableBounds(0, &freeArea) == 0;
+  WindowPlacement placement;
+  placement.height = std::min(designHeight, int(float(freeArea.h) * partOfDesktop));
+  placement.width = placement.height * designWidth / designHeight;
+  if (isDesktopKnown) {
+    // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
+    // above the middle, as the title bar will push it down.
+    placement.left = freeArea.x + (freeArea.w - placement.width) / 2;
+    placement.top = freeArea.y + (freeArea.h - placement.height) / 4;
+  }
+  return placement;
+}
+
 }  // namespace
 
 // Overrides SDL's environment variable for the video driver, which some desktops set.
@@ -83,22 +104,13 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
     throw std::runtime_error(
         "no display for the window. To run without a display, use --offscreen or --headless");
   }
-  int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
-  if (!width || !height) {
-    SDL_Rect freeArea{0, 0, designWidth, designHeight};
-    const bool isDesktopKnown = SDL_GetDisplayUsableBounds(0, &freeArea) == 0;
-    height = std::min(designHeight, int(float(freeArea.h) * partOfDesktop));
-    width = height * designWidth / designHeight;
-    // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
-    // above the middle, as the title bar will push it down.
-    if (isDesktopKnown)
-      left = freeArea.x + (freeArea.w - width) / 2, top = freeArea.y + (freeArea.h - height) / 4;
-  }
+  const WindowPlacement placement =
+      width && height ? WindowPlacement{.width = width, .height = height} : FitToDesktop();
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
   window = std::exchange(windowLeftOpen, nullptr);
   if (!window)
-    window = SDL_CreateWindow(title.c_str(), left, top, width, height,
+    window = SDL_CreateWindow(title.c_str(), placement.left, placement.top, placement.width, placement.height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("can't open a window");
   if (icon.width) SetIcon(window, icon);
@@ -139,44 +151,51 @@ void Window::TakeEvents() {
     SetInBackground(true);
     SetInBackground(false);
   }
-  SDL_Event event;
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
+  SDL_Event event;
   while (SDL_PollEvent(&event)) {
     if (viewer && viewer->HandleEvent(event)) continue;
     if (event.type == SDL_QUIT) App::Quit();
     if (event.type == SDL_APP_DIDENTERBACKGROUND) SetInBackground(true);
     if (event.type == SDL_APP_DIDENTERFOREGROUND) SetInBackground(false);
-    // Skips the click or tap that brings the window to the front: it would shoot a bubble.
-    if (IsPress(event) && event.common.timestamp <= std::exchange(activationClickUntil, 0)) continue;
-    if (event.type != SDL_WINDOWEVENT) {
+    if (IsPress(event)) {
+      const bool onlyActivatesWindow = event.common.timestamp <= activationClickUntil;
+      activationClickUntil = 0;
+      if (onlyActivatesWindow) continue;  // in the game, it would shoot a bubble
+    }
+    if (event.type == SDL_WINDOWEVENT)
+      HandleWindowEvent(event);
+    else
       TakeInput(event);
-      continue;
-    }
-    switch (event.window.event) {
-      case SDL_WINDOWEVENT_MINIMIZED:
-      case SDL_WINDOWEVENT_HIDDEN: SetInBackground(true); break;
-      case SDL_WINDOWEVENT_RESTORED:
-      case SDL_WINDOWEVENT_SHOWN: SetInBackground(false); break;
-      case SDL_WINDOWEVENT_FOCUS_GAINED:
-        activationClickUntil = event.common.timestamp + activationClickTime;
-        SetVerticalSync(true);
-        App::OnFocus()(true);
-        missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
-        break;
-      case SDL_WINDOWEVENT_FOCUS_LOST:
-        activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
-        SetVerticalSync(false);
-        Input::ReleaseAll();  // the system may not report when the button is released
-        App::OnFocus()(false);
-        break;
-      case SDL_WINDOWEVENT_SIZE_CHANGED:
-        Input::ReleaseAll();  // what was under the finger has moved
-        FollowSize();
-        break;
-      default: break;
-    }
   }
   if (missedRelease) AddMissedPress();
+}
+
+/// Reacts when the window is hidden, shown or resized, and when it gains or loses the keyboard focus.
+void Window::HandleWindowEvent(const SDL_Event& event) {
+  switch (event.window.event) {
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_HIDDEN: SetInBackground(true); break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_SHOWN: SetInBackground(false); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      activationClickUntil = event.common.timestamp + activationClickTime;
+      SetVerticalSync(true);
+      App::OnFocus()(true);
+      missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
+      break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
+      SetVerticalSync(false);
+      Input::ReleaseAll();  // the system may not report when the button is released
+      App::OnFocus()(false);
+      break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      Input::ReleaseAll();  // what was under the finger has moved
+      FollowSize();
+      break;
+    default: break;
+  }
 }
 
 /// While the window is minimised, SDL can miss that the mouse button is released. It then drops the next

@@ -35,6 +35,7 @@ class Window {
 
  private:
   void FollowSize();
+  void HandleWindowEvent(const SDL_Event& event);
   void AddMissedPress();
   bool HasSlept();
 

@@ -17,6 +17,21 @@ struct AssetsState {
   }
 };
 AssetsState& CurrentAssets() { return State::Part<AssetsState>(); }
+
+/// Exists while an asset is being loaded. Throws if the asset is being loaded already, as it would then need
+/// itself.
+class LoadingMark {
+ public:
+  LoadingMark(std::string_view path, Detail::AssetMaker maker) {
+    for (const auto& [otherPath, otherMaker] : CurrentAssets().beingLoaded)
+      if (otherPath == path && otherMaker == maker)
+        throw Detail::NeedsItself(std::string(path) + " depends on itself");
+    CurrentAssets().beingLoaded.emplace_back(path, maker);
+  }
+  ~LoadingMark() { CurrentAssets().beingLoaded.pop_back(); }
+  LoadingMark(const LoadingMark&) = delete;
+  LoadingMark& operator=(const LoadingMark&) = delete;
+};
 }  // namespace
 
 Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address, std::string hash)
@@ -34,30 +49,22 @@ const BundleEntry* Bundle::Text(std::string_view path, std::string_view extensio
 }
 
 Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
-  for (auto [at, end] = loaded.equal_range(path); at != end; ++at)
-    if (at->second.maker == maker) {
-      at->second.held = at->second.asset;
-      return at->second.asset;
-    }
-  auto& beingLoaded = CurrentAssets().beingLoaded;
-  for (auto& [otherPath, otherMaker] : beingLoaded)
-    if (otherPath == path && otherMaker == maker)
-      throw Detail::NeedsItself(std::string(path) + " depends on itself");
+  for (auto [at, end] = loaded.equal_range(path); at != end; ++at) {
+    Loaded& entry = at->second;
+    if (entry.maker != maker) continue;
+    entry.held = entry.asset;  // Assets::Unload may have dropped it
+    return entry.asset;
+  }
+  const LoadingMark loadingMark(path, maker);
   Assets::Slice* const slice = CurrentAssets().slice;
   if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
-  struct LoadingMark {
-    LoadingMark(std::string_view path, Detail::AssetMaker maker) {
-      CurrentAssets().beingLoaded.emplace_back(path, maker);
-    }
-    ~LoadingMark() { CurrentAssets().beingLoaded.pop_back(); }
-  } loadingMark(path, maker);
   std::unique_ptr<Resource> asset = maker(*this, path);
   if (!asset) return nullptr;
   asset->path = path;
   asset->name = path.substr(path.rfind('/') + 1);
   asset->home = shared_from_this();
   if (slice) slice->loaded = true;
-  Asset<Resource> held = asset.release();
+  const Asset<Resource> held = asset.release();
   return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
 }
 

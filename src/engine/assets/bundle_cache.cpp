@@ -15,7 +15,8 @@ namespace Engine {
 namespace {
 constexpr double secondsPerFrame = 0.004;       // the time for hashing files in each frame
 constexpr std::size_t bytesPerPiece = 1 << 20;  // hashed between two looks at the clock
-constexpr int stepsUntilSaving = 60;  // after the last change, so that one write saves several changes
+constexpr std::size_t hashLength = 32;  // the packer's list has the first 32 digits of each SHA-256 hash
+constexpr int stepsUntilSaving = 60;    // after the last change, so that one write saves several changes
 
 std::string PathOf(std::string_view address) {
   constexpr std::string_view scheme = "file://";
@@ -72,8 +73,19 @@ struct Cache {
 };
 Cache& TheCache() { return State::Part<Cache>(); }
 
+/// Hashes the bundle's file until `deadline`. Returns true when the whole file is hashed.
+bool HashFile(Job& job, double deadline) {
+  const std::string_view content = job.file->Whole();
+  do {
+    job.hashSum.Add(content.substr(job.hashedBytes, bytesPerPiece));
+    job.hashedBytes = std::min(job.hashedBytes + bytesPerPiece, content.size());
+    job.progress = 0.99f * float(job.hashedBytes) / float(content.size());
+  } while (job.hashedBytes < content.size() && (Simulation::Running() || Clock::RealSeconds() < deadline));
+  return job.hashedBytes == content.size();
+}
+
 /// Works on opening a bundle until `deadline`. Returns true when the job is finished, even if it has failed.
-bool Step(Job& job, double deadline) {
+bool ContinueOpening(Job& job, double deadline) {
   if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
     job.bundle = open->weak_from_this();
     return true;
@@ -81,14 +93,8 @@ bool Step(Job& job, double deadline) {
   if (!job.file) job.file = BundleFile::Open(PathOf(job.address), &job.error);
   if (!job.file) return true;
   if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
-    const std::string_view content = job.file->Whole();
-    do {
-      job.hashSum.Add(content.substr(job.hashedBytes, bytesPerPiece));
-      job.hashedBytes = std::min(job.hashedBytes + bytesPerPiece, content.size());
-      job.progress = 0.99f * float(job.hashedBytes) / float(content.size());
-    } while (job.hashedBytes < content.size() && (Simulation::Running() || Clock::RealSeconds() < deadline));
-    if (job.hashedBytes < content.size()) return false;
-    if (Crypto::Hex(job.hashSum.Finish()).substr(0, job.hash.size()) != job.hash || job.hash.size() != 32) {
+    if (!HashFile(job, deadline)) return false;
+    if (Crypto::Hex(job.hashSum.Finish()).substr(0, hashLength) != job.hash) {
       job.error = job.address + ": the file doesn't match its hash in the list of versions";
       return true;
     }
@@ -98,10 +104,10 @@ bool Step(Job& job, double deadline) {
     job.bundle = open->weak_from_this();
     return true;
   }
-  auto bundle = std::make_shared<Bundle>(job.address.substr(job.address.rfind('/') + 1), std::move(job.file),
-                                         job.address, job.hash);
+  const std::string name = job.address.substr(job.address.rfind('/') + 1);
+  const auto bundle = std::make_shared<Bundle>(name, std::move(job.file), job.address, job.hash);
   job.bundle = bundle;
-  Assets::Add(std::move(bundle));
+  Assets::Add(bundle);
   return true;
 }
 }  // namespace
@@ -124,7 +130,7 @@ bool BundleCache::HasHash(const BundleFile& opened, const std::string& file, con
   const auto changeTime = std::filesystem::last_write_time(file, ignored).time_since_epoch().count();
   const std::string line = Cache::Line(file, hash + '@' + std::to_string(changeTime));
   if (TheCache().Knows(line)) return true;
-  if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, 32) != hash) return false;
+  if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, hashLength) != hash) return false;
   TheCache().Add(line);
   return true;
 }
@@ -149,7 +155,7 @@ void BundleCache::Step() {
   while (!cache.jobs.empty()) {
     if (cache.jobs.front().use_count() > 1) {  // a caller still waits for this job
       Job& job = *cache.jobs.front();
-      if (!Engine::Step(job, deadline)) return;
+      if (!ContinueOpening(job, deadline)) return;
       job.progress = 1;
     }
     cache.jobs.erase(cache.jobs.begin());

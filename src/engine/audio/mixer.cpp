@@ -59,36 +59,42 @@ void Mixer::SetPaused(bool paused) {
   masterGain.FadeTo(paused ? 0.f : 1.f, 0.08f);
 }
 
+/// Adds the voice's next samples to `mix`.
+void Mixer::AddToMix(RunningVoice& voice) {
+  const auto samples = voice.samples.Values();
+  Gain busGain = busGains[voice.bus];  // a copy, as all voices of the bus begin with the same gain
+  for (std::size_t i = 0; i + 1 < mix.size(); i += 2) {
+    if (voice.position >= samples.size()) {
+      if (!voice.loop) break;
+      voice.position = 0;
+    }
+    const float volume = voice.volume * busGain.Next() * voice.fade.Next();
+    mix[i] += volume * static_cast<float>(samples[voice.position]);
+    mix[i + 1] += volume * static_cast<float>(samples[voice.position + 1]);
+    voice.position += 2;
+  }
+}
+
 void Mixer::Fill(std::span<std::int16_t> out) {
   std::lock_guard lock(guard);
-  if (masterGain.target == 0 && masterGain.now <= 0) {
+  const bool isPaused = masterGain.target == 0 && masterGain.now <= 0;
+  if (isPaused) {
     std::ranges::fill(out, std::int16_t{});
     return;
   }
   mix.assign(out.size(), 0.f);
-  for (RunningVoice& voice : voices) {
-    const auto samples = voice.samples.Values();
-    Gain gain = busGains[voice.bus];
-    for (std::size_t i = 0; i + 1 < mix.size(); i += 2) {
-      if (voice.position >= samples.size()) {
-        if (!voice.loop) break;
-        voice.position = 0;
-      }
-      const float volume = voice.volume * gain.Next() * voice.fade.Next();
-      mix[i] += volume * static_cast<float>(samples[voice.position]);
-      mix[i + 1] += volume * static_cast<float>(samples[voice.position + 1]);
-      voice.position += 2;
-    }
-  }
-  for (Gain& gain : busGains)
+  for (RunningVoice& voice : voices) AddToMix(voice);
+  for (Gain& gain : busGains)  // AddToMix has only changed copies of them
     for (std::size_t i = 0; i < out.size(); i += 2) gain.Next();
-  std::erase_if(voices, [](auto& voice) {
-    return (!voice.loop && voice.position >= voice.samples.Size()) ||
-           (voice.fade.target == 0 && voice.fade.now <= 0);
+  std::erase_if(voices, [](const RunningVoice& voice) {
+    const bool hasEnded = !voice.loop && voice.position >= voice.samples.Size();
+    const bool hasFadedOut = voice.fade.target == 0 && voice.fade.now <= 0;
+    return hasEnded || hasFadedOut;
   });
   float volume = 1;
   for (std::size_t i = 0; i < out.size(); ++i) {
-    if (i % 2 == 0) volume = masterGain.Next();
+    const bool isLeft = i % 2 == 0;
+    if (isLeft) volume = masterGain.Next();  // the right sample has the same volume
     out[i] = static_cast<std::int16_t>(std::lrint(volume * Soften(mix[i])));
   }
 }

@@ -46,6 +46,8 @@ class Mixer {
     std::size_t position = 0;
     Gain fade;
   };
+  void AddToMix(RunningVoice& voice);
+
   std::array<Gain, buses> busGains;
   Gain masterGain;
   std::vector<RunningVoice> voices;

@@ -34,11 +34,13 @@ constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, Kind::TouchDown, "
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
 
-// Scale and Middle convert positions on the scriptScreen to the real screen.
 float Scale() {
   return std::min(float(Screen::Width()) / scriptScreen.x, float(Screen::Height()) / scriptScreen.y);
 }
 Vec2 Middle() { return Vec2(Screen::Width(), Screen::Height()) / 2.f; }
+/// Converts a position on the scriptScreen to pixels of the real screen, whose middle stays the middle.
+Vec2 ToScreen(Vec2 scriptPosition) { return Middle() + (scriptPosition - scriptScreen / 2.f) * Scale(); }
+Vec2 ToScript(Vec2 screenPosition) { return (screenPosition - Middle()) / Scale() + scriptScreen / 2.f; }
 
 struct Script {
   struct Entry {
@@ -77,6 +79,30 @@ std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const Re
   return command;
 }
 
+const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
+  const std::string_view wanted = line.pairs[0].value;
+  for (const EventWord& word : eventWords)
+    if (word.word == wanted) return word;
+  c.Fail("unknown command \"" + std::string(wanted) + '"');
+}
+
+/// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
+InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
+  InputEvent event{word.first, 0, {}};
+  if (IsKey(event.kind)) {
+    Key key{};
+    ReadValue(key, line.pairs[1].value, c);
+    event.which = static_cast<int>(key);
+    return event;
+  }
+  ReadValue(event.at, line.pairs[1].value, c);
+  for (std::size_t i = 2; i < line.pairs.size(); ++i) {
+    if (line.pairs[i].key != word.which) c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
+    ReadValue(event.which, line.pairs[i].value, c);
+  }
+  return event;
+}
+
 }  // namespace
 
 void InputScript::Start(std::string file, std::string text) {
@@ -96,25 +122,11 @@ void InputScript::Start(std::string file, std::string text) {
       script.entries.push_back({frame, {}, std::move(command)});
       continue;
     }
-    const auto word = std::find_if(std::begin(eventWords), std::end(eventWords),
-                                   [&](auto& w) { return w.word == line.pairs[0].value; });
-    if (word == std::end(eventWords)) c.Fail("unknown command \"" + std::string(line.pairs[0].value) + '"');
-    InputEvent event{word->first, 0, {}};
-    if (IsKey(event.kind)) {
-      Key key{};
-      ReadValue(key, line.pairs[1].value, c);
-      event.which = static_cast<int>(key);
-    } else {
-      ReadValue(event.at, line.pairs[1].value, c);
-      for (std::size_t i = 2; i < line.pairs.size(); ++i) {
-        if (line.pairs[i].key != word->which)
-          c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
-        ReadValue(event.which, line.pairs[i].value, c);
-      }
-    }
+    const EventWord& word = FindEventWord(line, c);
+    InputEvent event = ReadEvent(line, word, c);
     script.entries.push_back({frame, event});
-    event.kind = word->second;
-    if (word->second != word->first) script.entries.push_back({frame, event});
+    event.kind = word.second;
+    if (word.second != word.first) script.entries.push_back({frame, event});  // such as the release of a tap
   }
 }
 
@@ -132,8 +144,8 @@ void InputScript::PlayFrame() {
   Script& script = Current();
   for (; script.HasDueEntry() && !DueCommand(); ++script.next) {
     InputEvent event = script.entries[script.next].event;
-    if (!IsKey(event.kind) && event.kind != Kind::Wheel)
-      event.at = Middle() + (event.at - scriptScreen / 2.f) * Scale();
+    const bool hasPosition = !IsKey(event.kind) && event.kind != Kind::Wheel;
+    if (hasPosition) event.at = ToScreen(event.at);
     Input::Take(event);
   }
   if (DueCommand()) ++script.startFrame;  // while a command waits, all later lines are delayed
@@ -158,8 +170,7 @@ void InputScript::RecordEvent(const InputEvent& event) {
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {
-    Vec2 at = event.at;
-    if (event.kind != Kind::Wheel) at = (at - Middle()) / Scale() + scriptScreen / 2.f;
+    const Vec2 at = event.kind == Kind::Wheel ? event.at : ToScript(event.at);
     char positionText[64];
     std::snprintf(positionText, sizeof positionText, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
     script.recorded += positionText;

@@ -134,7 +134,10 @@ std::optional<std::string> SeededBytes(std::size_t count) {
   std::lock_guard lock(seedGuard);
   if (!randomSeed) return {};
   std::string bytes;
-  while (bytes.size() < count) bytes += * randomSeed = Sha256(*randomSeed);
+  while (bytes.size() < count) {
+    randomSeed = Sha256(*randomSeed);
+    bytes += *randomSeed;
+  }
   bytes.resize(count);
   return bytes;
 }

@@ -181,6 +181,20 @@ bool ReportFailedWrite(const std::string& path, const std::string& changeFile) {
   return false;
 }
 
+/// Puts the present file at `path` in the place of its older copy. The file at `path` stays, too.
+void KeepOlderCopy(const std::string& path) {
+  const std::string olderCopy = OlderCopy(path), newCopy = olderCopy + ".new";
+  std::error_code error, ignored;
+  fs::remove(newCopy, ignored);
+  fs::create_hard_link(path, newCopy, error);
+  if (error) fs::copy_file(path, newCopy, error);  // phones forbid links
+  if (!error)
+    fs::rename(newCopy, olderCopy, ignored);
+  else if (error == std::errc::no_such_file_or_directory)
+    fs::remove(olderCopy, ignored);  // `path` was deleted: its older copy must not come back
+  fs::remove(newCopy, ignored);      // in case it wasn't renamed
+}
+
 /// Replaces the file at `path` with `changeFile`, or deletes both. May wait for the disk. If this is
 /// interrupted, it can be repeated.
 bool ApplyChange(const std::string& path, const std::string& changeFile, Change change) {
@@ -189,18 +203,7 @@ bool ApplyChange(const std::string& path, const std::string& changeFile, Change 
     ::unlink(path.c_str());
     return ::unlink(changeFile.c_str()) == 0;
   }
-  if (change == Change::WriteKeepingOlderCopy) {
-    const std::string older = OlderCopy(path), kept = older + ".new";
-    std::error_code error, ignored;
-    fs::remove(kept, ignored);
-    fs::create_hard_link(path, kept, error);
-    if (error) fs::copy_file(path, kept, error);  // phones forbid links
-    if (!error)
-      fs::rename(kept, older, ignored);
-    else if (error == std::errc::no_such_file_or_directory)
-      fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, ignored);     // in case `kept` wasn't renamed
-  }
+  if (change == Change::WriteKeepingOlderCopy) KeepOlderCopy(path);
   return std::rename(changeFile.c_str(), path.c_str()) == 0 || ReportFailedWrite(path, changeFile);
 }
 
@@ -231,6 +234,12 @@ bool SaveChange(const std::string& path, std::string_view bytes, Change change) 
   return true;
 }
 
+/// Whether the change file's name is complete, and its content has the digest that the name contains.
+bool IsIntact(const std::string& folder, const std::string& name) {
+  return name.size() > changeAt + 1 &&
+         ShortDigest(Read(folder + '/' + name).value_or("")) == name.substr(digestAt, digestLength);
+}
+
 /// Makes the changes of all change files that were left when the game was killed. If one is damaged or
 /// missing after a power cut, drops it and all later ones.
 void ApplyLeftoverChanges(Folders& folders) {
@@ -239,13 +248,12 @@ void ApplyLeftoverChanges(Folders& folders) {
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
-  std::int64_t expectedNumber = 0;
+  std::int64_t expectedNumber = 0;  // 0 for the first file, which may have any number
   const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
     const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
     const bool isInSequence = expectedNumber == 0 || number == expectedNumber;
     expectedNumber = number + 1;
-    return !isInSequence || name.size() <= changeAt + 1 ||
-           ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
+    return !isInSequence || !IsIntact(folder, name);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
   for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
