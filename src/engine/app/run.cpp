@@ -150,7 +150,7 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || isTrial);
-  // A run without a window uses temporary files, unless it names a profile or folder.
+  // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
@@ -198,7 +198,7 @@ void Session::OpenScreen() {
     window.emplace(program.name, options.width, options.height, icon ? icon->Page().Unpacked() : Bitmap());
     Audio::OpenDevice();
   } else {
-    Window::Hide();
+    Window::Hide();                               // makes the next window invisible
     window.emplace(program.name, width, height);  // needed for drawing
   }
 }
@@ -223,7 +223,7 @@ void Session::TakeDevelopersKeys() {
   if (Input::WentDown(Key::F5) && ReloadContent(program.bundle)) ShowNewContent();
 }
 
-/// Called after ReloadContent.
+/// Called after ReloadContent. Restarts the game, or what else is running, with the new content.
 void Session::ShowNewContent() {
   World& world = World::Current();
   if (!options.show.empty()) {

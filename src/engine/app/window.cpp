@@ -147,7 +147,7 @@ bool Window::HasSlept() {
 
 void Window::TakeEvents() {
   if (HasSlept() && !App::Paused()) {
-    // Now is after the sleep, but listeners of App::OnPause must still learn of it.
+    // The sleep is over, but the listeners of App::OnPause must still learn of it.
     SetInBackground(true);
     SetInBackground(false);
   }

@@ -57,6 +57,7 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
   }
   const LoadingMark loadingMark(path, maker);
   Assets::Slice* const slice = CurrentAssets().slice;
+  // Who loads many assets spreads that over several frames: catches this, and continues in a later frame.
   if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
   std::unique_ptr<Resource> asset = maker(*this, path);
   if (!asset) return nullptr;

@@ -14,10 +14,11 @@ namespace {
 using Kind = InputEvent::Kind;
 constexpr Vec2 scriptScreen{1080, 1920};  // positions in scripts are pixels of a screen of this size
 
+/// A word for input events, such as "tap" in "60 tap 540,200 finger=1".
 struct EventWord {
-  std::string_view word;
-  Kind first, second;  // equal if the word stands for a single event
-  std::string_view which;
+  std::string_view name;
+  Kind firstKind, secondKind;  // equal if the word stands for a single event
+  std::string_view numberKey;  // sets InputEvent::which, as in "finger=1"
 };
 constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
                                     {"move", Kind::TouchMove, Kind::TouchMove, "finger"},
@@ -72,7 +73,7 @@ std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const Re
     command.kind = Command::Kind::Background;
     ReadValue(command.seconds, value, c);
     if (command.seconds < 0) c.Fail("a time can't be below 0");
-  } else if (word != "tap" || value.find(',') != value.npos) {
+  } else if (word != "tap" || value.find(',') != value.npos) {  // a tap with a position is an input event
     return {};
   }
   if (line.pairs.size() > 2) c.Fail("expected only one word after \"" + std::string(word) + '"');
@@ -82,13 +83,13 @@ std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const Re
 const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
   const std::string_view wanted = line.pairs[0].value;
   for (const EventWord& word : eventWords)
-    if (word.word == wanted) return word;
+    if (word.name == wanted) return word;
   c.Fail("unknown command \"" + std::string(wanted) + '"');
 }
 
 /// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
 InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
-  InputEvent event{word.first, 0, {}};
+  InputEvent event{word.firstKind, 0, {}};
   if (IsKey(event.kind)) {
     Key key{};
     ReadValue(key, line.pairs[1].value, c);
@@ -97,7 +98,8 @@ InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadCo
   }
   ReadValue(event.at, line.pairs[1].value, c);
   for (std::size_t i = 2; i < line.pairs.size(); ++i) {
-    if (line.pairs[i].key != word.which) c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
+    if (line.pairs[i].key != word.numberKey)
+      c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
     ReadValue(event.which, line.pairs[i].value, c);
   }
   return event;
@@ -125,8 +127,9 @@ void InputScript::Start(std::string file, std::string text) {
     const EventWord& word = FindEventWord(line, c);
     InputEvent event = ReadEvent(line, word, c);
     script.entries.push_back({frame, event});
-    event.kind = word.second;
-    if (word.second != word.first) script.entries.push_back({frame, event});  // such as the release of a tap
+    event.kind = word.secondKind;
+    if (word.secondKind != word.firstKind)
+      script.entries.push_back({frame, event});  // such as the release of a tap
   }
 }
 
@@ -164,9 +167,9 @@ void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
   const auto& word = *std::find_if(std::begin(eventWords), std::end(eventWords),
-                                   [&](auto& w) { return w.first == event.kind; });
+                                   [&](auto& w) { return w.firstKind == event.kind; });
   script.recorded +=
-      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.word) + ' ';
+      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {
@@ -174,7 +177,7 @@ void InputScript::RecordEvent(const InputEvent& event) {
     char positionText[64];
     std::snprintf(positionText, sizeof positionText, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
     script.recorded += positionText;
-    if (event.which) script.recorded += ' ' + std::string(word.which) + '=' + std::to_string(event.which);
+    if (event.which) script.recorded += ' ' + std::string(word.numberKey) + '=' + std::to_string(event.which);
   }
   script.recorded += '\n';
 }

@@ -144,7 +144,7 @@ Folders* WriterOf(const std::string& path) {
 }
 
 /// Returns the new content of a file whose last change isn't on the disk yet: an empty optional if the file
-/// was deleted. Returns null if the disk is up to date.
+/// was deleted. Returns null if no change is waiting.
 const std::optional<std::string>* FindPendingChange(const std::string& path) {
   if (openTransaction)
     if (const auto found = openTransaction->find(path); found != openTransaction->end())
@@ -437,7 +437,7 @@ Transaction::~Transaction() {
 /// game is killed in between, the next start applies it. Calls Write on the thread of Folders::writer, as on
 /// the main thread Write would only add to the open Transaction.
 bool Transaction::Commit() {
-  if (openTransaction != &changes) return true;  // is already committed
+  if (openTransaction != &changes) return true;  // has been committed already
   bool done = false;
   auto& folders = OpenedFolders();
   folders.Finish();  // earlier changes come first

@@ -61,7 +61,7 @@ void RunPosted(double frameSeconds) {
     std::lock_guard lock(posted.inbox->guard);
     posted.due.swap(posted.inbox->arrived);  // calls posted from now on wait for the next frame
   }
-  constexpr double rounding = 1e-9;
+  constexpr double rounding = 1e-9;  // seconds; the sum of many frames isn't exact
   posted.frameTime += frameSeconds;
   while (!posted.delayed.empty() && posted.delayed.begin()->first <= posted.frameTime + rounding)
     posted.due.push_back(std::move(posted.delayed.extract(posted.delayed.begin()).mapped()));
