@@ -227,7 +227,7 @@ int main(int count, char** words) {
           "--tune", "also corrects the number of shots in the levels, and replaces seeds that are too hard",
           tune),
       Engine::MakeOption("--picture", "FILE", "saves a picture of the levels, and plays none", picture),
-      Engine::Takes(
+      Engine::MakeOption(
           "--check",
           "only checks that the table is up to date, and that all levels are fair, long enough and different",
           check)};
