@@ -40,7 +40,7 @@ std::optional<Vec2> FindTargetAtRest(const std::string& name) {
   throw std::runtime_error('"' + name + "\" can't be tapped: it is missing, hidden, covered or still moving");
 }
 
-/// Returns false while the command has to wait.
+/// Carries out the command and returns true. Returns false while it must wait for its target.
 bool RunScriptCommand(const InputScript::Command& command) {
   using Kind = InputScript::Command::Kind;
   switch (command.kind) {

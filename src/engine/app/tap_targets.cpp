@@ -56,7 +56,7 @@ std::optional<Vec2> FindPixelOfControl(const SceneObject& object) {
   return {};
 }
 
-/// Returns the pixel where the main camera shows `middle`, unless another object covers it.
+/// Returns the pixel where the main camera shows the middle of the object, unless another object covers it.
 std::optional<Vec2> FindPixelInWorld(const SceneObject& object, Vec3 middle) {
   const Camera* camera = Camera::Main();
   if (!camera || !camera->ShownLayers().Has(object.Layer())) return {};

@@ -238,12 +238,12 @@ class Player {
     return all;
   }();
   std::array<bool, Mixer::buses> muted{};
-  float duckVolume = 1;
+  float duckVolume = 1;  // below 1 while a sound lowers the music
   double duckEnd = 0;
   std::uint32_t lastTag = 0;
-  SoundEvent* currentMusic = nullptr;
-  std::size_t pieceIndex = 0;
-  std::map<std::string, Samples> pieces;
+  SoundEvent* currentMusic = nullptr;     // the event whose playlist is playing
+  std::size_t pieceIndex = 0;             // in that playlist
+  std::map<std::string, Samples> pieces;  // unpacked music, by path
   std::future<Samples> unpacking;
   std::string unpackingPath;
 };

@@ -150,8 +150,8 @@ void Input::Step() {
   for (std::size_t i = 0; i < pendingEvents.size(); ++i) {
     const InputEvent event = pendingEvents[i];
     const std::pair<int, int> source{DeviceOf(event.kind), event.which};
-    // Only one change of each key, button and finger in a frame: a release in the same frame as its press
-    // waits, so that the game sees both.
+    // After a key, button or finger has gone down or up, its later events wait for the next frame. So the
+    // game sees each press, even if the release arrives in the same frame.
     if (std::find(inputs.changed.begin(), inputs.changed.end(), source) != inputs.changed.end()) {
       pendingEvents[keptCount++] = event;
       continue;

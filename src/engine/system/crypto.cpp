@@ -128,8 +128,7 @@ namespace {
 std::mutex seedGuard;
 std::optional<std::string> randomSeed;
 
-/// Returns bytes that depend only on the seed and on the calls before. Empty if SeedRandomBytes has set no
-/// seed.
+/// Returns bytes that depend only on the seed and on earlier calls. Empty if SeedRandomBytes has set no seed.
 std::optional<std::string> SeededBytes(std::size_t count) {
   std::lock_guard lock(seedGuard);
   if (!randomSeed) return {};

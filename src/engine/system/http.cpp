@@ -36,6 +36,7 @@ std::string_view FindHeader(const std::vector<HttpHeader>& headers, std::string_
   return {};
 }
 
+/// Whether the host in this web address is this machine.
 bool IsOnThisMachine(const std::string& address) {
   CURLU* parts = curl_url();
   char* found = nullptr;
