@@ -22,6 +22,8 @@ class IslandViewer : public Engine::Behaviour {
   void Started() override { Travel(0); }
   void Destroyed() override { show.reset(); }
 
+  /// Glides the camera to the view that the user has chosen or, for a moment, to an upgrade that is being
+  /// built.
   void Update() override {
     if (const float wheel = Engine::Input::Wheel().y; wheel != 0) zoom->Set(zoom->Value() + wheel * zoomStep);
     secondsToWatchUpgrade -= Engine::Frame::Delta();

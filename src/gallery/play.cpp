@@ -14,7 +14,8 @@ class PlayPage : public Engine::Behaviour {
     service->StartLevel({.level = level, .number = level->LevelId()});
     player.emplace(*service, hand);
   }
-  /// Aims for a second, and shoots.
+  /// Whenever the launcher is ready, the robot chooses a shot, aims for a second, and lifts its finger to
+  /// shoot.
   void Update() override {
     if (!player->Ready()) {
       secondsAimed = 0;

@@ -167,6 +167,7 @@ Metagame::IslandData& GameService::IslandToShow() const {
   return activeIsland ? *activeIsland : *ServiceLocator::GetBackendService()->GetIslandData(0);
 }
 
+/// Prepares the islands. With `loadIslandOnInitialize`, also loads the island to show.
 void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   const Metagame::IslandData& island = IslandToShow();
   Backend::UserService::Instance().CurrentIsland = island.Index();
