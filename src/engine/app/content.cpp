@@ -61,7 +61,7 @@ void ReadLayerNames(const Bundle& game) {
 /// Opens the bundles in `folder`, and returns those that CheckContent must check. The others are only opened
 /// because `toolsBundle` uses their assets.
 std::vector<Bundle*> OpenBundlesToCheck(const std::string& folder, const std::string& toolsBundle,
-                                        const ContentCheck::Tell& addMistake) {
+                                        const ContentCheck::Report& addMistake) {
   std::vector<Bundle*> bundlesToCheck;
   for (const auto& [name, file] : FindBundleFiles(folder)) {
     const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;

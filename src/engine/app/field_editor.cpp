@@ -64,7 +64,7 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
       }
     case Kind::Reference:
       if (Tracked* target = type.target(value);
-          target && ImGui::SmallButton(("-> " + target->Where()).c_str()))
+          target && ImGui::SmallButton(("-> " + target->LogName()).c_str()))
         clickedObject = target;
       else if (!target)
         ImGui::TextDisabled("-> none");

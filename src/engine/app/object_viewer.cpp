@@ -139,7 +139,7 @@ void ObjectViewer::ShowTree(SceneObject& object) {
 void ObjectViewer::ShowSelected() {
   SceneObject* object = selected.Get();
   if (!object) return ImGui::TextDisabled("No object selected");
-  ImGui::TextUnformatted(object->Where().c_str());
+  ImGui::TextUnformatted(object->LogName().c_str());
   bool active = object->ActiveSelf();
   if (ImGui::Checkbox("active", &active)) object->SetActive(active);
   ImGui::SameLine();
@@ -185,7 +185,7 @@ void ObjectViewer::ShowAnimator(Animator& animator) {
     const char* name = parameter.name.c_str();
     switch (parameter.kind) {
       case Machine::Kind::Trigger:
-        if (ImGui::SmallButton(name)) animator.Fire(parameter.id);
+        if (ImGui::SmallButton(name)) animator.SetTrigger(parameter.id);
         break;
       case Machine::Kind::Bool: {
         bool value = animator.Get<bool>(parameter.id);

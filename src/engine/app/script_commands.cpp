@@ -25,7 +25,7 @@ struct ScriptWait {
 /// Returns the target's pixel once the target stands still. Press and release, which are a frame apart, must
 /// both hit it. Throws if that takes longer than longestScriptWait.
 std::optional<Vec2> FindTargetAtRest(const std::string& name) {
-  auto& wait = State::Part<ScriptWait>();
+  auto& wait = State::Get<ScriptWait>();
   const auto target = TapTargets::Find(name);
   const std::optional<Vec2> lastPixel = wait.lastPixel;
   wait.lastPixel = target ? std::optional(target->pixel) : std::nullopt;

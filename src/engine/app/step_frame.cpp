@@ -36,7 +36,7 @@ struct PhysicsTime {
 };
 
 void StepPhysics(World& world) {
-  const int steps = State::Part<PhysicsTime>().AddFrame(double(Frame::Delta()));
+  const int steps = State::Get<PhysicsTime>().AddFrame(double(Frame::Delta()));
   const Frame::DeltaOverride deltaOverride(PhysicsTime::step);  // Frame::Delta() returns this until the end
   for (int i = 0; i < steps; ++i) {
     world.RunPhysicsSteps();

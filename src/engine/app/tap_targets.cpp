@@ -86,7 +86,7 @@ std::optional<Vec2> FindPixelToTap(const SceneObject& object) {
 std::optional<TapTarget> TapTargets::FromObject(const SceneObject& object) {
   const auto pixel = FindPixelToTap(object);
   if (!pixel) return {};
-  return TapTarget{const_cast<SceneObject*>(&object), object.Where(), *pixel};
+  return TapTarget{const_cast<SceneObject*>(&object), object.LogName(), *pixel};
 }
 
 std::vector<TapTarget> TapTargets::All() {

@@ -41,7 +41,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
   if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
-  Mistakes::Try([&] {
+  Mistakes::Collect([&] {
     try {
       asset->AfterRead();
     } catch (const ContentError&) {
@@ -74,11 +74,11 @@ Resource& Detail::RequireAsset(std::string_view path, AssetMaker maker, const Re
 
 void Detail::FailForWrongClass(const Resource& asset, std::string_view className,
                                const ReadContext& context) {
-  context.Fail(asset.Where() + " is not of the class " + std::string(className));
+  context.Fail(asset.LogName() + " is not of the class " + std::string(className));
 }
 
 void Detail::LogWrongClass(const Resource& asset, std::string_view className) {
-  Log::Error(asset.Where() + " is not of the class " + std::string(className));
+  Log::Error(asset.LogName() + " is not of the class " + std::string(className));
 }
 
 }  // namespace Engine

@@ -16,7 +16,7 @@ struct AssetsState {
     while (!bundles.empty()) bundles.back()->Close();
   }
 };
-AssetsState& CurrentAssets() { return State::Part<AssetsState>(); }
+AssetsState& CurrentAssets() { return State::Get<AssetsState>(); }
 
 /// Exists while an asset is being loaded. Throws if the asset is being loaded already, as it would then need
 /// itself.

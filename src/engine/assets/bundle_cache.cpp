@@ -71,7 +71,7 @@ struct Cache {
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0, stepToSaveAt = 0;
 };
-Cache& TheCache() { return State::Part<Cache>(); }
+Cache& TheCache() { return State::Get<Cache>(); }
 
 /// Hashes the bundle's file until `deadline`. Returns true when the whole file is hashed.
 bool HashFile(Job& job, double deadline) {

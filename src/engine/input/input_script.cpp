@@ -57,7 +57,7 @@ struct Script {
   bool recording = false;
   std::string recorded;
 };
-Script& Current() { return State::Part<Script>(); }
+Script& Current() { return State::Get<Script>(); }
 
 /// Reads a line such as "140 wait Play". Returns nothing if it is an input event, such as "60 tap 540,200".
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {

@@ -80,7 +80,7 @@ std::int64_t Clock::ServerUtcMilliseconds() {
   return atBoot == noServerTime ? TrueUtcMilliseconds() : atBoot + BootMilliseconds();
 }
 void Clock::SetServerUtc(std::int64_t milliseconds) {
-  State::Part<ClockReset>();  // undoes this change when the State ends
+  State::Get<ClockReset>();  // undoes this change when the State ends
   serverUtcAtBoot = milliseconds - BootMilliseconds();
 }
 
@@ -93,12 +93,12 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 
 void Clock::Skip(double seconds) {
   if (isSimulated) return Advance(seconds);
-  State::Part<ClockReset>();  // undoes this change when the State ends
+  State::Get<ClockReset>();  // undoes this change when the State ends
   skippedMilliseconds += std::llround(seconds * 1000);
 }
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
-  State::Part<ClockReset>();  // undoes this change when the State ends
+  State::Get<ClockReset>();  // undoes this change when the State ends
   utcErrorMilliseconds = utcMilliseconds;
   bootErrorMilliseconds = bootMilliseconds;
 }

@@ -119,7 +119,7 @@ struct Folders {
 
 /// Returns the folders of the open profile. If no profile is open, creates temporary folders.
 Folders& OpenedFolders() {
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   if (folders.data.empty()) {
     const std::string& home = folders.temporary.emplace().Path();
     fs::create_directory(folders.data = home + "/player");
@@ -139,7 +139,7 @@ Changes* TransactionFor(const std::string& path) {
 /// aren't directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   return !folders.data.empty() && path.substr(0, path.rfind('/')) == folders.data ? &folders : nullptr;
 }
 
@@ -150,7 +150,7 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
     if (const auto found = openTransaction->find(path); found != openTransaction->end())
       return &found->second;
   if (!State::Exists()) return nullptr;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   if (folders.writer.Idle()) folders.pendingChanges.clear();
   const auto found = folders.pendingChanges.find(path);
   return found == folders.pendingChanges.end() ? nullptr : &found->second;
@@ -292,7 +292,7 @@ const std::string& DataFolder() { return OpenedFolders().data; }
 const std::string& SharedFolder() { return OpenedFolders().shared; }
 
 bool IsTemporary() {
-  const auto& folders = State::Part<Folders>();
+  const auto& folders = State::Get<Folders>();
   return folders.data.empty() || folders.temporary;
 }
 
@@ -311,7 +311,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
 
 ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   if (!IsProfileName(profile)) return ProfileResult::BadName;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   Require(folders.data.empty(), "a profile can be opened only once, and before the data folder is used");
   const std::string data = home + '/' + profile, shared = home + '/' + sharedName;
   for (const std::string& folder : {data, shared}) {
@@ -342,8 +342,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   return ProfileResult::Opened;
 }
 
-const std::string& Package() { return State::Part<Folders>().package; }
-void SetPackage(const std::string& folder) { State::Part<Folders>().package = fs::absolute(folder); }
+const std::string& Package() { return State::Get<Folders>().package; }
+void SetPackage(const std::string& folder) { State::Get<Folders>().package = fs::absolute(folder); }
 
 std::optional<std::string> Read(const std::string& path) {
   if (const auto* change = FindPendingChange(path)) return *change;
@@ -389,7 +389,7 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Part<Folders>().Finish();  // `from` may not be on the disk yet
+  if (State::Exists()) State::Get<Folders>().Finish();  // `from` may not be on the disk yet
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -417,7 +417,7 @@ bool Delete(const std::string& path) {
 
 std::shared_future<void> WhenSaved() {
   const auto done = std::make_shared<std::promise<void>>();
-  State::Part<Folders>().writer.Run([done] { done->set_value(); });
+  State::Get<Folders>().writer.Run([done] { done->set_value(); });
   return done->get_future();
 }
 

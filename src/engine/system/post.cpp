@@ -37,25 +37,25 @@ thread_local std::shared_ptr<Inbox> inboxOfWorker;  // set only in workers
 }  // namespace
 
 void Post(std::function<void()> call) {
-  Inbox& inbox = inboxOfWorker ? *inboxOfWorker : *State::Part<PostedCalls>().inbox;
+  Inbox& inbox = inboxOfWorker ? *inboxOfWorker : *State::Get<PostedCalls>().inbox;
   std::lock_guard lock(inbox.guard);
   if (inbox.open) inbox.arrived.push_back(std::move(call));
 }
 
 void PostAfter(double seconds, std::function<void()> call) {
-  auto& posted = State::Part<PostedCalls>();
+  auto& posted = State::Get<PostedCalls>();
   posted.delayed.emplace(posted.frameTime + seconds, std::move(call));
 }
 
 std::thread StartWorker(std::function<void()> work) {
-  return std::thread([work = std::move(work), inbox = State::Part<PostedCalls>().inbox] {
+  return std::thread([work = std::move(work), inbox = State::Get<PostedCalls>().inbox] {
     inboxOfWorker = inbox;
     Guarded(/*who=*/nullptr, work);
   });
 }
 
 void RunPosted(double frameSeconds) {
-  auto& posted = State::Part<PostedCalls>();
+  auto& posted = State::Get<PostedCalls>();
   posted.due.clear();
   {
     std::lock_guard lock(posted.inbox->guard);

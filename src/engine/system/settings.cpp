@@ -65,7 +65,7 @@ class SettingsFile {
 };
 
 SettingsFile& LoadedSettings() {
-  SettingsFile& settings = State::Part<SettingsFile>();
+  SettingsFile& settings = State::Get<SettingsFile>();
   settings.Load();
   return settings;
 }
@@ -113,7 +113,7 @@ void Settings::Delete(std::string_view key) {
   settings.isChanged = true;
 }
 
-bool Settings::Save() { return State::Part<SettingsFile>().Save(); }
-void Settings::SaveUnlessBusy() { State::Part<SettingsFile>().SaveUnlessBusy(); }
+bool Settings::Save() { return State::Get<SettingsFile>().Save(); }
+void Settings::SaveUnlessBusy() { State::Get<SettingsFile>().SaveUnlessBusy(); }
 
 }  // namespace Engine
