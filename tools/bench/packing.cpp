@@ -7,7 +7,7 @@
 namespace {
 
 /// Returns how many seconds it takes to pack unchanged content, as ./play does before it starts the game.
-double ReloadContent() {
+double PackAgain() {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
   const std::string command = "'" + packer.string() + "' --check > /dev/null";
   auto pack = [&] {
@@ -17,6 +17,6 @@ double ReloadContent() {
   return Bench::Microseconds(1, pack) / 1e6;
 }
 
-const Bench::Figure again("packing unchanged content", "s", Bench::AtMost(1), ReloadContent);
+const Bench::Figure again("packing unchanged content", "s", Bench::AtMost(1), PackAgain);
 
 }  // namespace
