@@ -12,9 +12,9 @@ int main(int count, char** words) {
   std::string requestedKind, kindNames;
   for (const WorldTool::SheetKind& kind : WorldTool::SheetKind::All()) kindNames += ' ' + kind.name;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--picture", "FOLDER", "saves the pictures in this folder", request.folder),
-      Engine::Takes("--only", "NAME", "draws only this island and its pets", request.only),
-      Engine::Takes("--sheets", "KIND", "draws only one kind of picture:" + kindNames, requestedKind)};
+      Engine::MakeOption("--picture", "FOLDER", "saves the pictures in this folder", request.folder),
+      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", request.only),
+      Engine::MakeOption("--sheets", "KIND", "draws only one kind of picture:" + kindNames, requestedKind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   const bool isKnownKind =
       requestedKind.empty() ||
