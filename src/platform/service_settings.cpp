@@ -7,14 +7,14 @@
 
 #include "engine/base/state.h"
 #include "engine/system/crypto.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/files.h"
 
 namespace Platform {
 
 namespace {
 
-constexpr const char* lockEnding = ".lock";  // of the file that a FileTurn locks
+constexpr const char* lockEnding = ".lock";  // of the file that a FileLock locks
 
 using SettingsByName = std::map<std::string, std::string, std::less<>>;
 
@@ -70,7 +70,7 @@ std::optional<std::string> FindSetting(std::string_view name) {
   return {};
 }
 
-/// Appends the unsaved secrets to the file of all profiles. Call this during a FileTurn, or another profile
+/// Appends the unsaved secrets to the file of all profiles. Call this during a FileLock, or another profile
 /// that writes at the same time may lose its secrets.
 bool AppendUnsavedSecrets(const std::string& path) {
   auto& unsaved = Engine::State::Get<SettingsOfFiles>().unsaved;
@@ -96,7 +96,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 
   // Another profile may have stored the secret since the file was read, or may be about to.
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  const Engine::FileTurn turn(path + lockEnding);
+  const Engine::FileLock lock(path + lockEnding);
   AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
@@ -111,7 +111,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 bool ServiceSettings::SaveSecrets() {
   if (Engine::State::Get<SettingsOfFiles>().unsaved.empty()) return true;
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  const Engine::FileTurn turn(path + lockEnding);
+  const Engine::FileLock lock(path + lockEnding);
   return AppendUnsavedSecrets(path);
 }
 

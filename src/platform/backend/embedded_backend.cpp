@@ -6,7 +6,7 @@
 #include "engine/app/app.h"
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/simulation.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"
@@ -211,7 +211,7 @@ void EmbeddedBackend::OpenDatabaseAndTitle() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
   // Two games that find the file damaged must not both replace it.
-  const Engine::FileTurn turn(options.databasePath + ".lock");
+  const Engine::FileLock lock(options.databasePath + ".lock");
   std::error_code error;
   const bool isMissingOrEmpty = fs::file_size(options.databasePath, error) == 0 || error;
   if (isMissingOrEmpty && fs::exists(CopyPath())) RestoreFromCopy();
@@ -257,7 +257,7 @@ void EmbeddedBackend::RestoreFromCopy() {
 void EmbeddedBackend::SaveCopy() {
   if (!database || Engine::Simulation::Killed()) return;  // a killed game writes nothing more
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
-  const Engine::FileTurn turn(options.databasePath + ".lock");  // one game at a time may write the copy
+  const Engine::FileLock lock(options.databasePath + ".lock");  // one game at a time may write the copy
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // such as a full disk; the older copy remains

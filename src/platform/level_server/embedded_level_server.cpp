@@ -9,7 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
 #include "engine/system/crypto.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "platform/content_line.h"
 #include "platform/service_settings.h"
 #include "platform/time_server.h"
@@ -151,7 +151,7 @@ void EmbeddedLevelServer::OpenDatabase() {
     opened->Check();
     database = std::move(opened);
   };
-  const Engine::FileTurn turn(path + ".lock");
+  const Engine::FileLock lock(path + ".lock");
   try {
     openAndCheck();
   } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: it only contains reports

@@ -5,7 +5,7 @@
 
 #include "engine/system/clock.h"
 #include "engine/system/device.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
@@ -62,7 +62,7 @@ EmbeddedSocial::EmbeddedSocial() {
 /// Opens the database of people and requests at the first call.
 SocialGraph& EmbeddedSocial::People() {
   if (people) return *people;
-  const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
+  const Engine::FileLock lock(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
   } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: only names and requests are lost
