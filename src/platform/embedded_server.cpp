@@ -36,6 +36,7 @@ void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
   });
 }
 
+/// Lets the handler answer the call, unless `fault` is a failure. Other faults lose, cut or delay the answer.
 void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
   if (fault.kind == Fault::Kind::Fails)
     return respond(fault.status ? HttpReply::WithStatus(fault.status, loginPage)

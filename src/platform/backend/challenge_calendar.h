@@ -16,7 +16,8 @@ class ChallengeCalendar {
   static constexpr const char* file = "backend/challenges.tree";
   static constexpr const char* titleDataKey = "dailyChallenges_clientVersion1007000";
 
-  /// Needs the title's catalog. Throws Engine::ContentError at the first mistake.
+  /// Reads the lines of `file`. Checks them with the title's catalog, which must be complete. Throws
+  /// Engine::ContentError at the first mistake.
   static ChallengeCalendar Read(const std::vector<ContentLine>& lines, const Title& title);
 
   /// Title data with the running challenge and those of the days ahead. Changes only when a challenge begins.

@@ -66,7 +66,6 @@ const CatalogItem* Title::FindItem(std::string_view id) const {
   return found == indexInCatalog.end() ? nullptr : &catalog[found->second];
 }
 
-/// A pet can come from the pet shop, from a collection event, or from an offer that is repeated.
 std::vector<std::string> Title::PetsOutOfReach() const {
   const auto isInCollectionEvent = [this](const std::string& pet) {
     return std::ranges::count(collectionEvents.themes, pet, &CollectionCalendar::Theme::petId) > 0;
@@ -90,7 +89,8 @@ std::optional<int> Title::PetPrice(std::string_view id) const {
 }
 
 std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcMilliseconds) const {
-  auto data = fixedData;  // and then what depends on the time
+  auto data = fixedData;
+  // These texts depend on the time:
   data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, utcMilliseconds));
