@@ -35,6 +35,9 @@ class ChallengeCalendar {
   };
 
   void ReadLine(const ContentLine& line, const Title& title);
+  void ReadSchedule(const ContentLine& line);
+  void ReadTutorial(const ContentLine& line, const Title& title);
+  void ReadDay(const ContentLine& line);
   const Theme* FindTheme(std::string_view name) const;
   /// Days are numbered: 1 January 1970 is day 0.
   std::int64_t DayAt(std::int64_t utcMilliseconds) const;
