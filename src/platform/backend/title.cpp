@@ -12,8 +12,7 @@ namespace {
 /// Includes the dates of the offer's current period, or else of its next one.
 Json OfferJson(const Offer& offer, std::int64_t now) {
   std::string startTime, endTime;
-  const bool isRepeated = offer.days > 0;
-  if (isRepeated) {
+  if (offer.IsRepeated()) {
     const std::int64_t today = now / millisecondsPerDay;
     std::int64_t startDay = today - (today - offer.firstDay) % offer.cycleDays;
     const bool isOver = startDay + offer.days <= today;
@@ -72,7 +71,9 @@ std::vector<std::string> Title::PetsOutOfReach() const {
   };
   const auto isInRepeatedOffer = [this](const std::string& pet) {
     return std::ranges::any_of(offers, [&](const Offer& offer) {
-      return offer.days > 0 && std::ranges::count(FindItem(offer.item)->items, pet, &Amount::id) > 0;
+      if (!offer.IsRepeated()) return false;
+      const CatalogItem* product = FindItem(offer.item);
+      return std::ranges::count(product->items, pet, &Amount::id) > 0;
     });
   };
   std::vector<std::string> pets;

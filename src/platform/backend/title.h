@@ -65,6 +65,8 @@ struct DropTable {
 
 /// A promotion that runs for some hours after a player first sees it, or comes back every `cycleDays` days.
 struct Offer {
+  bool IsRepeated() const { return days > 0; }
+
   int kind = 0, priority = 0, availableFromLevel = 0;
   std::string item, replacedItem;
   int fallbackKind = 0;

@@ -22,10 +22,13 @@ constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
 constexpr const char* challengesFile = ChallengeCalendar::file;  // optional
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
-/// The packer creates these from the .island files.
-constexpr std::pair<const char*, const char*> islandTitleData[] = {
-    {"islandUpgradeRarities", "islands/rarities.json"},
-    {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
+/// Files that become title data as they are. The packer creates them from the .island files.
+struct IslandFile {
+  const char* titleDataKey;
+  const char* path;
+};
+constexpr IslandFile islandFiles[] = {{"islandUpgradeRarities", "islands/rarities.json"},
+                                      {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
 
 // Keep the order of these names: the game receives a name's index, not the name.
 constexpr std::array<std::string_view, 4> rarityNames{"Common", "Uncommon", "Rare", "Mythic"};
@@ -141,7 +144,7 @@ class TitleReader {
     for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
     if (files.files.contains(challengesFile))
       title.challenges = ChallengeCalendar::Read(LinesOf(challengesFile), title);
-    for (const auto& [key, path] : islandTitleData) title.fixedData.emplace_back(key, FileAt(path).text);
+    for (const auto& [key, path] : islandFiles) title.fixedData.emplace_back(key, FileAt(path).text);
 
     Json items = Json::array();
     for (const CatalogItem& item : title.catalog) items.push_back(JsonOfItem(item));
@@ -434,7 +437,7 @@ TitleFiles TitleFiles::FromContent() {
   TitleFiles found;
   for (const std::string_view path :
        {catalogFile, titleDataFile, offersFile, challengesFile, CollectionCalendar::file, petsFile,
-        islandTitleData[0].second, islandTitleData[1].second}) {
+        islandFiles[0].path, islandFiles[1].path}) {
     const auto dot = path.rfind('.');
     for (const auto& bundle : Engine::Assets::Bundles())
       if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, dot), path.substr(dot + 1)))
