@@ -74,7 +74,7 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
   } else if (line.Head() == "reward") {
     line.AllowOnlyKeys({"cost"});
     calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
-  } else if (line.Head() == "pet") {
+  } else if (line.Head() == "pet") {  // the last reward; players who own the pet get the fallback
     line.AllowOnlyKeys({"cost", "fallback"});
     calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
   } else if (line.Head() == "theme") {
