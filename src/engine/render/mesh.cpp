@@ -76,6 +76,7 @@ void Mesh::Clear() {
   mustUpload = true;
 }
 
+/// Copies a mesh that was made in code to the GPU, and the indices of all its parts into one buffer.
 void Mesh::Upload() const {
   GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()};
   if (!array) {
@@ -101,6 +102,7 @@ void Mesh::Upload() const {
   mustUpload = false;
 }
 
+/// Copies a packed model and its palette of colours to the GPU.
 void Mesh::UploadModel() const {
   GLuint buffers[2], texture;
   glGenBuffers(2, buffers);

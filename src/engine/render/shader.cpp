@@ -165,14 +165,16 @@ Shader::~Shader() {
 }
 
 const Shader* Shader::Find(std::string_view name) {
-  auto& made = State::Part<EngineShaders>().all;
-  const auto known = made.find(name);
-  if (known != made.end()) return &known->second;
+  auto& created = State::Part<EngineShaders>().all;
+  const auto known = created.find(name);
+  if (known != created.end()) return &known->second;
   for (auto& [engineName, text] : ShaderText::engineShaders)
-    if (engineName == name) return &made.try_emplace(std::string(name), text).first->second;
+    if (engineName == name) return &created.try_emplace(std::string(name), text).first->second;
   return nullptr;
 }
 
+/// Checks a .glsl file when content is packed: reads its uniforms and, if there are graphics, compiles it.
+/// Returns false for all other files.
 static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
@@ -207,15 +209,18 @@ std::string Shader::Compile(Program& program, bool cutsHole) const {
   if (!name) return errors;
   program.handle.Set(name);
   program.properties.clear();
-  auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
-  program.view = at("view"), program.place = at("place"), program.tint = at("tint");
-  program.screen = at("screen"), program.time = at("time");
-  program.eye = at("eye"), program.ahead = at("ahead");
-  program.model = {at("palette"),   at("pixel"), at("dusk"),          at("haze"),     at("bones"),
-                   at("boneCount"), at("lamps"), at("lampStrengths"), at("lampCount")};
+  auto locationOf = [name](const std::string& uniform) {
+    return glGetUniformLocation(name, uniform.c_str());
+  };
+  program.view = locationOf("view"), program.place = locationOf("place"), program.tint = locationOf("tint");
+  program.screen = locationOf("screen"), program.time = locationOf("time");
+  program.eye = locationOf("eye"), program.ahead = locationOf("ahead");
+  program.model = {locationOf("palette"), locationOf("pixel"),         locationOf("dusk"),
+                   locationOf("haze"),    locationOf("bones"),         locationOf("boneCount"),
+                   locationOf("lamps"),   locationOf("lampStrengths"), locationOf("lampCount")};
   for (auto& property : properties)
-    program.properties.push_back(
-        {at(property.name), at(property.name + "_Part"), at(property.name + "_Limits")});
+    program.properties.push_back({locationOf(property.name), locationOf(property.name + "_Part"),
+                                  locationOf(property.name + "_Limits")});
   return {};
 }
 
