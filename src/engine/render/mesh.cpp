@@ -131,6 +131,8 @@ int Mesh::DrawModel(int triangleCount) const {
   return triangleCount;
 }
 
+int Mesh::DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
+
 int Mesh::Draw(int part) const {
   if (part >= PartCount()) return 0;
   if (IsModel()) return DrawModel(TriangleCount());

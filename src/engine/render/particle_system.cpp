@@ -57,7 +57,8 @@ struct Launch {
 /// Chooses a point in the shape where particles start, and the direction in which the particle flies from
 /// there.
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
-  const float turn = random.Fraction() * 360, distance = random.Fraction();
+  const float turn = random.Fraction() * 360;  // around the centre, in degrees
+  const float distance = random.Fraction();
   const float height = random.Signed(), lean = random.Signed();
   const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
@@ -246,7 +247,8 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
   if (!emitting) return;
   auto emitAfter = [&](float delay, int count) {
     const float age = stepLeft - delay;  // at the end of the step
-    EmitAged(count, age, 1 - age / stepSeconds);
+    const float bornAt = 1 - age / stepSeconds;
+    EmitAged(count, age, bornAt);
   };
   for (const Burst& burst : bursts) {
     const bool isDue = burst.time >= time && burst.time < time + seconds;

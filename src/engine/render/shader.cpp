@@ -199,12 +199,13 @@ std::string Shader::Compile(Program& program, bool cutsHole) const {
   std::string errors;
   const std::string head =
       std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
-  const GLuint stages[] = {
-      CompileStage(GL_VERTEX_SHADER, head + std::string(ForModels() ? ModelText::vertex : vertex), errors),
-      CompileStage(GL_FRAGMENT_SHADER,
-                   head + std::string(ForModels() ? ModelText::fragment : fragment) + std::string(picture) +
-                       "#line 1\n" + text + std::string(cutsHole ? mainForHoles : mainFunction),
-                   errors)};
+  const std::string vertexText = head + std::string(ForModels() ? ModelText::vertex : vertex);
+  // This shader's own text counts as line 1, so that errors name its lines.
+  const std::string fragmentText = head + std::string(ForModels() ? ModelText::fragment : fragment) +
+                                   std::string(picture) + "#line 1\n" + text +
+                                   std::string(cutsHole ? mainForHoles : mainFunction);
+  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, vertexText, errors),
+                           CompileStage(GL_FRAGMENT_SHADER, fragmentText, errors)};
   const GLuint name = LinkProgram(stages, errors);
   if (!name) return errors;
   program.handle.Set(name);

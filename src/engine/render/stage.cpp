@@ -61,8 +61,9 @@ void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& l
     farthestCanvasDistance =
         std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
   const float distance = list.NearestSolidDistance(firstItem);
-  if (drawable.warnedAbout || !std::isfinite(distance) || (nearestSolid && nearestSolidDistance <= distance))
-    return;
+  const bool hasSolidMesh = std::isfinite(distance);
+  const bool isFarther = nearestSolid && nearestSolidDistance <= distance;
+  if (drawable.warnedAbout || !hasSolidMesh || isFarther) return;
   if (BelongsToScreen(drawable.Object())) return;  // may stand in front of a canvas
   nearestSolid = &drawable;
   nearestSolidDistance = distance;
@@ -115,7 +116,8 @@ void Stage::DrawCamera(Camera& camera) {
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
   // Without a graphics card, several samples per pixel would make the window too slow.
-  if (camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware())) {
+  const bool multisampled = camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware());
+  if (multisampled) {
     DrawMultisampled(camera);
   } else {
     DrawView(camera.View(), &camera);
