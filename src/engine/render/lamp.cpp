@@ -50,15 +50,15 @@ Vec3 PushBack(Vec3 point, const View& view) {
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
   // The models near the camera are drawn farther away than they are, and their shadows must stay behind them.
   const bool mustPushBack = MustPushBack(spot, list.View());
-  const int cellsPerSide = mustPushBack ? nearShadowCells : 1;
+  const int gridSize = mustPushBack ? nearShadowCells : 1;
   Vertex* vertex = list.AddQuads({.material = &State::Part<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
-                                 cellsPerSide * cellsPerSide);
-  for (int cell = 0; cell < cellsPerSide * cellsPerSide; ++cell)
+                                 gridSize * gridSize);
+  for (int cell = 0; cell < gridSize * gridSize; ++cell)
     for (int i = 0; i < 4; ++i) {
+      // The corner's position in the spot, from -1 to 1.
       const Vec2 uv =
-          Vec2(cell % cellsPerSide + (i & 1), cell / cellsPerSide + (i >> 1)) * (2 / float(cellsPerSide)) -
-          1.f;
+          Vec2(cell % gridSize + (i & 1), cell / gridSize + (i >> 1)) * (2 / float(gridSize)) - 1.f;
       const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
       *vertex++ = {mustPushBack ? PushBack(point, list.View()) : point, uv, spot.colour,
                    Vec2(spot.isShadow ? 1 : 0)};

@@ -137,7 +137,7 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
 }
 
 /// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. Const,
-/// as Alive() needs it, too.
+/// as Alive uses it, too.
 template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));

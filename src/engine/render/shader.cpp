@@ -193,7 +193,8 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
   return std::make_unique<Shader>(file->Text(), file->source);
 }
 
-/// Returns the errors of the GLSL compiler, or an empty text.
+/// Adds the engine's part to the shader's text, compiles the whole, and looks up the locations of its
+/// uniforms. Returns the errors of the GLSL compiler, or an empty text.
 std::string Shader::Compile(Program& program, bool cutsHole) const {
   using namespace ShaderText;
   std::string errors;
