@@ -51,7 +51,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
   // The models near the camera are drawn farther away than they are, and their shadows must stay behind them.
   const bool mustPushBack = MustPushBack(spot, list.View());
   const int gridSize = mustPushBack ? nearShadowCells : 1;
-  Vertex* vertex = list.AddQuads({.material = &State::Part<SpotMaterial>().material,
+  Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
                                  gridSize * gridSize);
   for (int cell = 0; cell < gridSize * gridSize; ++cell)
@@ -69,7 +69,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
 
 void Lamp::Enabled() {
   Drawable::Enabled();
-  dimmer = Object().GetAbove<Dimmer>();
+  dimmer = Object().FindInSelfOrAncestors<Dimmer>();
 }
 
 void Lamp::Draw(DrawList& list) {

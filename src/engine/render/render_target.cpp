@@ -114,7 +114,7 @@ struct SpareTargets : Tracked {
   std::vector<Spare> all;
 };
 /// The targets that were borrowed earlier and can be borrowed again.
-std::vector<Spare>& Spares() { return State::Part<SpareTargets>().all; }
+std::vector<Spare>& Spares() { return State::Get<SpareTargets>().all; }
 }  // namespace
 
 void RenderTarget::GiveBack::operator()(RenderTarget* target) const {

@@ -165,7 +165,7 @@ Shader::~Shader() {
 }
 
 const Shader* Shader::Find(std::string_view name) {
-  auto& created = State::Part<EngineShaders>().all;
+  auto& created = State::Get<EngineShaders>().all;
   const auto known = created.find(name);
   if (known != created.end()) return &known->second;
   for (auto& [engineName, text] : ShaderText::engineShaders)
@@ -175,13 +175,13 @@ const Shader* Shader::Find(std::string_view name) {
 
 /// Checks a .glsl file when content is packed: reads its uniforms and, if there are graphics, compiles it.
 /// Returns false for all other files.
-static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Report& report) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
   std::istringstream errors(shader.CompileErrors());
   for (std::string error; std::getline(errors, error);)
-    if (!error.empty()) tell(Shader::FormatError(file.source, error));
+    if (!error.empty()) report(Shader::FormatError(file.source, error));
   return true;
 });
 
@@ -201,7 +201,7 @@ std::string Shader::Compile(Program& program, bool cutsHole) const {
   const std::string head =
       std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
   const std::string vertexText = head + std::string(ForModels() ? ModelText::vertex : vertex);
-  // This shader's own text counts as line 1, so that errors name its lines.
+  // This shader's own text begins with line 1, so that errors name its lines.
   const std::string fragmentText = head + std::string(ForModels() ? ModelText::fragment : fragment) +
                                    std::string(picture) + "#line 1\n" + text +
                                    std::string(cutsHole ? mainForHoles : mainFunction);
@@ -233,7 +233,7 @@ const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {
   const std::string errors = Compile(program, cutsHole);
   if (errors.empty()) return &program;
   errorsLogged = true;
-  Log::Error("can't use the shader " + Where() + '\n' + errors);
+  Log::Error("can't use the shader " + LogName() + '\n' + errors);
   return nullptr;
 }
 

@@ -19,7 +19,7 @@ bool Drawable::SeenBy(const Camera* camera) const {
   return camera && camera->ShownLayers().Has(Object().Layer());
 }
 
-Stage& Stage::Current() { return State::Part<Stage>(); }
+Stage& Stage::Current() { return State::Get<Stage>(); }
 const std::vector<Camera*>& Stage::Cameras() { return Current().cameras; }
 
 void Stage::Add(Drawable& drawable) {
@@ -72,7 +72,7 @@ void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& l
 void Stage::HiddenScreenCheck::WarnIfHidden() const {
   if (!nearestSolid || nearestSolidDistance >= farthestCanvasDistance) return;
   nearestSolid->warnedAbout = true;
-  Log::Warning(nearestSolid->Where() + " hides a screen, as it is nearer to the camera: its distance is " +
+  Log::Warning(nearestSolid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
                std::to_string(nearestSolidDistance) + ", and the screen's is " +
                std::to_string(farthestCanvasDistance));
 }

@@ -46,7 +46,7 @@ void Overview::Describe(Engine::Description<Overview>& d) {
       .Operations<&O::OnCloseButtonClicked, &O::OnContinueButtonClicked, &O::OnChestClicked>();
 }
 
-Overview::Snapshot& Overview::Last() { return Engine::State::Part<Snapshot>(); }
+Overview::Snapshot& Overview::Last() { return Engine::State::Get<Snapshot>(); }
 
 Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& current) {
   if (!current.challenge || !current.player || seen.challenge->Id != current.challenge->Id)
@@ -185,7 +185,7 @@ void Overview::RunRewardFlow() {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
     return RewardNotClaimed();
   }
-  const auto whenAnswered = [this, wait = Vexo::LoadingScreen::Wait()](Step step) {
+  const auto whenAnswered = [this, wait = Vexo::LoadingScreen::HoldSpinner()](Step step) {
     return [self = Engine::Ref<Overview>(this), step, wait](const auto* /*reward*/) {
       if (self) self->RunWhileOpen(step);
     };

@@ -61,7 +61,7 @@ bool DailyChallengeThreatController::IsThreatened() const {
 }
 
 DailyChallengeThreatController::PetId DailyChallengeThreatController::ThreatenedPet() const {
-  const auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>();
+  const auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>();
   if (marker && marker->ThreatenedPet()) return marker->ThreatenedPet()->PetId();
   const DailyChallengeService& service = DailyChallengeService::Instance();
   return service.IsAbleToPlay() ? service.PlayerData()->AffectedPetId : PetId::None;
@@ -97,7 +97,7 @@ std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawne
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
   const auto* root = threatContent ? threatContent->SpawnpointsRoot() : spawnpointsRoot.Get();
-  if (root) root->GetAllBelow(spawners, /*inactiveToo=*/true);
+  if (root) root->FindAllInSubtree(spawners, /*inactiveToo=*/true);
   if (switchedOffToo) return spawners;
   std::erase_if(spawners, [root](const DailyChallengeThreatSpawner* spawner) {
     for (const auto* object = &spawner->Object(); object != root; object = object->Parent())
@@ -115,7 +115,8 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
 /// pet stays in its usual place.
 void DailyChallengeThreatController::SetWaiting(bool waiting) {
   for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
-  if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->SetEnabled(!waiting);
+  if (auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>())
+    marker->SetEnabled(!waiting);
 }
 
 void DailyChallengeThreatController::SkipArrival() {
@@ -158,7 +159,7 @@ void DailyChallengeThreatController::SetThreatSpawnerVisibility(bool visible) {
 }
 
 void DailyChallengeThreatController::ToggleThreatenedPet(bool threatened) {
-  const auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>();
+  const auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>();
   if (marker && marker->ThreatenedPet()) marker->ThreatenedPet()->TemporaryToggleThreatAnimation(threatened);
 }
 
@@ -175,7 +176,7 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 
 void DailyChallengeThreatController::RemoveThreat() {
   CancelCalls();
-  if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->ResetPet();
+  if (auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>()) marker->ResetPet();
   RemoveThreatObjects();
   RemoveSpawnpoints();
   spawnedThemeId = ThemeId::None;
