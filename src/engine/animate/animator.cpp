@@ -321,7 +321,6 @@ double Animator::GetNumber(const ParameterName& name) const {
   return index < 0 ? 0 : ValueOf(static_cast<std::size_t>(index));
 }
 
-/// Sets a trigger, which is a parameter that is 1 until a transition uses it.
 void Animator::SetTrigger(const ParameterName& name) {
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
   const int index = FindParameter(name);
