@@ -29,11 +29,13 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   constexpr int columns = HexMath::evenColumns;
-  const float width = rack.FieldWidth(), left = -columns * width / 2 + width / 4;
-  const float exactColumn = std::clamp(position.x - left, 0.f, columns * width) / width;
+  // Measured from here, a shot between two fields is closer to the right one in most cases.
+  const float width = rack.FieldWidth(), startOfRow = -columns * width / 2 + width / 4;
+  const float exactColumn = std::clamp(position.x - startOfRow, 0.f, columns * width) / width;
   const int nearestColumn = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
   const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;
   const int nearerSide = isLeftOfNearest ? -1 : 1;
+  // Searches outwards from the nearest column, on both sides.
   for (int distance = 0; distance < columns; ++distance)
     for (int column : {nearestColumn + nearerSide * distance, nearestColumn - nearerSide * distance})
       if (RackHexField* field = nullptr; rack.CheckIfValidIndexForEmptyTopRowHexField(column, field))

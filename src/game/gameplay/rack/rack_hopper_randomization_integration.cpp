@@ -13,14 +13,15 @@ void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
   FindAccessibleClusters();
   const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
   for (int i = 0; i < count; ++i) ChooseColor(i);
-  // Changes the bubbles only now, because the choice depends on the current colours of earlier bubbles.
+  // Changes the hopper's bubbles only now, because each choice depends on the old colours of earlier bubbles.
   for (int i = 0; i < count; ++i)
     if (const BubbleType type = chosenTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
       hopper.SetInitalBubbleType(i, type);
 }
 
 void RackHopperRandomizationIntegration::FindAccessibleClusters() {
-  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();  // the last row is always empty
+  // Shots fly through the cluster of the empty fields below the bubbles. The last row always belongs to it.
+  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();
   const ClusterInfo& clusters = rack.Clusters();
   const int lowestRow = rack.LowestNotEmptyRow();
   for (int row = lowestRow; row >= std::max(0, lowestRow - 2); --row)
@@ -125,7 +126,6 @@ bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int
 void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
   chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
       converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
-  // No other bubble gets its colour from this cluster.
   blockingClusters.Remove(clusterID);
   directlyAccessibleClusters.Remove(clusterID);
 }

@@ -26,7 +26,8 @@ class RackNode {
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Call this when the field has moved to another cluster. Merges the states of the old and the new cluster.
+  /// Call this when the field has moved to another cluster. The new cluster takes over what the last search
+  /// has found out about the old one, if that is newer.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.

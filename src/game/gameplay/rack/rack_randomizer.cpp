@@ -107,10 +107,11 @@ void RackRandomizer::ResolveRandomBubbles() {
   constexpr std::string_view bottomUpSetting = "resolveRandomsFromBottomUp";
   if (!Engine::Settings::Has(bottomUpSetting)) Engine::Settings::SetInt(bottomUpSetting, 1);
   const bool isBottomUp = Engine::Settings::Int(bottomUpSetting) > 0;
-  std::vector<Vexo::ProbabilityRangeElement<BubbleColor>> elements;
+  // The colours of a level have the types Color1, Color2 and so on. Their weights are set for each bubble.
+  std::vector<Vexo::ProbabilityRangeElement<BubbleColor>> colors;
   for (int colorNumber = 1; colorNumber <= converter->AmountOfColorTypesAvailableInThisLevel(); ++colorNumber)
-    elements.push_back({converter->Convert(static_cast<BubbleType>(colorNumber))});
-  weightedColors.Initialize(std::move(elements));
+    colors.push_back({converter->Convert(static_cast<BubbleType>(colorNumber))});
+  weightedColors.Initialize(std::move(colors));
   const int rows = data->Rows();
   for (int i = 0; i < rows; ++i) {
     const int row = isBottomUp ? rows - 1 - i : i;
@@ -128,7 +129,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
     return;
   }
   adjacentTypesCounter.Reset();
-  field.CheckNeighbours(&adjacentTypesCounter);
+  field.CheckNeighbours(&adjacentTypesCounter);  // counts the bubbles of the surrounding clusters
   UpdateColorWeights();
   Engine::Random& random = Engine::Random::Rules();
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
