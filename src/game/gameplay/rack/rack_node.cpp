@@ -86,30 +86,44 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   }
   if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
     return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, proxyRow);
-  if (lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID())) return;
-  Search& search = CurrentSearch();
-  search.checkedClusters.Clear();
+  const bool isUpToDate =
+      lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
+  if (isUpToDate) return;
+
+  CurrentSearch().checkedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
     // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is
     // left.
-    RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
-    search.checkedClusters.Clear();
-    for (RackNode* node : search.deadEnds)
-      node->lastState = State::Unknown;  // so that later searches of this step check it again
-    search.deadEnds.clear();
+    ForgetSearch(resolutionStep);
     RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
     CheckConnectionToAnchor(field.Rack()->AdvanceResolutionStep(), matchedClusterID, proxyRow);
     return;
   }
   if (lastState == State::ConnectedToAnchor) {
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-  } else if (lastState == State::Abandonded) {
+  } else if (lastState == State::Abandonded) {  // the search has found only dead ends
     RecordStateOfCheckedClusters(resolutionStep, State::DissconnectedFromAnchor);
     lastResolutionStep = resolutionStep;
     lastState = State::DissconnectedFromAnchor;
   }
+  PassResultToDeadEnds(resolutionStep);
+}
+
+/// Forgets what the search has found out, so that later searches of this step check the same fields again.
+void RackNode::ForgetSearch(int resolutionStep) {
+  Search& search = CurrentSearch();
+  RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
+  search.checkedClusters.Clear();
+  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
+  search.deadEnds.clear();
+}
+
+/// The dead ends of the search are linked to this field, where the search has begun. So its result is valid
+/// for them, too.
+void RackNode::PassResultToDeadEnds(int resolutionStep) const {
+  Search& search = CurrentSearch();
   for (RackNode* node : search.deadEnds)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);

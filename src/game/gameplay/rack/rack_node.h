@@ -50,6 +50,8 @@ class RackNode {
   bool IsEndOfPath(int proxyRow, const RackHexField* anchor) const;
   HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
   void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow);
+  static void ForgetSearch(int resolutionStep);
+  void PassResultToDeadEnds(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
   void PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep);
