@@ -34,8 +34,9 @@ void RackHopperRandomizationIntegration::FindAccessibleClusters() {
     }
 }
 
-/// Finds out which neighbouring cluster blocks the way from below to this field's cluster. Prefers a
-/// neighbour that a shot can reach directly.
+/// Finds out which neighbouring cluster is in the way of a shot at this field's cluster, and stores it in
+/// `blockingClusters`. Prefers a neighbour that a shot can reach directly. If nothing is in the way, adds the
+/// field's cluster to `directlyAccessibleClusters`.
 void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
   int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
@@ -55,17 +56,21 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
       directlyAccessibleClusters.Add(clusterID);
       return;
     }
-    int blockerOfNeighbour = 0;
-    const bool isBehindThisCluster =
-        blockingClusters.TryGetValue(neighbourID, blockerOfNeighbour) && blockerOfNeighbour == clusterID;
     if (directlyAccessibleClusters.Contains(neighbourID))
       accessibleBlocker = neighbourID;
-    else if (neighbourID != clusterID && !isBehindThisCluster &&
-             rack.Clusters().GetClusterSize(neighbourID) >= 2)
+    else if (CanBeRemovedFirst(neighbourID, clusterID))
       otherBlocker = neighbourID;
   }
   const int blocker = accessibleBlocker != ClusterInfo::noCluster ? accessibleBlocker : otherBlocker;
   if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
+}
+
+/// Whether a shot could match `blocker` before `clusterID`: it needs at least two bubbles, and must not be
+/// behind that cluster itself.
+bool RackHopperRandomizationIntegration::CanBeRemovedFirst(int blocker, int clusterID) const {
+  if (blocker == clusterID || rack.Clusters().GetClusterSize(blocker) < 2) return false;
+  int clusterInFront = ClusterInfo::noCluster;
+  return !blockingClusters.TryGetValue(blocker, clusterInFront) || clusterInFront != clusterID;
 }
 
 /// Returns the neighbour in this direction or, if that is free but can't be reached from below, the field
@@ -91,8 +96,8 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
 bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
   for (auto [clusterID, blocker] : blockingClusters) {
-    if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
-    if (blocker != freelyAccesibleSpaceID && !EarlierBubbleRemoves(blocker, bubbleIndex)) continue;
+    const bool canBeReached = blocker == freelyAccesibleSpaceID || EarlierBubbleRemoves(blocker, bubbleIndex);
+    if (!canBeReached || rack.Clusters().GetClusterColor(clusterID) != color) continue;
     UseColorOfCluster(clusterID, bubbleIndex);
     return true;
   }

@@ -28,6 +28,7 @@ class RackHopperRandomizationIntegration {
   /// Finds the clusters in the lowest rows that a shot can match, and what blocks the way to the others.
   void FindAccessibleClusters();
   void FindBlockingCluster(const RackHexField& field);
+  bool CanBeRemovedFirst(int blocker, int clusterID) const;
   const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
   /// Chooses the new type of a hopper bubble. If the level sets its colour, the bubble keeps it.
   void ChooseColor(int bubbleIndex);
