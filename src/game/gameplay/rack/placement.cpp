@@ -16,15 +16,18 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
   const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
   const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
   RackHexField* target = hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
-  if ((target && !target->CurrentBubbleIsNotReplaceable()) || hitField.Column() != 0) return target;
-  // `hitField` is at the left wall, and `target` is null or occupied. Tries a field further from the wall.
+  const bool isFree = target && !target->CurrentBubbleIsNotReplaceable();
+  const bool isAtLeftWall = hitField.Column() == 0;
+  if (isFree || !isAtLeftWall) return target;
+
+  // There is no free field beside the wall. Tries one that is further away from it.
   const bool isAbove = shotPosition.y > hitPosition.y;
   const Direction awayFromWall = isAbove ? Direction::UpRight : Direction::DownRight;
   const bool hitTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
   if (hitTouchesWall) return hitField.Neighbour(awayFromWall);
   RackHexField* fieldAtWall = hitField.Neighbour(isAbove ? Direction::UpLeft : Direction::DownLeft);
-  return fieldAtWall && fieldAtWall->CurrentBubbleIsNotReplaceable() ? fieldAtWall->Neighbour(awayFromWall)
-                                                                     : target;
+  const bool isOccupied = fieldAtWall && fieldAtWall->CurrentBubbleIsNotReplaceable();
+  return isOccupied ? fieldAtWall->Neighbour(awayFromWall) : target;
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {

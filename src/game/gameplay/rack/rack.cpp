@@ -199,7 +199,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
   // the row is chosen again.
   const int proxyRow = anchorProxyRow.Row();
-  if (wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow)
+  const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
+  if (mayAffectProxyRow)
     anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (wasShot) return GlideIntoField(bubble, *target);
 

@@ -265,9 +265,8 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   const std::size_t directions = initialCheck ? 3 : 6;
   for (std::size_t i = 0; i < directions; ++i) {
     RackHexField* neighbour = neighbours[i];
-    if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster ||
-        checkedClusters.Contains(neighbour->clusterID))
-      continue;
+    if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
+    if (checkedClusters.Contains(neighbour->clusterID)) continue;
     if (clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status))
       SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
     else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
