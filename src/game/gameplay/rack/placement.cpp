@@ -20,7 +20,8 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
   const bool isAtLeftWall = hitField.Column() == 0;
   if (isFree || !isAtLeftWall) return target;
 
-  // There is no free field beside the wall. Tries one that is further away from it.
+  // The hit field is at the left wall, and the field for the shot isn't free. Tries one further from the
+  // wall.
   const bool isAbove = shotPosition.y > hitPosition.y;
   const Direction awayFromWall = isAbove ? Direction::UpRight : Direction::DownRight;
   const bool hitTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right

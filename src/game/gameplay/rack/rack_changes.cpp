@@ -32,6 +32,7 @@ void Rack::ClusterMatched(int clusterID, RackHexField& field) {
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
+/// Called for each bubble of a match, some time before it pops.
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
   turn.variables.matchedClusterID = clusterID;
   ++turn.variables.bubblesMatched;
@@ -57,7 +58,8 @@ void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
   ReportToObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
 }
 
-/// The further a matched bubble is from the shot, the longer it waits.
+/// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
+/// waits. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
@@ -145,6 +147,7 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
 /// checks the bubbles that have become see-through ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubbles(bool endGhosting) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
+  // Ghosting bubbles may have moved the anchor proxy row, where the search for the top of the rack ends.
   if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
@@ -156,6 +159,7 @@ void Rack::DropLooseBubbles(bool endGhosting) {
     // The checks above may have moved the row again.
     anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   }
+  // Puts the fields that have changed into the right clusters.
   for (int i = turn.fieldsToCheckAfterDropping.Count(); i-- > 0;)
     FieldAt(turn.fieldsToCheckAfterDropping[i]).CheckNeighbours();
   turn.fieldsToCheckAfterDropping.Clear();

@@ -40,7 +40,7 @@ void RackHopperRandomizationIntegration::FindAccessibleClusters() {
 void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
   int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
-  // Another field of this cluster may have found one already.
+  // An earlier field of the same cluster may have found a blocker already.
   if (int blocker = 0; blockingClusters.TryGetValue(clusterID, blocker)) {
     if (directlyAccessibleClusters.Contains(blocker))
       accessibleBlocker = blocker;

@@ -35,6 +35,7 @@ void RackRandomizer::SetUpBigBubblesAndAnchors() {
   for (std::size_t i = pendingSetups.size(); i-- > 0;) {
     const auto& [field, bigBubble, anchor] = pendingSetups[i];
     if (!bigBubble || !field->CurrentBubble()) continue;
+    // Puts placeholders ("proxies") into the other fields that the bubble covers.
     if (bigBubble->CheckIfBubbleFitsOnRack(*field))
       bigBubble->FillNeighboursWithProxies(*field, rack.BubblePool());
     else
@@ -86,6 +87,7 @@ void RackRandomizer::PlaceBubble(RackHexField& field, BubbleData* bubbleData) {
   if (!bubble) return;
   field.AssignBubble(bubble, {.reposition = true});
   if (!isBig && !isAnchor) return;
+  // SetUpBigBubblesAndAnchors needs these bubbles when all fields exist.
   pendingSetups.push_back(
       {.field = &field,
        .bigBubble = isBig ? bubble->GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() : nullptr,

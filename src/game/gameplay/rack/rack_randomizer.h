@@ -31,6 +31,7 @@ class RackRandomizer {
     IAnchorPoint* anchor;
   };
   void BuildRow(int row);
+  /// Adds a field to the rack, and links it to the neighbours that exist already: on its left and above it.
   RackHexField& BuildField(int column, int row);
   void PlaceBubble(RackHexField& field, BubbleData* bubbleData);
   bool HasBubblesWithoutGap(int row) const;
