@@ -66,6 +66,7 @@ InventoryService::PetId CollectionEventService::GetEventPetId() const {
 
 bool CollectionEventService::IsAbleToCollectReward(const RewardVO* reward) const {
   if (!IsAllowedToPlay()) return false;
+  // Any reward will do if `reward` is null.
   const int totalItems = TotalItems(participants);
   return std::ranges::any_of(collectionEvent->rewards, [&](const RewardVO& candidate) {
     return (!reward || candidate.itemId == reward->itemId) && totalItems >= candidate.cost &&

@@ -47,15 +47,15 @@ const Engine::ContentCheck calendarCheck([](Engine::SceneObject& root, const Tel
 }  // namespace
 
 void CheckCalendarsFitScreen(const Engine::SceneObject& screen, const TitleFiles& files, const Tell& tell) {
-  const auto tellOf = [&](const char* file) -> Tell {
-    return [&tell, place = files.files.at(file).source + ":1: "](const std::string& what) {
-      tell(place + what);
+  const auto tellAbout = [&](const char* file) -> Tell {
+    return [&tell, location = files.files.at(file).source + ":1: "](const std::string& what) {
+      tell(location + what);
     };
   };
   if (screen.Get<DailyChallengeFeatureUIController>() && files.files.contains(ChallengeCalendar::file))
-    CheckOverview(screen, *Title::Read(files).challenges, tellOf(ChallengeCalendar::file));
+    CheckOverview(screen, *Title::Read(files).challenges, tellAbout(ChallengeCalendar::file));
   if (screen.Get<CollectionEventMainUI>() && files.files.contains(CollectionCalendar::file))
-    CheckMainScreen(screen, Title::Read(files).collectionEvents, tellOf(CollectionCalendar::file));
+    CheckMainScreen(screen, Title::Read(files).collectionEvents, tellAbout(CollectionCalendar::file));
 }
 
 }  // namespace QIV

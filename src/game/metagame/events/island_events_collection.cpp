@@ -20,15 +20,15 @@ namespace {
 constexpr float secondsAtRestBeforeRewards = 0.5f;
 
 Engine::Routine AwaitIslandAtRest() {
-  for (float rested = 0; rested < secondsAtRestBeforeRewards;) {
+  for (float secondsAtRest = 0; secondsAtRest < secondsAtRestBeforeRewards;) {
     co_await Engine::NextFrame();
     const MetagameService* metagame = ServiceLocator::GetMetagameService();
-    rested = metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
+    secondsAtRest = metagame && metagame->IsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   }
 }
 }  // namespace
 
-void IslandEvents::JoinCollectionEvent() {
+void IslandEvents::WatchCollectionEvent() {
   CollectionEventService::Instance().OnLevelNotReached.RegisterListener(
       Engine::Listen<&IslandEvents::OnCollectionEventLevelNotReached>(this));
   ServiceLocator::GetRoutineService()->StartRoutine(ShowRewardsOfFinishedGroups());
@@ -82,6 +82,7 @@ std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() con
                     .amount = event.ItemsPerLevel()};
 }
 
+/// Waits for the rewards of past collection events, and shows them when no popup is open on the island.
 Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
   CollectionEventViewManager& manager = CollectionEventViewManager::Instance();
   for (;;) {
@@ -90,11 +91,12 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
     std::vector<Reward> items;
     for (const Reward& reward : manager.TakeRewardsToShow())
       if (reward.itemType == ItemType::Pet)
-        UI::PetStatsUI::Present(static_cast<UI::PetStatsUI::PetId>(reward.amount));
+        UI::PetStatsUI::Present(static_cast<UI::PetStatsUI::PetId>(reward.amount));  // for pets, it is the id
       else
         items.push_back(reward);
     if (!items.empty())
-      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
+      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(
+          items, /*onContinue=*/{});
   }
 }
 

@@ -33,7 +33,7 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
   chestAnimator->Set(CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT,
                      static_cast<int>(challenge.Levels.size()) - player.LevelIndex);
   chestAnimator->Set(CHEST_ANIMATOR_FAILED_TRIGGER, state == State::Failed || state == State::IsOver);
-  chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, FollowsWonLevel(state));
+  chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, IsAfterWonLevel(state));
 }
 
 void ChestController::LoadChest(DailyChallengeThemeId theme) {

@@ -21,7 +21,7 @@ class CollectionEventDooberingObject : public Vexo::SceneBehaviour, public IResk
   void OnDooberTweenComplete();
 
   Engine::Ref<Engine::Image> view;
-  Engine::Ref<CollectionEventDoobering> flight;
+  Engine::Ref<CollectionEventDoobering> owner;
 };
 
 class CollectionEventDoobering : public Vexo::SceneBehaviour {

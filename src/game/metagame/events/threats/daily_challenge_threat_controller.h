@@ -55,8 +55,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   bool HasThreat() const { return spawnedThemeId != ThemeId::None; }
   void RemoveThreat();
   void RemoveOutdatedThreat();
-  void SetWaiting(bool waiting);
-  void SkipArrival();
+  void SetWaitingForIntroduction(bool waiting);
+  void SkipArrivalAnimation();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
   void OnDailyChallengeEnded(const DailyChallengeVO&);
