@@ -150,14 +150,16 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
 void DailyChallengeThreatContent::OutroHandler(State state) {
   if (!HasFlownBack(state)) return;
   DailyChallengeService& service = DailyChallengeService::Instance();
-  Engine::Asset<DailyChallengesThemeConfig> theme;
-  if (service.OldDailyChallenge()) theme = VisibleThemeConfig();
+  // After the last theme, OldDailyChallenge is empty, and the overview has already shown the dialogue.
+  Engine::Asset<DailyChallengesThemeConfig> themeWithDialogue;
+  if (service.OldDailyChallenge()) themeWithDialogue = VisibleThemeConfig();
   service.SetOutroDone();
-  if (!theme) return FinishOutro();
+  if (!themeWithDialogue) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
-               Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
-               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  toaster.Show(
+      FTUE::TalkingHeadCharacter::HeroCharacter,
+      Loc::ScriptLocalization::Get(themeWithDialogue->LocalizationPrefix() + "/challenge_completed_dialogue"),
+      {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   toaster.OnClosed.RegisterOnce(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
 }
 

@@ -102,11 +102,12 @@ std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawne
   const auto* root = threatContent ? threatContent->SpawnpointsRoot() : spawnpointsRoot.Get();
   if (root) root->GetAllBelow(spawners, /*inactiveToo=*/true);
   if (switchedOffToo) return spawners;
-  std::erase_if(spawners, [root](const DailyChallengeThreatSpawner* spawner) {
+  const auto isSwitchedOff = [root](const DailyChallengeThreatSpawner* spawner) {
     for (const auto* object = &spawner->Object(); object != root; object = object->Parent())
       if (!object->ActiveSelf()) return true;
     return false;
-  });
+  };
+  std::erase_if(spawners, isSwitchedOff);
   return spawners;
 }
 
@@ -131,20 +132,32 @@ void DailyChallengeThreatController::SkipArrivalAnimation() {
 void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
   Init();
-  const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
-  if (!threatContent) {  // nothing to fly to, so the flight is skipped
-    if (isOutro) {
-      RemoveThreat();
-      return DailyChallengeThreatContent::ContinueAfterOutro();
-    }
+  if (DailyChallengeService::Instance().IsOutroDue())
+    PlayOutro();
+  else
+    PlayIntroduction();
+}
+
+/// Flies the camera to the threat, which then arrives. A threat without threatContent has no place for the
+/// camera, so it appears without a flight.
+void DailyChallengeThreatController::PlayIntroduction() {
+  if (!threatContent) {
     SetWaitingForIntroduction(false);
-    return DailyChallengeThreatContent::FinishIntroduction();
+    DailyChallengeThreatContent::FinishIntroduction();
+  } else if (threatContent->PlayIntroductionAnimation()) {
+    SetWaitingForIntroduction(false);
   }
-  if (!isOutro) {
-    if (threatContent->PlayIntroductionAnimation()) SetWaitingForIntroduction(false);
+}
+
+/// Flies the camera to the threat, which then leaves. A threat without threatContent disappears without a
+/// flight.
+void DailyChallengeThreatController::PlayOutro() {
+  if (!threatContent) {
+    RemoveThreat();
+    DailyChallengeThreatContent::ContinueAfterOutro();
     return;
   }
-  if (!threatContent->PlayOutroAnimation()) return;
+  if (!threatContent->PlayOutroAnimation()) return;  // the camera is on another flight
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
 }

@@ -57,6 +57,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void RemoveOutdatedThreat();
   void SetWaitingForIntroduction(bool waiting);
   void SkipArrivalAnimation();
+  void PlayIntroduction();
+  void PlayOutro();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
   void OnDailyChallengeEnded(const DailyChallengeVO&);
