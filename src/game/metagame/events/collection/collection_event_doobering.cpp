@@ -44,9 +44,8 @@ void CollectionEventDoobering::StartDoobering(int amount, int weight) {
 /// Creates an icon that flies from `startPosition` to `endPosition` after `delay` seconds. It moves in its
 /// parent's space, so it keeps its course when the window is resized.
 void CollectionEventDoobering::SpawnDooberObject(float delay) {
-  using Engine::Listen, Engine::Tween, Engine::Vec3;
-  using Icon = CollectionEventDooberingObject;
-  Icon& icon = dooberTemplate.Instantiate({.parent = parent.Get()});
+  using Engine::Vec3;
+  CollectionEventDooberingObject& icon = dooberTemplate.Instantiate({.parent = parent.Get()});
   icon.owner = this;
   icon.view->SetEnabled(false);  // until it starts
 
@@ -63,7 +62,16 @@ void CollectionEventDoobering::SpawnDooberObject(float delay) {
   const Vec3 start = localPositionOf(*startPosition) +
                      Vec3(randomOffset(startPositionVariation.x), randomOffset(startPositionVariation.y), 0);
   iconTransform.SetLocalPosition(start);
+  AnimateIcon(icon, start, end, delay);
+  dooberingObjects.push_back(&icon.Object());
+}
 
+/// Moves the icon from `start` to `end`, which are in its parent's space. Meanwhile, turns its top away from
+/// `end`.
+void CollectionEventDoobering::AnimateIcon(CollectionEventDooberingObject& icon, Engine::Vec3 start,
+                                           Engine::Vec3 end, float delay) {
+  using Engine::Listen, Engine::Tween;
+  using Icon = CollectionEventDooberingObject;
   const float angleAwayFromEnd =
       std::atan2(start.y - end.y, start.x - end.x) * 180 / std::numbers::pi_v<float> - 90;
   Tween::Turn(icon.Object(), angleAwayFromEnd, duration).Delay(delay).Ease(easetype);
@@ -73,7 +81,6 @@ void CollectionEventDoobering::SpawnDooberObject(float delay) {
       .Ease(easetype)
       .OnStart(Listen<&Icon::OnDooberTweenStart>(&icon))
       .OnDone(Listen<&Icon::OnDooberTweenComplete>(&icon));
-  dooberingObjects.push_back(&icon.Object());
 }
 
 void CollectionEventDoobering::OnDooberTweenComplete(Engine::SceneObject& icon) {
