@@ -67,7 +67,8 @@ void Overview::Initialize() {
   isGamePlayActive = game && !game->IsMetagameActive();
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
   Snapshot& lastShown = LastShown();
-  if (!isGamePlayActive || !lastShown.challenge || !lastShown.player)
+  const bool showsChange = isGamePlayActive && lastShown.challenge && lastShown.player;
+  if (!showsChange)
     lastShown = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
                  current.player.value_or(DailyChallengePlayerVO())};
   challenge = *lastShown.challenge;
