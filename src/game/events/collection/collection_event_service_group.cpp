@@ -130,7 +130,8 @@ void CollectionEventService::OnMessagesUpdated() {
 /// The backend sends the player's messages before the inventory. So only now are both the group and the
 /// player's item count known, and the event can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
-  if (!update.updatedFromCache && !update.itemUpdateOnly) AddUnsubmittedItems();
+  const bool hasBackendSentItemCount = !update.updatedFromCache && !update.itemUpdateOnly;
+  if (hasBackendSentItemCount) AddUnsubmittedItems();
   PrepareCurrentRewards();
   if (!messagePayload) return;
   UpdateParticipants();

@@ -61,14 +61,15 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
   float secondsAtRest = 0;
-  for (bool wasContentDue = false; self;) {
+  bool wasContentDue = false;  // since the island was last at rest
+  while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
     const bool isContentDue = self->HasOldDailyChallenge() ||
                               DailyChallengeService::Instance().IsIntroductionDue() ||
                               self->HasEndedDailyChallenge();
     wasContentDue |= isContentDue;
-    secondsAtRest =
-        wasContentDue && metagame && metagame->IsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
+    const bool isWaitingAtRest = wasContentDue && metagame && metagame->IsAtRest();
+    secondsAtRest = isWaitingAtRest ? secondsAtRest + Engine::Frame::Delta() : 0;
     if (secondsAtRest > minSecondsAtRest) {
       secondsAtRest = 0;
       wasContentDue = false;

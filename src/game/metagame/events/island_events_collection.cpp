@@ -51,10 +51,12 @@ bool IslandEvents::IsPetWaiting(PetId pet) const {
 
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
-  if (!CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup || !event.IsFeatureEnabled() ||
-      event.GetThemeId(/*ignoreActivity=*/true) == CollectionEventThemeId::None ||
-      event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel))
-    return {};
+  const bool isWarningDue = CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup;
+  const bool isEventPlanned =
+      event.IsFeatureEnabled() && event.GetThemeId(/*ignoreActivity=*/true) != CollectionEventThemeId::None;
+  const bool hasReachedLevel =
+      event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
+  if (!isWarningDue || !isEventPlanned || hasReachedLevel) return {};
   return LevelNotReached{.localizationPrefix = event.LocalizationPrefix(),
                          .availableFromLevel = event.AvailableFromLevel()};
 }
@@ -70,13 +72,13 @@ void IslandEvents::OnCollectionEventLevelNotReached() {
 
 std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() const {
   const CollectionEventService& event = CollectionEventService::Instance();
-  Engine::Asset<CollectionEventThemeConfig> theme;
-  if (ServiceLocator::GetGameService()->Gameplay()->GameplayMode() !=
-          Gameplay::GameplayMode::CollectionEvent ||
-      !event.IsAllowedToPlay() ||
-      !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel - 1) ||
-      !event.TryGetActiveEventThemeConfig(theme))
+  const bool wasEventLevel =
+      ServiceLocator::GetGameService()->Gameplay()->GameplayMode() == Gameplay::GameplayMode::CollectionEvent;
+  const int lastWonLevel = Backend::UserService::Instance().CurrentLevel - 1;
+  if (!wasEventLevel || !event.IsAllowedToPlay() || !event.IsMatchingLevelRequirement(lastWonLevel))
     return {};
+  Engine::Asset<CollectionEventThemeConfig> theme;
+  if (!event.TryGetActiveEventThemeConfig(theme)) return {};
   return EventItems{.localizationPrefix = event.LocalizationPrefix(),
                     .icon = theme->General().MetagameButtonIcon,
                     .amount = event.ItemsPerLevel()};
