@@ -124,7 +124,7 @@ void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
     return StartBootstrap();
   if (const auto* terms = config.TermsFor(Engine::Device::Language()))
     return termsOfServicePopup->Show(*terms);
-  Log::Error(localConfig->Where() + " has no terms of service");
+  Log::Error(localConfig->LogName() + " has no terms of service");
   StartBootstrap();
 }
 

@@ -18,7 +18,7 @@ namespace {
 struct Done {
   bool app = false, bootstrap = false;
 };
-Done& InThisRun() { return Engine::State::Part<Done>(); }
+Done& InThisRun() { return Engine::State::Get<Done>(); }
 }  // namespace
 
 App::App() = default;

@@ -22,7 +22,7 @@ struct Change {
 
 BuildEnvironment BuildInfo::Environment() { return BuildEnvironment::BUILD_ENVIRONMENT; }
 
-BuildVersionChange BuildInfo::VersionChange() { return Engine::State::Part<Change>().value; }
+BuildVersionChange BuildInfo::VersionChange() { return Engine::State::Get<Change>().value; }
 
 std::string_view BuildInfo::GitBranchName() { return BUILD_BRANCH; }
 std::string_view BuildInfo::GitCommitId() { return BUILD_COMMIT; }

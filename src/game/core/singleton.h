@@ -46,7 +46,7 @@ class SceneSingleton : public SceneBehaviour {
     Engine::Ref<T> instance;
     bool exists = false;
   };
-  static Only& Slot() { return Engine::State::Part<Only>(); }
+  static Only& Slot() { return Engine::State::Get<Only>(); }
 };
 
 /// Base of classes that aren't part of a scene. Instance() returns the object that was constructed last, or
@@ -55,14 +55,14 @@ template <class T>
 class Singleton : public Engine::Tracked {
  public:
   static T& Instance() {
-    auto& only = Engine::State::Part<Only>();
+    auto& only = Engine::State::Get<Only>();
     if (!only.instance) only.made.reset(new T);
     return static_cast<T&>(*only.instance);
   }
-  static bool Exists() { return bool(Engine::State::Part<Only>().instance); }
+  static bool Exists() { return bool(Engine::State::Get<Only>().instance); }
 
  protected:
-  Singleton() { Engine::State::Part<Only>().instance = this; }
+  Singleton() { Engine::State::Get<Only>().instance = this; }
 
  private:
   struct Only {

@@ -126,7 +126,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     button.Object().SetName(choice.name);
     button.Object().SetIndex(0);  // to the left of the earlier buttons
     Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
-    auto& label = *button.Object().GetBelow<Engine::Text>();
+    auto& label = *button.Object().FindInSubtree<Engine::Text>();
     label.SetWraps(false);
     label.SetKey("Prompt/" + choice.name);
     button.OnClick.Add(Listen<&PromptWindow::OnButton>(this, index));

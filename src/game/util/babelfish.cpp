@@ -90,13 +90,13 @@ void Babelfish::Describe(Engine::Description<Babelfish>& d) {
 }
 
 void Babelfish::Started() {
-  Fallbacks& fallbacks = Engine::State::Part<Fallbacks>();
+  Fallbacks& fallbacks = Engine::State::Get<Fallbacks>();
   if (std::exchange(fallbacks.named, true)) return;
   fallbacks.tags.insert(fallbacks.tags.begin(), fallbackLanguages.begin(), fallbackLanguages.end());
 }
 
 void Babelfish::AddFallbackLanguage(std::string_view tag) {
-  Engine::State::Part<Fallbacks>().tags.emplace_back(tag);
+  Engine::State::Get<Fallbacks>().tags.emplace_back(tag);
 }
 
 std::string Babelfish::GetLanguagesSerialized() { return Engine::Device::Locale(); }
@@ -110,7 +110,7 @@ std::vector<BabelfishLanguage> Babelfish::GetAllLanguages() {
     Engine::Log::Info("Detected device language(s): " + device);
     Split(device, ",", add);
   }
-  for (const std::string& tag : Engine::State::Part<Fallbacks>().tags) add(tag);
+  for (const std::string& tag : Engine::State::Get<Fallbacks>().tags) add(tag);
   return languages;
 }
 

@@ -23,10 +23,10 @@ constexpr float wideEnough = 0.71f;  // aspect ratio above which islands need no
 }  // namespace
 
 OrthoCameraRatioAdjuster* OrthoCameraRatioAdjuster::Instance() {
-  return Engine::State::Part<Latest>().adjuster.Get();
+  return Engine::State::Get<Latest>().adjuster.Get();
 }
 
-void OrthoCameraRatioAdjuster::Created() { Engine::State::Part<Latest>().adjuster = this; }
+void OrthoCameraRatioAdjuster::Created() { Engine::State::Get<Latest>().adjuster = this; }
 void OrthoCameraRatioAdjuster::Started() {
   myCamera = Get<Engine::Camera>();
   defaultOrthograpicSize = myCamera->HalfHeight();

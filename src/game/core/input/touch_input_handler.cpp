@@ -218,9 +218,9 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
   if (!hit || hits[0].inWorld) return false;
   // The finger often hits an image on a button. So search the parents of the hit object, too.
-  const auto* button = hit->GetAbove<Engine::Button>();
+  const auto* button = hit->FindInSelfOrAncestors<Engine::Button>();
   if (button && button->IsEnabled() && button->Interactable()) return true;
-  const auto* trigger = hit->GetAbove<Engine::EventTrigger>();
+  const auto* trigger = hit->FindInSelfOrAncestors<Engine::EventTrigger>();
   return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 

@@ -10,11 +10,11 @@ ENGINE_REGISTER(DelayedEventCaller);
 void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                                        bool inLatePhase) {
   const bool late = inLatePhase || frameDelay == 0;
-  Engine::State::Part<Calls>().list.push_back({action, Engine::Frame::Number() + frameDelay, late});
+  Engine::State::Get<Calls>().list.push_back({action, Engine::Frame::Number() + frameDelay, late});
 }
 
 void DelayedEventCaller::Run(bool latePhase) {
-  auto& list = Engine::State::Part<Calls>().list;
+  auto& list = Engine::State::Get<Calls>().list;
   for (std::size_t i = 0; i < list.size();) {
     const DelayedAction due = list[i];
     if (due.inLatePhase != latePhase || due.frame > Engine::Frame::Number()) {

@@ -118,9 +118,9 @@ struct Pools {
 };
 }  // namespace
 
-WebRequest& WebRequestFactory::GetWebRequest() { return Engine::State::Part<Pools>().texts.Spawn(); }
+WebRequest& WebRequestFactory::GetWebRequest() { return Engine::State::Get<Pools>().texts.Spawn(); }
 AssetBundleWebRequest& WebRequestFactory::GetAssetBundleWebRequest() {
-  return Engine::State::Part<Pools>().bundles.Spawn();
+  return Engine::State::Get<Pools>().bundles.Spawn();
 }
 
 }  // namespace com::kvib::lib::webrequest

@@ -8,9 +8,9 @@ void TriggerContentList2D::Created() {
   contents.reserve(20);
   collider = Get<Engine::Collider>();
   if (!collider)
-    Engine::Log::Error("No Collider attached to " + Where());
+    Engine::Log::Error("No Collider attached to " + LogName());
   else if (!collider->IsTrigger())
-    Engine::Log::Error("Collider attached to " + Where() + " is not set as Trigger");
+    Engine::Log::Error("Collider attached to " + LogName() + " is not set as Trigger");
 }
 
 void TriggerContentList2D::OnSpawned() {

@@ -10,9 +10,9 @@ void TriggerContentList::Created() {
   OnDespawned();
   collider = Get<Engine::Volume>();
   if (!collider)
-    Engine::Log::Error("No Collider attached to " + Where());
+    Engine::Log::Error("No Collider attached to " + LogName());
   else if (!collider->trigger)
-    Engine::Log::Error("Collider attached to " + Where() + " is not set as Trigger");
+    Engine::Log::Error("Collider attached to " + LogName() + " is not set as Trigger");
 }
 
 void TriggerContentList::OnSpawned() {

@@ -96,7 +96,7 @@ class ScenePool : public SceneBehaviour {
            Engine::Quat rotation = {1, 0, 0, 0}, bool setActive = true) {
     if (!initialized) Initialize();
     if (!core.HasFreeItem()) IncreaseCapacity(core.NextSize());
-    if (core.inactive.empty()) throw std::logic_error(Object().Where() + ": this pool has no template");
+    if (core.inactive.empty()) throw std::logic_error(Object().LogName() + ": this pool has no template");
     T& item = core.Pop();
     Engine::SceneObject& object = item.Object();
     object.GetTransform().SetPosition(position);

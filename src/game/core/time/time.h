@@ -62,7 +62,7 @@ class TimeGeneric {
   }
 
  private:
-  static Clock& Own() { return Engine::State::Part<Clock>(); }
+  static Clock& Own() { return Engine::State::Get<Clock>(); }
 };
 
 /// The general clock, for bubbles, the launcher, dialogs and loading.

@@ -10,7 +10,7 @@ ENGINE_REGISTER(ThemedGraphic);
 namespace {
 std::vector<ThemedGraphic*> ThemedGraphicsOf(Engine::SceneObject& root) {
   std::vector<ThemedGraphic*> all;
-  root.GetAllBelow(all, /*inactiveToo=*/true);
+  root.FindAllInSubtree(all, /*inactiveToo=*/true);
   return all;
 }
 }  // namespace

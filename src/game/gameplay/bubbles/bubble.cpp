@@ -31,7 +31,7 @@ Bubble::Bubble() {
 
 void Bubble::Created() {
   ScenePoolItem::Created();
-  bounceInfo = Object().GetBelow<IBounceInfo>(true);
+  bounceInfo = Object().FindInSubtree<IBounceInfo>(true);
   using Settings = GlobalBubbleComponentSettings;
   const float lifeTime = lifeTimeOverride >= 0
                              ? lifeTimeOverride
@@ -64,7 +64,7 @@ void Bubble::CompleteInitialization() {
 }
 
 void Bubble::FireTrigger(std::string_view name) {
-  if (animator && animator->Ready()) animator->Fire(name);
+  if (animator && animator->Ready()) animator->SetTrigger(name);
 }
 
 void Bubble::SetType(BubbleType type) {

@@ -18,7 +18,7 @@ void BubblePhysicsController::Created() {
   circleCollider = Get<Engine::Collider>();
   rigidBody = Get<Engine::Body>();
   bubble = Get<IBubble>();
-  trigger = Object().GetBelow<Vexo::Physics::TriggerContentList2D>(true);
+  trigger = Object().FindInSubtree<Vexo::Physics::TriggerContentList2D>(true);
   Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
                   "BubblePhysicsController needs data, a Collider, a Body, a bubble, and a child with "
                   "TriggerContentList2D");
@@ -99,7 +99,7 @@ void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
 
 /// Moves the shot back along its path to the point where it first touched the hit bubble.
 void BubblePhysicsController::HitField(const Engine::Collider& other) {
-  auto* field = other.Object().GetAbove<RackHexField>();
+  auto* field = other.Object().FindInSelfOrAncestors<RackHexField>();
   if (!field) return;
   const Engine::Box theirs = other.Bounds(), own = circleCollider->Bounds();
   const Vec2 from = positionOnLastVelocityChange;

@@ -18,7 +18,7 @@ struct Counts {
   std::array<Count, 2> ofKind;
 };
 Count& Of(RunningAnimations::Kind kind) {
-  return Engine::State::Part<Counts>().ofKind[static_cast<std::size_t>(kind)];
+  return Engine::State::Get<Counts>().ofKind[static_cast<std::size_t>(kind)];
 }
 }  // namespace
 
@@ -30,13 +30,13 @@ void RunningAnimations::Ended(Kind kind) { Of(kind).running = std::max(0, Of(kin
 
 bool RunningAnimations::Any() {
   bool any = false;
-  for (Count& count : Engine::State::Part<Counts>().ofKind) {
+  for (Count& count : Engine::State::Get<Counts>().ofKind) {
     if (Engine::Frame::Time() - count.lastBegan >= longest) count.running = 0;
     any |= count.running > 0;
   }
   return any;
 }
 
-void RunningAnimations::Clear() { Engine::State::Part<Counts>() = {}; }
+void RunningAnimations::Clear() { Engine::State::Get<Counts>() = {}; }
 
 }  // namespace QIV::Gameplay

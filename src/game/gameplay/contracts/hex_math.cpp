@@ -71,7 +71,7 @@ const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
   struct Line {
     std::vector<IntVector2> points;
   };
-  auto& points = Engine::State::Part<Line>().points;
+  auto& points = Engine::State::Get<Line>().points;
   points.clear();
   const float distance = CubeDistance(from, to);
   if (distance == 0) {

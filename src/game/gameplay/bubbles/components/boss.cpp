@@ -66,7 +66,7 @@ void BubbleComponentBoss::ChangeBubbleColor() {
 }
 
 void BubbleComponentBoss::PlayHit() const {
-  if (animator && !hitAnimationTrigger.empty()) animator->Fire(hitAnimationTrigger);
+  if (animator && !hitAnimationTrigger.empty()) animator->SetTrigger(hitAnimationTrigger);
 }
 
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {

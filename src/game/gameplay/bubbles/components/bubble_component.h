@@ -82,7 +82,7 @@ class BubbleComponent : public BubbleComponentBase {
     struct Made {
       Engine::Asset<T> record = Engine::MakeAsset<T>();
     };
-    return *Engine::State::Part<Made>().record;
+    return *Engine::State::Get<Made>().record;
   }
   Engine::Asset<T> data;     // settings from the template; may be null
   Engine::Asset<T> current;  // settings from the level; may be null

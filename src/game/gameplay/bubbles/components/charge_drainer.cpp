@@ -25,7 +25,7 @@ void BubbleComponentChargeDrainer::Created() {
       Listen<&BubbleComponentChargeDrainer::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&BubbleComponentChargeDrainer::Clear>(this));
   std::vector<IDestroyNewNeigbours*> destroyers;
-  Object().GetAllBelow(destroyers, true);
+  Object().FindAllInSubtree(destroyers, true);
   for (IDestroyNewNeigbours* destroyer : destroyers)
     destroyer->OnAttemptedToDestroyNewNeigbour().RegisterListener(
         Listen<&BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction>(this));

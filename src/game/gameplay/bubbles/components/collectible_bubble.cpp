@@ -34,12 +34,12 @@ void WornCollectibleSkin::Show(bool show) {
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skin.Wear(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().GetBelow<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
+  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
 }
 
 void BubbleComponentCollectibleBubble::Created() {
   using Self = BubbleComponentCollectibleBubble;
-  IBubble& bubble = *Object().GetAbove<IBubble>();
+  IBubble& bubble = *Object().FindInSelfOrAncestors<IBubble>();
   bubble.OnInitialized().RegisterListener(Engine::Listen<&Self::Initialized>(this));
   bubble.OnDropped().RegisterListener(Engine::Listen<&Self::LeftTheRack>(this));
   bubble.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Self::AboutToBeDestroyed>(this));

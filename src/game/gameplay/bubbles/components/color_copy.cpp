@@ -17,7 +17,7 @@ int& TransitionsThisTurn() {
   struct Transitions {
     int count = 0;
   };
-  return Engine::State::Part<Transitions>().count;
+  return Engine::State::Get<Transitions>().count;
 }
 }  // namespace
 

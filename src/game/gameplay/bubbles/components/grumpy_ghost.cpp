@@ -46,7 +46,7 @@ void BubbleComponentGrumpyGhost::Clear() {
 
 void BubbleComponentGrumpyGhost::Forget(const BubbleComponentDynamicEthereal& neighbour) {
   if (!std::erase(surroundingBubbles, &neighbour))
-    Engine::Log::Warning("wanted to remove a reference which wasnt there: " + neighbour.Where());
+    Engine::Log::Warning("wanted to remove a reference which wasnt there: " + neighbour.LogName());
 }
 
 void BubbleComponentGrumpyGhost::RackWasConstructed() {
@@ -75,7 +75,7 @@ void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
   auto& animations = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
   if (const auto* animator = animations.Find(coloredBubble->Color());
       animator && *animator && (*animator)->Ready())
-    (*animator)->Fire(transitionAnimationName);
+    (*animator)->SetTrigger(transitionAnimationName);
   StopRoutine(visualChange);
   visualChange = StartRoutine(DelayVisualChange(transparent));
 }
@@ -93,7 +93,7 @@ void BubbleComponentGrumpyGhost::PlayChangeSound() const {
 // ---- its neighbours
 
 void BubbleComponentDynamicEthereal::Created() {
-  sprites = Object().GetBelow<Vexo::SwitchSortingLayer>(true);
+  sprites = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true);
   Engine::Require(
       bubble && bubblePhysics && sprites,
       "BubbleComponentDynamicEthereal needs a bubble with physics, and a child with SwitchSortingLayer");

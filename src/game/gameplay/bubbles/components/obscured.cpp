@@ -16,7 +16,7 @@ Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
   struct Shared {
     Vexo::DurationGamePlay delay;
   };
-  return Engine::State::Part<Shared>().delay;
+  return Engine::State::Get<Shared>().delay;
 }
 }  // namespace
 
@@ -44,7 +44,7 @@ void BubbleComponentObscured::Initialize() {
   if (bubble->WasPlacedOnRackSinceStart())
     rack->OnRackHasBeenCostructed().RegisterOnce(
         Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
-  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Obscured");
+  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->SetTrigger("Obscured");
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
 }
@@ -183,7 +183,7 @@ void BubbleComponentObscured::OnAnimationFinished() {
 }
 
 void BubbleComponentObscured::Reveal() {
-  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Clear");
+  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->SetTrigger("Clear");
   currentState = States::Revealing;
   durationForClearing.Restart();
   ShowEffect(revealFX);

@@ -66,7 +66,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
     BubbleTemplatesPool& effects = gameplayService->BubblePool();
     effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
     effects.GetSpecialPFX(pfxOnThisBubble, *parent);
-    if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
+    if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
     // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
       StartSuckingIn(*newcomer);

@@ -11,7 +11,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleAnimationTrigger);
 
 void BubbleAnimationTrigger::Created() {
-  bubble = Object().GetAbove<IBubble>();
+  bubble = Object().FindInSelfOrAncestors<IBubble>();
   Engine::Require(bubble && animator,
                   "BubbleAnimationTrigger must be inside a bubble, and needs an animator");
   animator->SetClearWhenOff(true);
@@ -35,7 +35,7 @@ void BubbleAnimationTrigger::SetupEvents() {
     bubble->OnDroppedOutOfScreen().RegisterListener(destroyed);
 
   std::vector<BubbleComponents::BubbleComponentBase*> components;
-  bubble->BubbleObject().GetAllBelow(components, true);
+  bubble->BubbleObject().FindAllInSubtree(components, true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::Show>(this));
   Happened(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered

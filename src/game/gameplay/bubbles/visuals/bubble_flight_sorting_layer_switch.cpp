@@ -5,7 +5,7 @@ namespace QIV::Gameplay {
 ENGINE_REGISTER(BubbleFlightSortingLayerSwitch);
 
 void BubbleFlightSortingLayerSwitch::Created() {
-  auto* bubble = Object().GetAbove<IBubble>();
+  auto* bubble = Object().FindInSelfOrAncestors<IBubble>();
   Engine::Require(bubble && sortingLayerSwitch,
                   "BubbleFlightSortingLayerSwitch must be inside a bubble, and needs a sortingLayerSwitch");
   using Switch = Vexo::SwitchSortingLayer;

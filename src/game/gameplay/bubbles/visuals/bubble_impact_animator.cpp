@@ -8,7 +8,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleImpactAnimator);
 
 void BubbleImpactAnimator::Created() {
-  bubble = Object().GetAbove<IBubble>();
+  bubble = Object().FindInSelfOrAncestors<IBubble>();
   Engine::Require(bubble, "BubbleImpactAnimator must be inside a bubble");
   bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));

@@ -17,7 +17,7 @@ void BubbleVFXController::Describe(Engine::Description<BubbleVFXController>& d) 
 }
 
 void BubbleVFXController::Created() {
-  bubble = Object().GetAbove<IBubble>();
+  bubble = Object().FindInSelfOrAncestors<IBubble>();
   Engine::Require(bubble, "BubbleVFXController must be inside a bubble");
   bubble->OnInitialized().RegisterListener(Listen<&BubbleVFXController::Initialize>(this));
 }

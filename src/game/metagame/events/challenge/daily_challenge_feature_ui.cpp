@@ -46,7 +46,7 @@ void Overview::Describe(Engine::Description<Overview>& d) {
       .Operations<&O::OnCloseButtonClicked, &O::OnContinueButtonClicked, &O::OnChestClicked>();
 }
 
-Overview::Snapshot& Overview::LastShown() { return Engine::State::Part<Snapshot>(); }
+Overview::Snapshot& Overview::LastShown() { return Engine::State::Get<Snapshot>(); }
 
 Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& current) {
   if (!current.challenge || !current.player || seen.challenge->Id != current.challenge->Id)
@@ -193,7 +193,7 @@ void Overview::RunRewardFlow() {
     return RewardNotClaimed();
   }
   // Returns a callback that runs `step`. The spinner is shown until all copies of the callback are destroyed.
-  const auto callbackFor = [this, spinner = Vexo::LoadingScreen::Wait()](Step step) {
+  const auto callbackFor = [this, spinner = Vexo::LoadingScreen::HoldSpinner()](Step step) {
     return [overview = Engine::Ref<Overview>(this), step, spinner](const auto* /*reward*/) {
       if (overview) overview->RunWhileOpen(step);
     };

@@ -19,7 +19,7 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
   using State = DailyChallengeFeatureUIState;
   LoadChest(challenge.Theme);
   ListenToChestAnimation();
-  if (state == State::Failed && chestFXAnimator) chestFXAnimator->Fire(CHEST_ANIMATOR_FAILED_TRIGGER);
+  if (state == State::Failed && chestFXAnimator) chestFXAnimator->SetTrigger(CHEST_ANIMATOR_FAILED_TRIGGER);
   if (!chestAnimator) return;
   chestAnimator->Set(CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT,
                      static_cast<int>(challenge.Levels.size()) - player.LevelIndex);

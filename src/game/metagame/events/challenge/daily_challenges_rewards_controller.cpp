@@ -14,7 +14,7 @@ void DailyChallengeRewardEntry::Describe(Engine::Description<DailyChallengeRewar
 
 void DailyChallengeRewardEntry::Setup(const Reward& value) {
   if (!image || !amountText)
-    return Engine::Log::Error("The reward entry " + Where() +
+    return Engine::Log::Error("The reward entry " + LogName() +
                               " is not set up correctly: it needs image and amountText");
   reward = value;
   image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));

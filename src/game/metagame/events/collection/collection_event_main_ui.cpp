@@ -60,7 +60,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
     ShowWelcome();
     return true;
   }
-  EndClosing();
+  FinishClosingNow();
   Prepare();
   game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
@@ -231,7 +231,7 @@ void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
 // ---- Claiming
 
 void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
-  if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::CheckOnline()) return;
+  if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::RequireLogin()) return;
   const auto pendingClaim = PendingPurchase::Begin(reward.itemId, {.dialog = this});
   if (!pendingClaim) return;  // the last claim of this reward still runs
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);

@@ -32,7 +32,7 @@ void FillingVessel::Describe(Engine::Description<FillingVessel>& d) {
 }
 
 void FillingVessel::Enabled() {
-  screen = Object().GetAbove<CollectionEventMainUI>();
+  screen = Object().FindInSelfOrAncestors<CollectionEventMainUI>();
   Fill(/*animated=*/false);
 }
 

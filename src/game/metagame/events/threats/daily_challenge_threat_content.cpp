@@ -62,7 +62,7 @@ void DailyChallengeThreatContent::Describe(Engine::Description<DailyChallengeThr
 }
 
 Metagame::CameraTarget& DailyChallengeThreatContent::CameraTarget() const {
-  auto* target = cameraTargetRoot->GetBelow<Metagame::CameraTarget>(/*inactiveToo=*/true);
+  auto* target = cameraTargetRoot->FindInSubtree<Metagame::CameraTarget>(/*inactiveToo=*/true);
   Engine::Require(target, "DailyChallengeThreatContent needs a CameraTarget");
   return *target;
 }

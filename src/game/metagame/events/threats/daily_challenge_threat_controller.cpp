@@ -64,7 +64,7 @@ bool DailyChallengeThreatController::IsThreatened() const {
 }
 
 DailyChallengeThreatController::PetId DailyChallengeThreatController::ThreatenedPet() const {
-  const auto* petController = Object().GetBelow<DailyChallengeThreatedPetController>();
+  const auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>();
   if (petController && petController->ThreatenedPet()) return petController->ThreatenedPet()->PetId();
   const DailyChallengeService& service = DailyChallengeService::Instance();
   return service.IsAbleToPlay() ? service.PlayerData()->AffectedPetId : PetId::None;
@@ -100,7 +100,7 @@ std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawne
     bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
   const auto* root = threatContent ? threatContent->SpawnpointsRoot() : spawnpointsRoot.Get();
-  if (root) root->GetAllBelow(spawners, /*inactiveToo=*/true);
+  if (root) root->FindAllInSubtree(spawners, /*inactiveToo=*/true);
   if (switchedOffToo) return spawners;
   const auto isSwitchedOff = [root](const DailyChallengeThreatSpawner* spawner) {
     for (const auto* object = &spawner->Object(); object != root; object = object->Parent())
@@ -119,7 +119,7 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
 /// pet stays in its usual place.
 void DailyChallengeThreatController::SetWaitingForIntroduction(bool waiting) {
   for (auto* spawner : Spawners()) spawner->SetWaitingForIntroduction(waiting);
-  if (auto* petController = Object().GetBelow<DailyChallengeThreatedPetController>())
+  if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
     petController->SetEnabled(!waiting);
 }
 
@@ -175,7 +175,7 @@ void DailyChallengeThreatController::SetThreatSpawnerVisibility(bool visible) {
 }
 
 void DailyChallengeThreatController::ToggleThreatenedPet(bool threatened) {
-  const auto* petController = Object().GetBelow<DailyChallengeThreatedPetController>();
+  const auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>();
   if (petController && petController->ThreatenedPet())
     petController->ThreatenedPet()->TemporaryToggleThreatAnimation(threatened);
 }
@@ -193,7 +193,7 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 
 void DailyChallengeThreatController::RemoveThreat() {
   CancelCalls();
-  if (auto* petController = Object().GetBelow<DailyChallengeThreatedPetController>())
+  if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
     petController->ResetPet();
   RemoveThreatObjects();
   RemoveSpawnpoints();
