@@ -147,6 +147,8 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
   return true;
 }
 
+/// Called with each state of the camera's flight to the leaving threats. When the camera is back, a character
+/// comments on the finished theme.
 void DailyChallengeThreatContent::OutroHandler(State state) {
   if (!HasFlownBack(state)) return;
   DailyChallengeService& service = DailyChallengeService::Instance();
