@@ -46,20 +46,23 @@ void BubbleComponentAnchorPoint::Created() {
 
 // ---- connected bubbles
 
+/// Lets the anchor hold all bubbles that are connected to it.
 void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
-  RackHexField* own = bubble->ParentHexField();
-  if (!own) return;
-  own->OnBubbleWasRemoved.RegisterListener(
+  RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField) return;
+  ownField->OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
-  InformAllConnectedBubblesAboutThisAnchor(*own, *own);
+  InformAllConnectedBubblesAboutThisAnchor(*ownField, *ownField);
   UpdateVisuals();
-  ListenToDirectNeighbours(*own);
+  ListenToDirectNeighbours(*ownField);
 }
 
 void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlaced(RackHexField*) {
   ThisBubbleWasPlacedInFullyConstructedRack();
 }
 
+/// Adds `anchor` to the anchors of the field `start` and, recursively, of all fields with bubbles that are
+/// connected to it.
 void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHexField& start,
                                                                           RackHexField& anchor) {
   using Self = BubbleComponentAnchorPoint;
@@ -74,11 +77,13 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
     if (RackHexField* next = start.Neighbour(d)) InformAllConnectedBubblesAboutThisAnchor(*next, anchor);
 }
 
+/// Called when a bubble has settled in the field `neighbour`, beside a bubble in the field `parent` that this
+/// anchor holds. From now on, the anchor also holds the new bubble.
 void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
     RackHexField* parent, RackHexField* neighbour) {
   using Self = BubbleComponentAnchorPoint;
-  RackHexField* own = bubble->ParentHexField();
-  if (!own || (parent != own && !IsAnchoredBy(*parent, *own))) {
+  RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField || (parent != ownField && !IsAnchoredBy(*parent, *ownField))) {
     if (parent->CurrentBubble())
       parent->CurrentBubble()
           ->Whole()
@@ -86,13 +91,14 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbo
           .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
     return;
   }
-  if (parent == own) UpdateVisuals();
-  if (neighbour != own)
-    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *own);
+  if (parent == ownField) UpdateVisuals();
+  if (neighbour != ownField)
+    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *ownField);
   else
     ThisBubbleWasPlacedInFullyConstructedRack();
 }
 
+/// Called when a bubble that this anchor holds leaves its field.
 void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble) {
   using Self = BubbleComponentAnchorPoint;
   if (formerBubble)
@@ -103,7 +109,9 @@ void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* f
   UpdateVisuals();
 }
 
-void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* own, IBubble*) {
+/// Called when the anchor leaves its field. From now on, it no longer holds any field.
+void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* ownField,
+                                                                               IBubble*) {
   using Self = BubbleComponentAnchorPoint;
   for (RackHexField* field : anchoredFields) {
     if (field->CurrentBubble())
@@ -112,25 +120,27 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
           .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
           .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
     field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
-    std::erase(field->Anchors(), own);
+    std::erase(field->Anchors(), ownField);
   }
-  own->OnBubbleWasRemoved.DeregisterListener(
+  ownField->OnBubbleWasRemoved.DeregisterListener(
       Listen<&Self::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
   anchoredFields.clear();
 }
 
 // ---- direct neighbours
 
-void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
+/// An anchor can be a big bubble that covers several rings of fields. Its neighbours are in the last ring
+/// that it partly covers, and in the next.
+void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField) {
   constexpr int widestBubble = 4;
-  bool ownParts = true;  // whether the last ring contained a part of this bubble
-  for (int radius = 2; ownParts && radius <= widestBubble + 1; ++radius) {
-    ownParts = false;
-    for (RackHexField& field : HexCircle::Ring(own, radius)) {
+  bool ringHasPartOfThisBubble = true;
+  for (int ring = 2; ringHasPartOfThisBubble && ring <= widestBubble + 1; ++ring) {
+    ringHasPartOfThisBubble = false;
+    for (RackHexField& field : HexCircle::Ring(ownField, ring)) {
       IBubble* neighbour = field.CurrentBubble();
       if (!neighbour) continue;
       if (&neighbour->Whole() == bubble.Get())
-        ownParts = true;
+        ringHasPartOfThisBubble = true;
       else
         ListenToNeighbour(*neighbour);
     }
@@ -172,7 +182,7 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourMatched(IBubble* neighbour) {
-  if (neighbour) NeighbourLeaves(*neighbour, true);
+  if (neighbour) NeighbourLeaves(*neighbour, /*showEffect=*/true);
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField* field) {
@@ -189,11 +199,12 @@ void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEf
                                                 neighbour.BubbleObject().GetTransform().Position());
 }
 
+/// Shows the graphics on those sides where the anchor has a neighbour.
 void BubbleComponentAnchorPoint::UpdateVisuals() {
-  const RackHexField* own = bubble->ParentHexField();
-  if (!own) return;
+  const RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField) return;
   for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
-    const RackHexField* neighbour = own->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
+    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
     if (auto& graphics = graphicsOverlappingOccupiedFields[i])
       graphics->SetActive(neighbour && neighbour->CurrentBubble());
   }
@@ -201,13 +212,16 @@ void BubbleComponentAnchorPoint::UpdateVisuals() {
 
 // ---- the end of a turn
 
-void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* parent) {
+/// Called at the end of a turn. If dropIfAlone is set, an anchor without neighbours drops.
+void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField) {
   UpdateVisuals();
-  if (!dropIfAlone || parent->HasNeighbourWithBubble()) return;
-  parent->Anchors().clear();
-  IRackForFields& fields = *parent->Rack();
-  fields.BubbleWasDestroyed(parent->Row(), *bubble, *parent, false);
-  parent->CheckConnectionToAnchor(std::min(fields.AnchorProxyRow(), parent->Row() - 1), 1);
+  if (!dropIfAlone || ownField->HasNeighbourWithBubble()) return;
+  ownField->Anchors().clear();  // it no longer holds itself
+  IRackForFields& rackForFields = *ownField->Rack();
+  // Starts a new resolution step. Otherwise, the check below would use older results.
+  rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
+  ownField->CheckConnectionToAnchor(std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1),
+                                    /*radius=*/1);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -33,7 +33,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void Initialize() override { anchoredFields.clear(); }
   void ThisBubbleWasPlacedInFullyConstructedRack();
   void InformAllConnectedBubblesAboutThisAnchor(RackHexField& start, RackHexField& anchor);
-  void ListenToDirectNeighbours(RackHexField& own);
+  void ListenToDirectNeighbours(RackHexField& ownField);
   void UpdateVisuals();
 
   void NotificationAfterBubbleWasPlaced(RackHexField* field);

@@ -53,6 +53,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
+/// Called when a hit hasn't defeated the boss. He changes his colour at most once in a turn.
 void BubbleComponentBoss::ChangeBubbleColor() {
   if (currentState != States::BossIsInDaHouse) return;  // a defeated boss keeps his colour
   const int turn = gameplayService->CurrentTurn();
@@ -69,6 +70,8 @@ void BubbleComponentBoss::PlayHit() const {
   if (animator && !hitAnimationTrigger.empty()) animator->Fire(hitAnimationTrigger);
 }
 
+/// Called in each frame at the end of a turn. If the boss is defeated, plays his last animation, and then
+/// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
   bubble->OnResolveBubbleComponents().HaltEventPropagation();
@@ -82,13 +85,14 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
+/// Destroys the boss, and the bubble that has defeated him.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
   indestructibilityComponent->SwitchDestructibility(false);
   if (RackHexField* neighbour = std::exchange(neighbourWithBubbleThatMatchedBoss, nullptr))
-    neighbour->DestroyBubble(true);
+    neighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
-  if (field.DestroyBubble(true)) {
+  if (field.DestroyBubble(/*triggerMatchedParticles=*/true)) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
     return;
   }
@@ -133,7 +137,8 @@ void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
   }
   const BubbleType type =
       Data().DeadlyBarrier() ? BubbleType::DeadlyBarrierBubble : BubbleType::BouncyBarrierBubble;
-  rack->AssignNewBubble(&field, gameplayService->BubblePool().GetBubble(type, {0, 0, 0}, &field).bubble,
+  rack->AssignNewBubble(&field,
+                        gameplayService->BubblePool().GetBubble(type, /*position=*/{0, 0, 0}, &field).bubble,
                         SpawningState::Spawned);
   barrierFields.push_back(&field);
 }

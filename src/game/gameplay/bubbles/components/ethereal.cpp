@@ -32,7 +32,7 @@ void BubbleComponentEthereal::Clear() {
 
 void BubbleComponentEthereal::ResolveBubbleComponents(RackHexField* field) {
   if (IsTurnToAct(Data().TurnsUntilFadeChange())) {
-    ChangeFadeStatus(!transparent, false);
+    ChangeFadeStatus(!transparent, /*onInit=*/false);
     PlayChangeSound();
   }
   field->CheckNeighbours();
@@ -43,10 +43,12 @@ void BubbleComponentEthereal::PlayChangeSound() const {
                                : Audio::AudioActionNames::PlayGhostAppearsSound);
 }
 
+/// Makes the bubble see-through or solid. With `onInit`, plays no transition.
 void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit) {
   transparent = newTransparent;
   bubble->SetStatus(transparent ? transparentBubbleStatus : BubbleStatus::Default);
   bubblePhysics->SetCollidable(!transparent);
+  // A coloured bubble initializes its components twice. The first time, it has no colour yet.
   if (coloredBubble->Color() != BubbleColor::Random) ExecuteVisualChange(transparent);
   OnNeedsAnimation.CallListeners(
       {.event = transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes,

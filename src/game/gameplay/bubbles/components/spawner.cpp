@@ -56,6 +56,7 @@ void BubbleComponentSpawner::Clear() {
   lastVisibleTurn = -1;
 }
 
+/// Called at the end of a turn. Spawns bubbles every few turns, after a delay for which the turn waits.
 void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == State::SpawningDelayed) {
     if (!delayBeforeSpawning.Ended()) return bubble->OnResolveBubbleComponents().HaltEventPropagation();
@@ -86,10 +87,11 @@ void BubbleComponentSpawner::AdvanceStage() {
   if (animator) animator->Set(shown, stage);
 }
 
+/// Plays the spawner's animation, and then spawns the bubbles.
 Engine::Routine BubbleComponentSpawner::Spawn() {
   if (!spawnBubblesSound.empty()) Vexo::Audio::PlaySound(std::string_view(spawnBubblesSound));
-  const bool boss = BubbleTypeExtension::IsBossBubble(bubble->Type());
-  OnNeedsAnimation.CallListeners({boss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
+  const bool isBoss = BubbleTypeExtension::IsBossBubble(bubble->Type());
+  OnNeedsAnimation.CallListeners({isBoss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
   co_await Engine::Seconds(timeBetweenAnimationAndSpawn);
   RackHexField* field = bubble->ParentHexField();
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
@@ -140,12 +142,13 @@ void BubbleComponentSpawnerUnderCover::Created() {
   BubbleComponent::Created();
   bubble->OnMatched().RegisterListener(Listen<&Self::Matched>(this), OrderOnCover());
   bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this), OrderOnCover());
-  bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::Despawned>(this), OrderOnCover());
+  bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::SpawnHiddenBubbles>(this),
+                                                      OrderOnCover());
 }
 
-void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next) {
+void BubbleComponentSpawnerUnderCover::RememberField(RackHexField* field, State next) {
   if (currentState != State::Initialized) return;
-  formerParentHexfield = field;
+  fieldOfCover = field;
   currentState = next;
 }
 
@@ -156,12 +159,13 @@ static bool MayBeReplaced(const RackHexField& field) {
   return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
 }
 
-void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
+/// Called when the cover has gone. Fills all fields that it has covered.
+void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   if (currentState != State::Matching && currentState != State::Destroyed) return;
   currentState = State::Despawned;
-  if (!formerParentHexfield || !formerParentHexfield->Rack()) return;  // the level is over
-  IRackForFields& fields = *formerParentHexfield->Rack();
-  for (RackHexField& field : HexCircle::Filled(*formerParentHexfield, coverRadius)) {
+  if (!fieldOfCover || !fieldOfCover->Rack()) return;  // the level is over
+  IRackForFields& rackForFields = *fieldOfCover->Rack();
+  for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
     BubbleType type = typeToSpawn;
     if (BubbleTypeExtension::IsRandom(type))
@@ -169,9 +173,9 @@ void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
           type, spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleColor()
                                                                     : rack->GetRandomVisibleBubbleColor());
     SpawnInto(field, type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
-    fields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
+    rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
   }
-  fields.BubblesAboutToDropNeedARecheckFirst();
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();  // the new bubbles may hold them
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -64,10 +64,10 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
  private:
   void Initialize() override { currentState = State::Initialized; }
   int OrderOnCover() const override { return 1; }
-  void Matched(IBubble*) { Remember(bubble->ParentHexField(), State::Matching); }
-  void AboutToBeDestroyed(RackHexField* field) { Remember(field, State::Destroyed); }
-  void Remember(RackHexField* field, State next);
-  void Despawned(IBubble*);
+  void Matched(IBubble*) { RememberField(bubble->ParentHexField(), State::Matching); }
+  void AboutToBeDestroyed(RackHexField* field) { RememberField(field, State::Destroyed); }
+  void RememberField(RackHexField* field, State next);
+  void SpawnHiddenBubbles(IBubble*);
 
   int coverRadius = 3;                               // 1: the centre alone
   BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a random colour in each field
@@ -75,7 +75,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
 
   State currentState = State::Uninitialized;
-  RackHexField* formerParentHexfield = nullptr;
+  RackHexField* fieldOfCover = nullptr;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -38,7 +38,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
 
   void Initialize() override;
   void Clear();
-  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void ExecuteEffect();
   void StartSuckingIn(IBubble& newcomer);
   void SuckIn();
@@ -59,8 +59,8 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   States currentState = States::Uninitialized;
   BubbleSuckingInValues bubbleSuckingInValues;
   bool turnWaits = false;
-  // The fields of this bubble and of its newest neighbour:
-  RackHexField *parent = nullptr, *neighbour = nullptr;
+  // The fields of this bubble and of its newest neighbour, which is destroyed:
+  RackHexField *spikesField = nullptr, *victimField = nullptr;
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };

@@ -56,10 +56,11 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
 
   EventList<> onRotate{3};
   std::vector<AnimationData> neighbourBubblesToAnimate;
-  std::vector<IBubble*> ring;  // kept between turns to avoid allocations
+  std::vector<IBubble*> bubblesInRing;  // kept between turns to avoid allocations
   Vexo::DurationGamePlay animationDuration;
   RackHexField* rackHexField = nullptr;  // the wheel's own field; null until it first rotates
-  int rotationRounds = 0, lastFullyResolvedTurn = -1;
+  int stepsTurned = 0;                   // 0 to 5; a step turns the wheel by 60 degrees
+  int lastFullyResolvedTurn = -1;
   States currentState = States::Uninitialized;
 };
 
