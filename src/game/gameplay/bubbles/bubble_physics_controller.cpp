@@ -106,11 +106,12 @@ void BubblePhysicsController::HitField(const Engine::Collider& other) {
   if (!field) return;
   const Engine::Box hitBounds = other.Bounds(), shotBounds = circleCollider->Bounds();
   const Vec2 startOfPath = positionOnLastVelocityChange;
+  const float distanceOfCentres = (hitBounds.width + shotBounds.width) / 2;
   Vec2 firstTouch, secondIntersection;
-  if (startOfPath != Centre() && MathExtensions::GetCircleLineIntersectionPoint(
-                                     startOfPath, Centre(), hitBounds.Centre(),
-                                     (hitBounds.width + shotBounds.width) / 2, firstTouch, secondIntersection,
-                                     /*debugRays=*/RackMarks::Shown()) > 0)
+  if (startOfPath != Centre() &&
+      MathExtensions::GetCircleLineIntersectionPoint(startOfPath, Centre(), hitBounds.Centre(),
+                                                     distanceOfCentres, firstTouch, secondIntersection,
+                                                     /*debugRays=*/RackMarks::Shown()) > 0)
     GetTransform().SetPosition(Vec3(firstTouch, 0));
   bubble->CollidedWithRack(field, velocityLastFixedFrame, /*relativeVelocity=*/Vec2(0));
 }

@@ -41,7 +41,8 @@ void BubbleComponentActiveBlocker::ChangeActiveStatus(bool newActive, bool onIni
   active = newActive;
   bubble->SetStatus(active ? activeBlockerBubbleStatus : BubbleStatus::Default);
   // A coloured bubble initializes its components twice. The first time, it has no colour yet.
-  if (coloredBubble->Color() != BubbleColor::Random) ShowInColor(coloredBubble->Color());
+  const bool hasColor = coloredBubble->Color() != BubbleColor::Random;
+  if (hasColor) ShowInColor(coloredBubble->Color());
   OnNeedsAnimation.CallListeners({.event = active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
                                                   : BubbleEvent::OnDynamicBlockerChangedStateToColored,
                                   .atStart = onInit});

@@ -132,9 +132,9 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
 /// An anchor can be a big bubble that covers several rings of fields. Its neighbours are in the last ring
 /// that it partly covers, and in the next.
 void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField) {
-  constexpr int widestBubble = 4;
+  constexpr int firstRing = 2, lastRing = 5;  // around the centre field, which is ring 1
   bool ringHasPartOfThisBubble = true;
-  for (int ring = 2; ringHasPartOfThisBubble && ring <= widestBubble + 1; ++ring) {
+  for (int ring = firstRing; ringHasPartOfThisBubble && ring <= lastRing; ++ring) {
     ringHasPartOfThisBubble = false;
     for (RackHexField& field : HexCircle::Ring(ownField, ring)) {
       IBubble* neighbour = field.CurrentBubble();
@@ -220,8 +220,9 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   IRackForFields& rackForFields = *ownField->Rack();
   // Starts a new resolution step. Otherwise, the check below would use older results.
   rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
-  ownField->CheckConnectionToAnchor(std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1),
-                                    /*radius=*/1);
+  // This row must lie above the anchor. Otherwise, the anchor itself would count as a bubble that holds it.
+  const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
+  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -49,7 +49,8 @@ void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit)
   bubble->SetStatus(transparent ? transparentBubbleStatus : BubbleStatus::Default);
   bubblePhysics->SetCollidable(!transparent);
   // A coloured bubble initializes its components twice. The first time, it has no colour yet.
-  if (coloredBubble->Color() != BubbleColor::Random) ExecuteVisualChange(transparent);
+  const bool hasColor = coloredBubble->Color() != BubbleColor::Random;
+  if (hasColor) ExecuteVisualChange(transparent);
   OnNeedsAnimation.CallListeners(
       {.event = transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes,
        .atStart = onInit});
