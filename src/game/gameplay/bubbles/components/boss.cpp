@@ -74,7 +74,7 @@ void BubbleComponentBoss::PlayHit() const {
 /// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
-  bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  ContinueInNextFrame();
   if (currentState == States::BossGotMatched) {
     currentState = States::WaitingForMatch;
     OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
@@ -146,7 +146,7 @@ void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
 void BubbleComponentStaging::ResolveBubbleComponents(RackHexField*) {
   for (RackHexField* field : barrierFields)
     if (BubbleTypeExtension::IsBarrier(field->CurrentBubbleType()) && !field->ResolveBubbleComponents())
-      return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+      return ContinueInNextFrame();
 }
 
 void BubbleComponentStaging::AboutToBeDestroyed(RackHexField*) {

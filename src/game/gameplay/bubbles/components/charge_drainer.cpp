@@ -50,7 +50,7 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackH
   // A new bubble that has already matched doesn't drain the bar. One that this bubble has destroyed does.
   if (!newcomerField->CurrentBubble() && currentState != States::WaitingToDrain) return;
   currentState = States::WaitingToDrain;
-  if (!std::exchange(turnWaits, true)) ownField->HitByEffectBubble([this] { return DrainingFinished(); });
+  if (!std::exchange(turnWaits, true)) KeepTurnWaitingUntil(*ownField, [this] { return DrainingFinished(); });
 }
 
 /// Called by the rack in each frame. Drains the charge bar at the first call. The turn waits until this

@@ -44,7 +44,7 @@ void BubbleComponentClusterBomb::Initialize() {
 void BubbleComponentClusterBomb::StartSequence(RackHexField& field) {
   currentState = States::BubbleLerpingIntoPosition;
   parentHexField = &field;
-  field.HitByEffectBubble([this] { return EffectFinished(); });
+  KeepTurnWaitingUntil(field, [this] { return EffectFinished(); });
 }
 
 void BubbleComponentClusterBomb::BubbleWasPlacedInRackAfterCollision() {

@@ -80,7 +80,7 @@ void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   const bool isWaiting = currentState == States::WaitingForColorTransition;
   if (!isWaiting && currentState != States::Initialized) return;
   if (RackHexField* field = bubble->ParentHexField())
-    field->HitByEffectBubble([this] { return WaitForColorTransition(); });
+    KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
   if (int& startedTransitions = TransitionsThisTurn(); !isWaiting && startedTransitions++ > 0) {
     currentState = States::WaitingForColorTransition;
     delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *

@@ -88,7 +88,7 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   parentHexField = field;
   cookingTimeOnRack.Start();
   gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);
-  field->HitByEffectBubble([this] { return IsDoneCooking(); });
+  KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 
 /// Called by the rack in each frame. Explodes when the time has come. The turn waits until this function
@@ -113,7 +113,7 @@ void BubbleComponentLineBlast::Explode() {
   leftField = parentHexField->Neighbour(Direction::Left);
   rightField = parentHexField->Neighbour(Direction::Right);
   explosionDelay.Start();
-  parentHexField->HitByEffectBubble([this] { return IsDoneExploding(); });
+  KeepTurnWaitingUntil(*parentHexField, [this] { return IsDoneExploding(); });
   explosion.Explode(*parentHexField, {.reason = BubbleType::LineBlast});
 }
 

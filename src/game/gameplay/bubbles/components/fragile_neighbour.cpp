@@ -58,7 +58,7 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
   else
     currentState = States::SuicideDelayed;
   if (!std::exchange(turnWaits, true))
-    ownField->HitByEffectBubble([this] { return DamageAnimationFinished(); });
+    KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }
 
 void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,

@@ -152,7 +152,7 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
   rack->PostponeMatchSound();
   gameplayService->BubbleManager().PauseMatching(this);
   if (RackHexField* ownField = bubble->ParentHexField())
-    ownField->HitByEffectBubble([this] { return WaitForReveal(); });
+    KeepTurnWaitingUntil(*ownField, [this] { return WaitForReveal(); });
 }
 
 // ---- how it clears

@@ -59,7 +59,7 @@ void BubbleComponentSpawner::Clear() {
 /// Called at the end of a turn. Spawns bubbles every few turns, after a delay for which the turn waits.
 void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == State::SpawningDelayed) {
-    if (!delayBeforeSpawning.Ended()) return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    if (!delayBeforeSpawning.Ended()) return ContinueInNextFrame();
     currentState = State::Initialized;
     StartRoutine(Spawn());
     return;
@@ -75,7 +75,7 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   if (delayBeforeSpawning.DurationLength() > 0) {
     delayBeforeSpawning.Restart();
     currentState = State::SpawningDelayed;
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   } else {
     StartRoutine(Spawn());
   }

@@ -59,7 +59,7 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* ownField, RackHexField
   currentState = States::WaitingForDelayedExecution;
   // If several bubbles arrive together, ExecuteEffect runs only once, for the last of them.
   if (!std::exchange(turnWaits, true))
-    ownField->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
+    KeepTurnWaitingUntil(*ownField, [this] { return ReactiveAnimationFinished(); });
 }
 
 /// Takes the new neighbour off the rack. Then destroys it, or starts to suck it in.

@@ -76,7 +76,7 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized) {
     Engine::Log::Error("Resolving component in wrong state");
   } else if (currentState == States::Rotating) {
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
     if (!IsTurnToAct(Data().WheelTurnAmount()) || IsBlocked(*field)) {
       lastFullyResolvedTurn = turn;
@@ -88,7 +88,7 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
     if (wind) wind->SetActive(true);
     animationDuration.Restart();
     currentState = States::Rotating;
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   }
 }
 
